@@ -59,11 +59,27 @@ await scenario(
     await dock.click({ role: 'button', name: 'Area' });
     const overlay = await lumarek.window('/area-select');
     await overlay.waitUntilShown();
+    assert.ok(!desktop.state.shortcuts.includes('Alt+1'));
+    await desktop.movePointer({ x: 800, y: 500 });
+    await desktop.until('the overlay to follow to the first display', () => overlay.record.bounds.x === 0);
+    await desktop.drag({ x: 1520, y: 960 }, { x: 80, y: 60 });
+    await overlay.click({ role: 'button', name: 'Save as preset' });
+    await overlay.type('Large');
+    await overlay.press('Enter');
+    await desktop.until('the stored area to have its key', () => desktop.state.shortcuts.includes('Alt+1'));
+    await desktop.pressShortcut('Alt+1');
+    await desktop.until('the area to come to the display of the dock', () => overlay.record.bounds.x === 1600);
+    const { displayId, ...area } = (await dock.request('getAreaRect'))!;
+    assert.equal(displayId, desktop.state.displays[1]!.id);
+    assert.deepEqual(Object.values(area).map(Math.round), [0, 0, 1280, 800]);
+    machine.keep('stored-area.png', await lumarek.picture());
+
     await dock.press('Meta+w');
     await dock.place({ role: 'button', name: 'Area' });
     assert.ok(overlay.record.isShown);
     await dock.crash();
     await desktop.until('the selection to go with its dock', () => !overlay.record.isShown);
+    assert.ok(!desktop.state.shortcuts.includes('Alt+1'));
     await desktop.pressShortcut('Alt+Shift+1');
     await dock.waitUntilShown();
   },

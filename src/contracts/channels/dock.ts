@@ -22,6 +22,11 @@ export const dockIncoming = defineIncoming({
   'set-dock-interactive-hold': { member: 'setDockInteractiveHold', call: signature<(hold: boolean) => void>(1) },
   'set-dock-keyboard-focus': { member: 'setDockKeyboardFocus', call: signature<(focusable: boolean) => void>(1) },
   'dock:watch-esc': { member: 'watchDockEsc', oneWay: true, call: signature<(enable: boolean) => void>(1) },
+  'dock:set-area-preset-shortcuts': {
+    member: 'setAreaPresetShortcuts',
+    oneWay: true,
+    call: signature<(count: number) => void>(1),
+  },
   'dock:shortcut-surface': {
     member: 'setDockShortcutSurface',
     oneWay: true,

@@ -43,9 +43,9 @@ const storeElsewhere = (x: number, updatedAtMs: number) => {
 
 test('eight stored areas have a shortcut, the newest ones of all windows', async () => {
   const { main, dock } = follow({ getPresetCache: () => snapshot([{ x: 'broken' }, ...areas]) });
-  await vi.waitFor(() => expect(dock.fields.areaPresets).toEqual(areas.slice(0, 8)));
+  await vi.waitFor(() => expect(dock.state.areaPresets).toEqual(areas.slice(0, 8)));
   main.push('preset-cache:updated', snapshot(areas.slice(5)));
-  expect(dock.fields.areaPresets).toEqual(areas.slice(5));
+  expect(dock.state.areaPresets).toEqual(areas.slice(5));
 });
 
 test('newer areas of another machine replace the ones here', async () => {
@@ -57,7 +57,7 @@ test('newer areas of another machine replace the ones here', async () => {
       snapshot: snapshot(records, updatedAtMs),
     }),
   });
-  await vi.waitFor(() => expect(dock.fields.areaPresets).toEqual([area(7)]));
+  await vi.waitFor(() => expect(dock.state.areaPresets).toEqual([area(7)]));
   expect(main.callsOf('replacePresetCache')).toEqual([['area', 1, [area(7)], 2000, 'default']]);
 });
 
@@ -67,6 +67,6 @@ test('areas that another window stores meanwhile stay', async () => {
     getPresetCache: () => snapshot([area(1)], 1000),
     replacePresetCache: () => ({ ok: false, reason: 'conflict', snapshot: snapshot([area(2)], 3000) }),
   });
-  await vi.waitFor(() => expect(dock.fields.areaPresets).toEqual([area(2)]));
+  await vi.waitFor(() => expect(dock.state.areaPresets).toEqual([area(2)]));
   expect(main.callsOf('replacePresetCache')).toHaveLength(1);
 });

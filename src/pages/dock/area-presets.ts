@@ -36,10 +36,8 @@ async function takeRemoteAreas(stored: PresetCacheSnapshot): Promise<PresetCache
 }
 
 /** Keeps the stored areas at hand for their shortcuts. Gives the function that ends this. */
-export function followAreaPresets({ fields }: Dock): () => void {
-  const apply = ({ records }: PresetCacheSnapshot) => {
-    fields.areaPresets = decodeAreaPresets(records);
-  };
+export function followAreaPresets(dock: Dock): () => void {
+  const apply = ({ records }: PresetCacheSnapshot) => dock.update({ areaPresets: decodeAreaPresets(records) });
   const tell = (error: unknown) => console.error('[dock] area preset load failed', error);
   const load = async () => {
     try {

@@ -86,7 +86,7 @@ test.each<{ when: Partial<DockState>; command: DockShortcutCommand }>([
   { when: { pendingRecordingBar: true }, command: 'record-display' },
 ])('during $when, "$command" does nothing but bring the dock back', async ({ when, command }) => {
   const { dock, asked, send } = openDock({ view: 'controls', ...when });
-  dock.fields.areaPresets = [area];
+  dock.update({ areaPresets: [area] });
   await send(command, true);
   // The dock was hidden for this one.
   await send(command, false);
@@ -100,7 +100,7 @@ test('a preset is selected for whatever the controls are for, and no waiting are
     intent: 'capture',
     areaCaptureShortcutPending: true,
   });
-  dock.fields.areaPresets = [area, { ...area, x: 50 }];
+  dock.update({ areaPresets: [area, { ...area, x: 50 }] });
   await send('area-preset-2');
   expect(main.callsOf('openAreaOverlay')).toEqual([[{ presetRect: { ...area, x: 50 }, presetIndex: 1 }]]);
   expect(dock.state).toMatchObject({ intent: 'capture', captureMode: 'area', areaCaptureShortcutPending: false });

@@ -107,7 +107,7 @@ const isAreaPreset = (command: DockShortcutCommand): command is AreaPresetComman
 
 /** Selects a stored area for whatever the controls are for. */
 async function selectAreaPreset(dock: Dock, slot: number, { options, isCurrent }: CommandRun): Promise<void> {
-  const preset = dock.fields.areaPresets[slot - 1];
+  const preset = dock.state.areaPresets[slot - 1];
   if (dock.state.view !== 'controls' || !isUsableArea(preset)) return;
   trackEvent('area_preset_shortcut_used', { index: slot });
 

@@ -1,4 +1,4 @@
-import type { GlobalRectangle, PageRectangle } from '#contracts/base/geometry';
+import type { GlobalRectangle } from '#contracts/base/geometry';
 import type { DisplayArea } from '#contracts/capture/area-selection';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { DisplaySelection } from '#contracts/capture/screen-sources';
@@ -34,7 +34,6 @@ interface TargetFields {
   lastCaptureTarget: CaptureMode;
   selectedCaptureWindowId: number | null;
   selectedCaptureDisplay: DisplaySelection | null;
-  areaPresets: PageRectangle[];
   /** An area screenshot is being taken. */
   areaCaptureInFlight: boolean;
   /** The dock was in view when a picker took its place. */
@@ -123,7 +122,6 @@ export const createDockFields = (): DockFields => ({
   lastCaptureTarget: 'full-screen',
   selectedCaptureWindowId: null,
   selectedCaptureDisplay: null,
-  areaPresets: [],
   areaCaptureInFlight: false,
   isDockBehindPicker: false,
 

@@ -1,4 +1,5 @@
 import type { AppPreferences } from '#contracts/application/preferences';
+import type { PageRectangle } from '#contracts/base/geometry';
 import type { DockIntent } from '#contracts/capture/dock';
 import type { NativeCaptureCapabilities } from '#contracts/capture/recording';
 import type { CaptureMode } from '#contracts/capture/screenshot';
@@ -52,6 +53,8 @@ export interface DockState extends Settings {
   /** The bar is held invisible until its window is. */
   revealPending: boolean;
   areaDrawingActive: boolean;
+  /** The stored areas that have a shortcut. */
+  areaPresets: PageRectangle[];
   /** A window or a display is being picked, in place of the dock. */
   sourcePickerOpen: boolean;
   /** The area that is selected next is captured at once. */
@@ -122,6 +125,7 @@ export const initialDockState: DockState = {
   dissolving: false,
   revealPending: false,
   areaDrawingActive: false,
+  areaPresets: [],
   sourcePickerOpen: false,
   areaCaptureShortcutPending: false,
   failure: null,

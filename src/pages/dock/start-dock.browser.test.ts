@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { AppPreferences } from '#contracts/application/preferences';
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import type { DockState } from './dock-state';
 import { startDock } from './start-dock';
 import { createTestDock } from './testing/create-test-dock';
 
@@ -79,6 +80,26 @@ test('the dock takes every click while something reaches beyond its bar, and key
   await Promise.resolve();
   expect(main.callsOf('setDockInteractiveHold')).toEqual([[false], [true], [false]]);
   expect(main.callsOf('setDockKeyboardFocus')).toEqual([[false], [true], [false]]);
+  stop();
+});
+
+test('stored areas have their keys only while the controls wait for the person', async () => {
+  const records = ['1', '2'].map((id) => ({ id, name: '', x: 0, y: 0, width: 100, height: 100 }));
+  const getPresetCache = () =>
+    ({ kind: 'area', revision: 1, records, localUpdatedAtMs: 1, startupPresetId: '' }) as const;
+  const { main, dock, stop } = startWith({}, { getPresetCache });
+  await vi.waitFor(() => expect(dock.state).toMatchObject({ areaPresets: records, appPreferences: {} }));
+  const changes: Partial<DockState>[] = [
+    { view: 'controls' },
+    { countdown: 3 },
+    { countdown: null },
+    { dockOnScreen: false },
+  ];
+  for (const change of changes) {
+    dock.update(change);
+    await Promise.resolve();
+  }
+  expect(main.callsOf('setAreaPresetShortcuts').flat()).toEqual([0, 2, 0, 2, 0]);
   stop();
 });
 

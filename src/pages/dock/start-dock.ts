@@ -8,6 +8,7 @@ import { handleDockShortcutCommand } from './dock-commands';
 import { followDevices } from './dock-devices';
 import { isDialogOpen } from './dock-modals';
 import { endInstantAfterEntry, stopInstantTimer } from './dock-reveal';
+import { isCountingDown } from './dock-state';
 import type { Dock } from './dock-store';
 import { resetDockViewState, surfaceOf } from './dock-views';
 import { quietly } from './quietly';
@@ -22,6 +23,12 @@ function reportState(dock: Dock): (() => void)[] {
     dock.watch(
       (state) => [surfaceOf(state)],
       (surface) => bridge.setDockShortcutSurface?.(surface),
+    ),
+    dock.watch(
+      (state) => [
+        state.dockOnScreen && state.view === 'controls' && !isCountingDown(state) ? state.areaPresets.length : 0,
+      ],
+      (count) => bridge.setAreaPresetShortcuts?.(count),
     ),
     // Menus and dialogs reach beyond the bar, where the window otherwise lets clicks through. A dock that is hidden
     // loses mouse and keyboard, so a dialog that has stayed open must ask for them again.

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import type { Rectangle } from '#contracts/base/geometry';
-import type { DockShortcutCommand, DockShortcutSurface } from '#contracts/capture/dock';
+import type { DockShortcutCommand } from '#contracts/capture/dock';
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, globalShortcut, ipcMain, screen } from '../../testing/electron-double';
@@ -338,17 +338,18 @@ test('a bouncing key gives one command, two keys give two', () => {
   expect(commands().map(([command]) => command)).toEqual(['capture-display', 'capture-window']);
 });
 
-test.each<[DockShortcutSurface, number]>([
-  ['mode-picker', 0],
-  ['dock', 1],
-  ['capture-dock', 1],
-  ['bar', 0],
-])('on the surface "%s", an area preset gives %i command', (surface, count) => {
-  tell('dock:shortcut-surface', surface);
-  tell('dock:shortcut-surface', 'kitchen');
-  send('area-preset-3');
-  expect(commands()).toHaveLength(count);
-  expect(calls).toEqual(surface === 'capture-dock' ? ['warm card'] : []);
+test('a screenshot that may come has its card prepared', () => {
+  for (const surface of ['dock', 'kitchen', 'capture-dock']) tell('dock:shortcut-surface', surface);
+  expect(calls).toEqual(['warm card']);
+});
+
+test('a key of a stored area reaches the dock, and without one writes its character', () => {
+  tell('dock:set-area-preset-shortcuts', 2);
+  expect([...globalShortcut.registered.keys()]).toEqual(['Alt+1', 'Alt+2']);
+  globalShortcut.press('Alt+2');
+  expect(commands()).toEqual([['area-preset-2', { reveal: false }]]);
+  tell('dock:set-area-preset-shortcuts', 0);
+  expect(globalShortcut.registered.size).toBe(0);
 });
 
 test('a page that still loads hears the commands 50 ms later, in their order', () => {
@@ -434,10 +435,11 @@ test.each<[string, () => void]>([
 ])('a dock %s in a recording frees the machine, and the next command brings a fresh page', (_end, end) => {
   tell('dock:shortcut-surface', 'bar');
   tell('dock:watch-esc', true);
+  tell('dock:set-area-preset-shortcuts', 1);
   void request('set-recording-draw-shortcut-active', true);
   void request('set-dock-interactive-hold', true);
   shownOverlays = ['area'];
-  expect([...globalShortcut.registered.keys()]).toEqual(['Escape', 'Alt+D']);
+  expect([...globalShortcut.registered.keys()]).toEqual(['Escape', 'Alt+1', 'Alt+D']);
   const old = dock();
   end();
   expect(calls).toEqual([
@@ -494,10 +496,12 @@ test('a quit that is called off gives the dock its keys back', async () => {
   tell('dock:watch-esc', true);
   tell('dock:shortcut-surface', 'bar');
   await request('set-recording-draw-shortcut-active', true);
+  tell('dock:set-area-preset-shortcuts', 1);
   globalShortcut.unregisterAll();
   captureDock.resumeShortcuts();
-  expect([...globalShortcut.registered.keys()]).toEqual(['Escape', 'Alt+D']);
+  expect([...globalShortcut.registered.keys()]).toEqual(['Escape', 'Alt+D', 'Alt+1']);
   tell('dock:watch-esc', false);
+  tell('dock:set-area-preset-shortcuts', 0);
   await request('set-recording-draw-shortcut-active', false);
   captureDock.resumeShortcuts();
   expect([...globalShortcut.registered.keys()]).toEqual([]);

@@ -14,6 +14,7 @@ import { isDockWindowSender } from '../../shell/ipc/sender-windows';
 import { resumeRecordingDrawShortcut, setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
 import { capturePreview } from '../screenshot/preview-card';
 import { resumeEscapeWatch, watchEscape } from '../selection/escape-watch';
+import { resumeAreaPresetShortcuts, setAreaPresetShortcuts } from '../shortcuts/area-preset-shortcuts';
 import {
   clearScreenForEditor,
   makeWayForEditor,
@@ -101,6 +102,7 @@ export const captureDock: CaptureDockService = {
   resumeShortcuts() {
     resumeEscapeWatch();
     resumeRecordingDrawShortcut();
+    resumeAreaPresetShortcuts();
   },
   moveDockToDisplay,
   handleDisplayRemoved,
@@ -153,6 +155,9 @@ function registerDockCommandChannels(): void {
     if (surface === 'capture-dock') capturePreview.warmCapturePreviewPool();
   });
   registerIpcEvent('dock:watch-esc', (_event, isWatched) => watchEscape(isWatched === true));
+  registerIpcEvent('dock:set-area-preset-shortcuts', ({ sender }, count) => {
+    if (isDockWindowSender(sender)) setAreaPresetShortcuts(Number(count));
+  });
   registerIpc('set-recording-draw-shortcut-active', ({ sender }, isActive) =>
     isDockWindowSender(sender) ? setRecordingDrawShortcutActive(Boolean(isActive)) : false,
   );

@@ -30,7 +30,6 @@ const commandsThatShowTheDock = new Set<DockShortcutCommand>([
   'record-area-select',
   'show-mode-picker',
 ]);
-const isAreaPreset = (command: DockShortcutCommand) => command.startsWith('area-preset-');
 
 let lastDockShortcutFire: { command: DockShortcutCommand; atMs: number } | null = null;
 
@@ -60,13 +59,11 @@ function sendCommandToPage({ webContents }: BrowserWindow, command: DockShortcut
 export function sendDockShortcutCommand(command: DockShortcutCommand): void {
   if (isRepeated(command)) return;
   if (command === 'capture-area-select') traceAreaShortcut();
-  const offersPresets = getDock() !== null && ['dock', 'capture-dock'].includes(dockState.surface);
-  if (isAreaPreset(command) && !offersPresets) return;
 
   const dock = getWorkingDock();
   if (!dock) return;
   let reveal = false;
-  if (commandsThatShowTheDock.has(command) || isAreaPreset(command)) reveal = showDockWindowForShortcut();
+  if (commandsThatShowTheDock.has(command)) reveal = showDockWindowForShortcut();
   else hideDockWindow();
   sendCommandToPage(dock, command, reveal);
 }

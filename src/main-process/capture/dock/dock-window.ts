@@ -14,6 +14,7 @@ import { offerUnopenedRecordings } from '../recording/unopened-recordings';
 import { areaSelection } from '../selection/area-selection';
 import { watchEscape } from '../selection/escape-watch';
 import { pickers } from '../selection/pickers';
+import { setAreaPresetShortcuts } from '../shortcuts/area-preset-shortcuts';
 import { forgetDockInputRequests, releaseDockInput, startDockCursorPolling, stopDockCursorPolling } from './dock-mouse';
 import { getDockBounds, startDockBoundsWatcher, stopDockBoundsWatcher } from './dock-placement';
 import { stopDockReposition } from './dock-reposition';
@@ -70,6 +71,7 @@ function followWindow(dock: BrowserWindow): void {
 function releaseMachine(): void {
   setRecordingDrawShortcutActive(false);
   watchEscape(false);
+  setAreaPresetShortcuts(0);
   stopDockReposition();
   stopDockCursorPolling();
   forgetDockInputRequests();

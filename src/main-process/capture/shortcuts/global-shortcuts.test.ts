@@ -47,7 +47,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('each style has its keys for the five commands; the presets keep theirs', () => {
+test('each style has its keys for the five commands', () => {
   const press = (...accelerators: string[]) => {
     commands.length = 0;
     accelerators.forEach(globalShortcut.press);
@@ -66,8 +66,8 @@ test('each style has its keys for the five commands; the presets keep theirs', (
 
   setStyle('command');
   globalShortcuts.registerDockGlobalShortcuts();
-  expect(press(...byDigit.map((digit) => `Command+Shift+${digit}`), 'Alt+8')).toEqual([...expected, 'area-preset-8']);
-  expect(globalShortcut.registered.size).toBe(13);
+  expect(press(...byDigit.map((digit) => `Command+Shift+${digit}`))).toEqual(expected);
+  expect(globalShortcut.registered.size).toBe(5);
 
   isAuthorized = false;
   globalShortcuts.registerDockGlobalShortcuts();
@@ -75,11 +75,10 @@ test('each style has its keys for the five commands; the presets keep theirs', (
 });
 
 test('a key that another application owns is told, and the others work', async () => {
-  globalShortcut.taken.add('Alt+Shift+2').add('Alt+1');
+  globalShortcut.taken.add('Alt+Shift+2');
   globalShortcuts.registerDockGlobalShortcuts();
   expect(await request('global-shortcut:get-status')).toEqual({ style: 'option', blocked: ['Alt+Shift+2'] });
-  expect(globalShortcut.registered.size).toBe(11);
-  expect(console.warn).toHaveBeenCalledWith('[shortcuts] No accelerator variant registered for area-preset-1: Alt+1.');
+  expect(globalShortcut.registered.size).toBe(4);
 });
 
 const all = ['Command+Shift+3', 'Command+Shift+4', 'Command+Shift+5'];

@@ -1,5 +1,5 @@
 import { globalShortcut } from 'electron';
-import { AREA_PRESET_NUMBERS, type DockShortcutCommand, GLOBAL_SHORTCUTS } from '#contracts/capture/dock';
+import { type DockShortcutCommand, GLOBAL_SHORTCUTS } from '#contracts/capture/dock';
 import type { GlobalShortcutStatus } from '#contracts/capture/permissions';
 import { appState } from '../../app-state';
 import { services } from '../../services';
@@ -44,7 +44,6 @@ function registerDockGlobalShortcuts(): void {
     const accelerator = `${modifier}+Shift+${digit}`;
     if (!register(accelerator, command as DockShortcutCommand)) blockedAccelerators.push(accelerator);
   }
-  for (const preset of AREA_PRESET_NUMBERS) register(`Alt+${preset}`, `area-preset-${preset}`);
 }
 
 async function refreshSystemScreenshotConflicts(): Promise<void> {
