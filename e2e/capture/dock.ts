@@ -62,6 +62,7 @@ await scenario(
     assert.ok(!desktop.state.shortcuts.includes('Alt+1'));
     await desktop.movePointer({ x: 800, y: 500 });
     await desktop.until('the overlay to follow to the first display', () => overlay.record.bounds.x === 0);
+    await overlay.waitFor({ text: 'Draw a rectangle to select the capture area' });
     await desktop.drag({ x: 1520, y: 960 }, { x: 80, y: 60 });
     await overlay.click({ role: 'button', name: 'Save as preset' });
     await overlay.type('Large');

@@ -10,8 +10,6 @@ export interface ScreenRecorderService {
     readonly outputPath: string;
     /** When the first picture was taken, in milliseconds since the Unix epoch; null until the recorder has said so. */
     readonly firstSampleWallClock: number | null;
-    /** Null for a window. */
-    readonly displayId: number | null;
   } | null;
   /** The one listener to what the recorder reports while it records. */
   setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void;

@@ -49,6 +49,11 @@ export class CursorTracker {
     return this.#target !== null;
   }
 
+  /** What is recorded now, in global points; null between two recordings. */
+  get recordedArea(): Rectangle | null {
+    return this.isTracking ? this.#getRecordedArea() : null;
+  }
+
   /** `captureRect` is in global points; without one the primary display is recorded. */
   start(target: BrowserWindow, captureRect: Rectangle | null, startedAtEpochMs: number): void {
     this.stop();

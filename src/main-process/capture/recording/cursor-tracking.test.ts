@@ -28,7 +28,7 @@ registerCursorTracking();
 replaceNeighbours({
   screenRecorder: {
     get recording() {
-      return recording && { ...recording, outputPath, displayId: null };
+      return recording && { ...recording, outputPath };
     },
   },
   annotationRecording: {

@@ -15,7 +15,7 @@ const right = { x: 1000, y: 0, width: 1600, height: 900 };
 
 let dock: BrowserWindow;
 let recordedWindowBounds: Rectangle | null;
-let recording: { outputPath: string; firstSampleWallClock: null; displayId: number } | null;
+let recordedArea: Rectangle | null;
 const sendDrawTargetBounds = vi.fn();
 
 registerDrawOverlay();
@@ -27,9 +27,9 @@ replaceNeighbours({
     },
     sendDrawTargetBounds,
   },
-  screenRecorder: {
-    get recording() {
-      return recording;
+  cursorTracker: {
+    get recordedArea() {
+      return recordedArea;
     },
   },
 });
@@ -37,7 +37,7 @@ replaceNeighbours({
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   recordedWindowBounds = null;
-  recording = null;
+  recordedArea = null;
   screen.displays = [
     { id: 1, bounds: left },
     { id: 2, bounds: right },
@@ -91,8 +91,8 @@ test('it follows the recorded window to its display', async () => {
   expect(overlay().asked.filter(([name]) => name === 'setBounds')).toEqual([['setBounds', left, false]]);
 });
 
-test('it lies over the recorded display, wherever the dock is', async () => {
-  recording = { outputPath: '/tmp/screen.mp4', firstSampleWallClock: null, displayId: 1 };
+test('it lies over the display with the recorded area, wherever the dock is', async () => {
+  recordedArea = { x: 500, y: 300, width: 400, height: 300 };
   await request('prepare-draw-overlay');
   expect(overlay().getBounds()).toMatchObject(left);
 });

@@ -9,8 +9,8 @@ import { hasArea } from '../desktop/read-rectangle';
 import { tellDock } from '../dock/tell-dock';
 import { createFloatingWindow, showWithoutFocus } from '../floating-window';
 import { annotationRecording } from './annotation-recording';
+import { cursorTracker } from './cursor-tracking';
 import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
-import { screenRecorder } from './native-recording';
 
 /** The system needs a moment to let the mouse through, and the other application one to take it. */
 const PASS_THROUGH_ACTION_DELAY_MS = 45;
@@ -27,9 +27,8 @@ const getOverlay = () => (isLiveWindow(appWindows.drawOverlay) ? appWindows.draw
 /** A whole display: the one that is recorded, or has the recorded window; else the dock's. */
 function getDrawOverlayBounds(): Rectangle {
   const recordedWindow = annotationRecording.recordedWindowBounds;
-  if (recordedWindow && hasArea(recordedWindow)) return screen.getDisplayMatching(recordedWindow).bounds;
-  const recordedDisplay = screen.getAllDisplays().find(({ id }) => id === screenRecorder.recording?.displayId);
-  if (recordedDisplay) return recordedDisplay.bounds;
+  const recorded = recordedWindow && hasArea(recordedWindow) ? recordedWindow : cursorTracker.recordedArea;
+  if (recorded) return screen.getDisplayMatching(recorded).bounds;
   if (isLiveWindow(appWindows.dock)) return screen.getDisplayMatching(appWindows.dock.getBounds()).bounds;
   return screen.getPrimaryDisplay().bounds;
 }

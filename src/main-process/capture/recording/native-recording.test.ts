@@ -164,12 +164,7 @@ test('the dock hears of pauses and of the first picture; only while pictures are
     pause: '{"status":"paused","wallClock":1700000009000}',
   });
   await request('sck:start', config);
-  await vi.waitFor(() =>
-    expect(screenRecorder.recording).toMatchObject({
-      firstSampleWallClock: 1700000000123.5,
-      displayId: config.displayId,
-    }),
-  );
+  await vi.waitFor(() => expect(screenRecorder.recording?.firstSampleWallClock).toBe(1700000000123.5));
   await request('sck:pause');
   expect(powerSaveBlocker.held.size).toBe(0);
   await vi.waitFor(() => expect(events).toHaveLength(2));

@@ -43,8 +43,6 @@ interface StatusLine {
 interface Run {
   readonly program: ChildProcessWithoutNullStreams;
   readonly outputPath: string;
-  /** Null for a window. */
-  readonly displayId: number | null;
   /** Settles when the program has ended and its last lines are read. */
   readonly ended: Promise<void>;
   backend: string;
@@ -80,8 +78,8 @@ export const isSCKAvailable = () => isMac() && hasHelper('lumarek-sck-recorder')
 
 export function getCurrentRecording(): ScreenRecorderService['recording'] {
   if (!current) return null;
-  const { outputPath, firstSampleWallClock, displayId } = current;
-  return { outputPath, firstSampleWallClock, displayId };
+  const { outputPath, firstSampleWallClock } = current;
+  return { outputPath, firstSampleWallClock };
 }
 
 const describeFailure = ({ error, message }: StatusLine) => [error, message].filter(Boolean).join(': ');
@@ -140,7 +138,6 @@ function spawnRecorder(config: NativeRecordingConfig & { outputPath: string }): 
   const run: Run = {
     program,
     outputPath: config.outputPath,
-    displayId: config.displayId ?? null,
     ended: waitForEnd(program),
     backend: DEFAULT_BACKEND,
     firstSampleWallClock: null,

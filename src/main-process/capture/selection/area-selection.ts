@@ -191,10 +191,9 @@ function toPoints({ x, y, width, height }: Rectangle): DisplayRectangle {
 
 /** Selects an area that the person has used or stored before, maybe on a larger display. */
 export function queueAreaPreset({ rect, presetIndex }: AreaPreset): void {
-  const { id, bounds } = getOverlayDisplay();
-  const area = fitInto(presetIndex < 0 ? rect : toPoints(rect), bounds);
+  const area = fitInto(presetIndex < 0 ? rect : toPoints(rect), getOverlayDisplay().bounds);
   pendingPreset = { rect: area, presetIndex };
-  tellDock('area-rect-updated', selectArea(area, id));
+  tellDock('area-rect-updated', selectArea(area));
 }
 
 export function sendPendingPreset(token?: number): void {
@@ -207,8 +206,8 @@ export function sendPendingPreset(token?: number): void {
 export const getSelectedArea = (): DisplayArea | null =>
   selectedArea?.displayId === getOverlayDisplay().id ? selectedArea : null;
 
-export function selectArea({ x, y, width, height }: DisplayRectangle, id = getOverlayDisplay().id): DisplayArea {
-  selectedArea = { displayId: id, x, y, width, height };
+export function selectArea({ x, y, width, height }: DisplayRectangle): DisplayArea {
+  selectedArea = { displayId: getOverlayDisplay().id, x, y, width, height };
   return selectedArea;
 }
 
