@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, statSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { Lumarek, Machine } from '../support/machine';
@@ -45,7 +45,15 @@ async function editAfterCopy(lumarek: Lumarek): Promise<void> {
   const reopened = await editFromLibrary(lumarek, file);
   assert.equal(await reopened.countLayers(), 2);
   assert.ok(readFileSync(file).equals(original));
+
+  // Renamed in the Finder, it must not come back under its old name with what was copied.
+  await lumarek.desktop.setClipboard({ text: 'nothing' });
+  await reopened.window.click(button('Copy screenshot to clipboard'));
+  await lumarek.desktop.until('the copy', () => lumarek.desktop.state.clipboard.image);
+  await reopened.window.waitFor({ text: 'Copied!' });
+  renameSync(file, `${file}.png`);
   await close(reopened);
+  assert.ok(!existsSync(file));
 }
 
 async function takeUpFromLibrary(machine: Machine, running: Lumarek): Promise<Lumarek> {

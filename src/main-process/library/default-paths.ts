@@ -6,6 +6,7 @@ import { appState } from '../app-state';
 import { registerProjectRoots } from '../editing/project-paths';
 import { registerOutputPath } from '../shell/files/managed-folders';
 import { registerIpc } from '../shell/ipc/register-ipc';
+import { chooseFolder } from './choose-folder';
 import { formatLumarekFileStem, type NamedFileKind } from './file-stem';
 import { buildUniquePath } from './unique-path';
 
@@ -18,14 +19,10 @@ export const getHomeProjectFolder = () => path.join(app.getPath('home'), 'Lumare
 
 export const getDefaultRecordingRoot = () => appState.preferences.recordingProjectFolder ?? getHomeProjectFolder();
 
-/** The chosen folder may lie on a disk that isn't connected now. */
 async function ensureDefaultRecordingRoot(): Promise<string> {
-  const folder = getDefaultRecordingRoot();
-  const home = getHomeProjectFolder();
-  return mkdir(folder, { recursive: true }).then(
-    () => folder,
-    () => mkdir(home, { recursive: true }).then(() => home),
-  );
+  const folder = chooseFolder(appState.preferences.recordingProjectFolder, getHomeProjectFolder());
+  await mkdir(folder, { recursive: true });
+  return folder;
 }
 
 /** The name that the user gave an exported file, for the project beside it. Null when it can't name a file. */

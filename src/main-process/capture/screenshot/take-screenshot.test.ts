@@ -215,8 +215,12 @@ test('a frozen picture that doesn’t come is not waited for', async () => {
 
 test('a folder that can’t be made leaves no selection lying over the screen', async () => {
   appState.preferences.captureFolder = path.join(folder, 'screen.png', 'shots');
+  app.setPath('desktop', path.join(folder, 'screen.png', 'Desktop'));
   expect(await takeFrozen()).toEqual({ ok: false, error: expect.stringContaining('ENOTDIR') });
   expect(events).toEqual(['hide the dock', 'park the selection', 'hide the picker', 'show the dock']);
+  // Only the disk of the chosen folder is missing.
+  app.setPath('desktop', path.join(folder, 'Desktop'));
+  expect(await takeFrozen()).toMatchObject({ ok: true, dir: path.join(folder, 'Desktop') });
 });
 
 test('a selection that opens meanwhile doesn’t take the frozen picture away', async () => {

@@ -5,6 +5,7 @@ import { messageOf } from '#contracts/base/message-of';
 import type { CaptureTakeResult } from '#contracts/capture/screenshot';
 import { appState, appWindows, isLiveWindow } from '../../app-state';
 import { writePngToClipboard } from '../../copy-to-clipboard';
+import { chooseFolder } from '../../library/choose-folder';
 import { formatLumarekFileStem } from '../../library/file-stem';
 import { reserveUniquePath } from '../../library/unique-path';
 import { assertPngDecodes } from '../../png-file';
@@ -124,7 +125,7 @@ async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
     return { ok: false, error: messageOf(error) };
   }
 
-  const dir = appState.preferences.captureFolder ?? getDefaultCaptureRoot();
+  const dir = chooseFolder(appState.preferences.captureFolder, getDefaultCaptureRoot());
   const name = `${formatLumarekFileStem('Screenshot', new Date(timestamp))}.png`;
   const { filePath, release } = reserveUniquePath(dir, name);
   const freeze = request.useFrozenAreaScreenshot ? takeAreaFreeze() : null;

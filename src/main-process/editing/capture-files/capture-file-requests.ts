@@ -157,7 +157,7 @@ async function goOnInProject(capture: OpenCapture, projectDir: string, manifest:
   const { manifestPath: oldPath } = capture;
   const manifestPath = path.join(projectDir, BUNDLE_MANIFEST_NAME);
   const data = { ...capture.data, pngPath: path.join(projectDir, BUNDLE_PNG_NAME) };
-  Object.assign(capture, { data, projectDir, manifestPath, storedManifest: manifest });
+  Object.assign(capture, { data, manifestPath, storedManifest: manifest });
   await keepEditsSavedByPage(pageId, capture);
   if ((await resolvePlace(manifestPath)) === (await resolvePlace(oldPath))) return;
   await logFailure('Failed to give the old project its edits back:', async () => {
