@@ -1,4 +1,5 @@
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { isReadable } from '#page-services/media/is-readable';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import {
   forgetDesktopPicture,
@@ -31,13 +32,7 @@ const embedRecoveredImage = (url: string) =>
 async function findDesktopPicture(document: CaptureManifest): Promise<CaptureManifest> {
   const { background } = document.settings;
   if (!isDesktopWallpaperBackground(background)) return document;
-  const isThere = await fetch(background.wallpaperUploadUrl!).then(
-    ({ ok, body }) => {
-      void body?.cancel();
-      return ok;
-    },
-    () => false,
-  );
+  const isThere = await isReadable(background.wallpaperUploadUrl!);
   return isThere ? document : { ...document, settings: forgetDesktopPicture(document.settings) };
 }
 

@@ -1,4 +1,5 @@
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { isReadable } from '#page-services/media/is-readable';
 import { toLocalAssetUrl, toLocalFileUrl } from '#page-services/media/local-asset-url';
 
 /** Names the pixels of a screenshot: Save rewrites the file under the same path and raises the revision. */
@@ -13,12 +14,7 @@ export async function fetchImageBlob(url: string): Promise<Blob> {
   return response.blob();
 }
 
-/** False once the screenshot's file was moved or deleted. */
-export const canReadSource = (source: CaptureSource): Promise<boolean> =>
-  fetchImageBlob(captureUrlOf(source)).then(
-    () => true,
-    () => false,
-  );
+export const canReadSource = (source: CaptureSource): Promise<boolean> => isReadable(captureUrlOf(source));
 
 /** Decodes away from the page's thread. The caller closes the bitmap. */
 export const fetchImageBitmap = async (url: string): Promise<ImageBitmap> =>

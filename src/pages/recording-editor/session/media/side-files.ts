@@ -1,5 +1,6 @@
 import { isJsonObject } from '#contracts/base/json';
 import type { CursorData } from '#contracts/capture/cursor-data';
+import { isReadable } from '#page-services/media/is-readable';
 import { toLocalFileUrl } from '#page-services/media/local-asset-url';
 
 export async function fetchExisting(url: string, label: string): Promise<Response> {
@@ -10,12 +11,6 @@ export async function fetchExisting(url: string, label: string): Promise<Respons
 
 export const readJsonFile = async (filePath: string, label: string): Promise<unknown> =>
   (await fetchExisting(toLocalFileUrl(filePath), label)).json();
-
-export async function isReadable(url: string): Promise<boolean> {
-  const response = await fetch(url, { cache: 'no-store' }).catch(() => null);
-  response?.body?.cancel().catch(() => {});
-  return response?.ok ?? false;
-}
 
 export const isReadableFile = (filePath: string): Promise<boolean> => isReadable(toLocalFileUrl(filePath));
 

@@ -1,12 +1,13 @@
 import type { SavedProject } from '#contracts/editing/project-bundle';
 import { readBoundedResponseArrayBuffer } from '#export-engine/sources/read-bounded-response';
+import { isReadable } from '#page-services/media/is-readable';
 import { assetSourceToPath, toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 import { listPlayedSources } from '#render-model/timeline/segment-sources';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { toPlaybackUrl } from '../media/media-probes';
 import type { MediaKind } from '../media/media-urls';
-import { fetchExisting, isReadable, isReadableFile } from '../media/side-files';
+import { fetchExisting, isReadableFile } from '../media/side-files';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { MissingMediaError } from '../session-errors';
 import type { Workspace } from '../workspace';
