@@ -6,7 +6,6 @@ import type { CameraSettings } from '#contracts/capture/camera-bubble';
 import type { ExportSettings } from '#contracts/export/export-scene';
 import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
-import type { SubtitleCaption } from '#contracts/project/subtitles';
 import type { TranscriptProgress } from '#contracts/project/transcript';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import type { AppUiError } from '#page-services/app-ui-error';
@@ -95,8 +94,6 @@ export interface EditorViewState extends SessionViewState {
   /** What a transcript cut is about to remove, and the gaps that close after it. */
   readonly transcriptDissolveRanges: readonly VideoRange[] | null;
   readonly transcriptClosingRanges: readonly VideoRange[] | null;
-  /** The captions that show, in video time. The transcript keeps them up to date. */
-  readonly subtitleCaptions: readonly SubtitleCaption[];
 
   /** The export control starts an export for each id that it has not seen. */
   readonly exportRequest: { id: number; format: ExportSettings['format'] } | null;
@@ -134,7 +131,6 @@ export const INITIAL_VIEW_STATE: EditorViewState = {
   transcriptTimeSelections: null,
   transcriptDissolveRanges: null,
   transcriptClosingRanges: null,
-  subtitleCaptions: [],
   exportRequest: null,
   isExporting: false,
 };

@@ -6,6 +6,7 @@ import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
+import { getSubtitleCaptions } from '../transcript/text/derived-text';
 import type { ExportInput } from './start/export-scene';
 
 /** False while there is no video, or while a voiceover is being made. */
@@ -29,7 +30,7 @@ function pickPlayedSources({ videoSegments, ...document }: RecordingProjectState
 
 /** The project as the editor shows it now, for an export or a share. Clips are named by their files where they have one. */
 export function getExportInput(state: EditorState, exportSettings: ExportSettings): ExportInput {
-  const { document, view } = state;
+  const { document } = state;
   const referenceSize = getReferenceVideoDimensions(document);
   const sources = pickPlayedSources(document);
   return {
@@ -66,7 +67,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     blurOverlays: [...getDrawnBlurs(document)],
     imageOverlays: [...getDrawnImages(document)],
     textOverlays: [...getDrawnTexts(document)],
-    subtitleCaptions: [...view.subtitleCaptions],
+    subtitleCaptions: [...getSubtitleCaptions(document)],
     subtitlePreset: document.activeSubtitlePreset,
     exportSettings,
     exportPerformanceMode: 'auto',

@@ -2,9 +2,7 @@ import { getPlaybackCursorData, getReferenceVideoDimensions, getTimeMaps } from 
 import { merge } from '../document/pieces';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
 import { getSelectedOverlayId } from '../editor/selection';
-import { areSubtitlesShown } from '../transcript/text/derived-text';
-
-const NONE: readonly never[] = [];
+import { getSubtitleCaptions } from '../transcript/text/derived-text';
 
 function describe(state: EditorState) {
   const { document, selection, view } = state;
@@ -18,7 +16,7 @@ function describe(state: EditorState) {
     playbackAudio: hasAudioTrack(state) && getAudioTrackMode(state) === 'video',
     cursorData: getPlaybackCursorData(document),
     referenceSize: getReferenceVideoDimensions(document),
-    subtitleCaptions: areSubtitlesShown(document) ? view.subtitleCaptions : NONE,
+    subtitleCaptions: getSubtitleCaptions(document),
     selectedOverlayId: getSelectedOverlayId(selection),
     cropTarget: view.isCropMode ? view.cropTarget : null,
     prefersReducedMotion: view.prefersReducedMotion,

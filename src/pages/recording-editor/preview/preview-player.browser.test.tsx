@@ -15,6 +15,7 @@ import {
 } from '../document/project-defaults';
 import type { RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
+import { transcriptOf } from '../transcript/testing/transcripts';
 import { createSampleEditor, SamplePreview } from './testing/sample-preview';
 
 const RED = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="400" height="200"><rect width="400" height="200" fill="red"/></svg>')}`;
@@ -72,15 +73,7 @@ test('a proxy that is gone from the cache gives way to its source', async () => 
 });
 
 test('the picture is drawn again for an edit that shows in it, and not for one elsewhere in the video', async () => {
-  const caption = (text: string, startTime: number) => {
-    const endTime = startTime + 4;
-    const word = { id: text, text, timelineStart: startTime, timelineEnd: endTime };
-    return { id: text, startTime, endTime, lines: [[word]] };
-  };
-  const later = caption('later', 4);
-  const editor = await show({ showSubtitles: true }, (shown) =>
-    shown.setView({ subtitleCaptions: [caption('now', 0), later] }),
-  );
+  const editor = await show({ showSubtitles: true, transcriptData: transcriptOf([['now', 0, 3]], [['later', 5, 8]]) });
   const write = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText');
   const readCaption = async () => {
     write.mockClear();
@@ -92,7 +85,7 @@ test('the picture is drawn again for an edit that shows in it, and not for one e
   const trim = (segment: VideoSegment) => (segment.startTime === 4 ? { ...segment, endTime: 7 } : segment);
   editor.edit((project) => ({ ...project, videoSegments: project.videoSegments.map(trim) }));
   expect(await readCaption()).toBe('');
-  editor.setView({ subtitleCaptions: [caption('corrected', 0), later] });
+  editor.edit((project) => ({ ...project, transcriptWordEdits: { '0.0': 'corrected' } }));
   expect(await readCaption()).toContain('corrected');
   editor.edit((project) => ({ ...project, cropRegion: { x: 0, y: 0, width: 0.5, height: 0.5 } }));
   expect(await readCaption()).toContain('corrected');

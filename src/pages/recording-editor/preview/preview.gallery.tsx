@@ -10,6 +10,7 @@ import {
 } from '../document/project-defaults';
 import type { RecordingProjectState } from '../document/recording-project';
 import { createEditor, type Editor } from '../editor/editor';
+import { say, transcriptOf } from '../transcript/testing/transcripts';
 import { createSampleEditor, makeStillVideo, SamplePreview } from './testing/sample-preview';
 
 const SIZE = { width: 1040, height: 620 };
@@ -136,7 +137,7 @@ export default {
   'title card typed': picture(titleCard, showCard, { doublePress: 'role=button[name="Title card text"]' }),
   'title card entering': picture(titleCard, (editor) => showCard(editor, 4.5)),
   'camera and captions': picture(
-    { showSubtitles: true },
+    { showSubtitles: true, transcriptData: transcriptOf(say('This is our new dashboard', 1)) },
     async (editor) => {
       const videoUrl = await makeStillVideo(drawPortrait());
       editor.edit((document) => ({
@@ -146,13 +147,7 @@ export default {
         ],
         cameraSettingsById: { camera: { ...DEFAULT_CAMERA_SETTINGS, radius: 48 } },
       }));
-      const words = 'This is our new dashboard'.split(' ').map((text, index) => ({
-        id: String(index),
-        text,
-        timelineStart: index * 0.7,
-        timelineEnd: (index + 1) * 0.7,
-      }));
-      editor.setView({ captionSettingsOpen: true, subtitleCaptions: [{ id: 'caption', ...span, lines: [words] }] });
+      editor.setView({ captionSettingsOpen: true });
     },
     { press: 'role=button[name="Caption block"]' },
   ),

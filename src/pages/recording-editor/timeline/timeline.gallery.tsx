@@ -1,6 +1,7 @@
 import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import { SAMPLE_WAVEFORM } from '../gallery/sample-recording';
 import { createSampleEditor } from '../testing/sample-editor';
+import { say, transcriptOf } from '../transcript/testing/transcripts';
 import { item, span } from './testing/sample-scale';
 import { SampleTimeline } from './testing/sample-timeline';
 
@@ -70,11 +71,10 @@ const dragging = (selector: string, byPx: number) =>
     { waitMs: 2500, project: { cameraOffset: 0 } },
   );
 
-const captions = ['Welcome to the quarterly numbers', 'Up again', 'So', 'Here is where it gets interesting'].map(
-  (text, index) => ({
-    ...item(text, 4 + 9 * index, 4 + 9 * index + text.length / 5),
-    lines: [[{ id: text, text, timelineStart: 0, timelineEnd: 0 }]],
-  }),
+const transcriptData = transcriptOf(
+  ...['Welcome to the quarterly numbers', 'Up again', 'So', 'Here is where it gets interesting'].map((text, index) =>
+    say(text, 4 + 9 * index),
+  ),
 );
 
 export default {
@@ -91,12 +91,8 @@ export default {
     }),
   ),
   'captions-selected': timeline(
-    edited(({ editor }) =>
-      editor.setView({
-        subtitleCaptions: captions,
-        transcriptTimeSelections: [{ timelineStart: 32, timelineEnd: 39 }],
-      }),
-    ),
+    edited(({ editor }) => editor.setView({ transcriptTimeSelections: [{ timelineStart: 32, timelineEnd: 39 }] })),
+    { project: { showSubtitles: true, transcriptData } },
   ),
   'layer-hovered': timeline(
     edited(({ editor }) =>

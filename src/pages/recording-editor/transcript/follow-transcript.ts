@@ -1,10 +1,9 @@
 import { offeredBridge } from '#page-services/page-bridge';
 import type { Editor } from '../editor/editor';
 import type { EditorSession } from '../session/editor-session';
-import { getSubtitleCaptions } from './text/derived-text';
 import { getTranscriptActions, NO_TRANSCRIPT_EDITS } from './transcript-actions';
 
-/** Ties the transcript to the rest of the editor: captions, Undo, loading and saving. Gives the function that ends this. */
+/** Ties the transcript to the rest of the editor: Undo, loading and saving. Gives the function that ends this. */
 export function followTranscript(editor: Editor, session: Pick<EditorSession, 'history' | 'onSaved'>): () => void {
   const actions = getTranscriptActions(editor);
   let { loadGeneration } = editor.getView();
@@ -15,8 +14,7 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
       actions.abandonWork();
     }
     const { document, view } = editor.getState();
-    editor.setView({ subtitleCaptions: getSubtitleCaptions(document) });
-    if (editor.getView().autoTranscriptGeneration === view.loadGeneration && document.hasRecordedAudio) {
+    if (view.autoTranscriptGeneration === view.loadGeneration && document.hasRecordedAudio) {
       editor.setView({ autoTranscriptGeneration: null });
       void actions.generate();
     }

@@ -10,7 +10,7 @@ import { createEditHistory } from '../session/history/edit-history';
 import { addVoiceover } from '../voiceover/place-take';
 import { followTranscript } from './follow-transcript';
 import { editorWith, readRows, say, transcriptOf } from './testing/transcripts';
-import { getMutedWordIds, getTranscriptView } from './text/derived-text';
+import { getMutedWordIds, getSubtitleCaptions, getTranscriptView } from './text/derived-text';
 import { getTranscriptActions } from './transcript-actions';
 
 vi.mock('#export-engine/sources/has-sound-track', () => ({
@@ -143,7 +143,7 @@ describe('an edit by words', () => {
 
   test('mutes and unmutes only its words, which leave the captions', () => {
     const { editor, actions, selectWords } = setUp({ showSubtitles: true });
-    const firstCaption = () => editor.getView().subtitleCaptions[0]!.lines[0]!.map(({ text }) => text);
+    const firstCaption = () => getSubtitleCaptions(editor.getDocument())[0]!.lines[0]!.map(({ text }) => text);
     actions.setSelectionMuted(selectWords('0.0', '0.1', '0.2'), true);
     actions.setSelectionMuted(selectWords('0.2'), false);
     expect([[...getMutedWordIds(editor.getDocument())], firstCaption()]).toEqual([
@@ -230,7 +230,7 @@ describe('a recovered paragraph', () => {
 test('sound that was removed stays so after a voiceover and in a recovered paragraph, and has no captions', () => {
   const { editor, deleteParagraph, recover } = setUp({ showSubtitles: true, audioTrackEnabled: true });
   const { audio } = getActions(editor);
-  const show = () => [hasAudioTrack(editor.getState()), editor.getView().subtitleCaptions.length > 0];
+  const show = () => [hasAudioTrack(editor.getState()), getSubtitleCaptions(editor.getDocument()).length > 0];
   deleteParagraph(1);
   expect(show()).toEqual([true, true]);
   audio.select(editor.getDocument().videoSegments[0]!.id);

@@ -10,7 +10,7 @@ import { useDocument, useEditorState, useShallowEditorState } from '../../editor
 import { NewAssetIcon, type NewAssetIconName } from '../../timeline/menus/asset-menu-item';
 import { formatMinutesSeconds } from '../../timeline/time-labels';
 import type { TrackType } from '../../timeline/timeline-parts';
-import { areSubtitlesShown } from '../../transcript/text/derived-text';
+import { areSubtitlesShown, getSubtitleCaptions } from '../../transcript/text/derived-text';
 import { Hint } from '../inspector-panel';
 import type { Folds } from './folds';
 import { LAYERS_OF_TRACK, type Layer } from './layer-groups';
@@ -41,13 +41,16 @@ const Foldable = ({ isFolded, children }: { isFolded: boolean | undefined; child
 );
 
 function SubtitlesRow(props: LayersProps) {
-  const { isShown, ...range } = useShallowEditorState(props.editor, ({ document, view: { subtitleCaptions } }) => ({
-    isShown: areSubtitlesShown(document),
-    ...getTimeMaps(document).mapSourceRangeToTimelineRange(
-      subtitleCaptions[0]?.startTime ?? 0,
-      subtitleCaptions.at(-1)?.endTime ?? 0,
-    ),
-  }));
+  const { isShown, ...range } = useShallowEditorState(props.editor, ({ document }) => {
+    const captions = getSubtitleCaptions(document);
+    return {
+      isShown: areSubtitlesShown(document),
+      ...getTimeMaps(document).mapSourceRangeToTimelineRange(
+        captions[0]?.startTime ?? 0,
+        captions.at(-1)?.endTime ?? 0,
+      ),
+    };
+  });
   return (
     isShown && (
       <LayerRow

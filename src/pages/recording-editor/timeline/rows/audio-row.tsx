@@ -3,6 +3,7 @@ import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { applySegmentBoundsPreservingSource, getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import type { Editor } from '../../editor/editor';
 import { useShallowEditorState } from '../../editor/use-editor-state';
+import { getSubtitleCaptions } from '../../transcript/text/derived-text';
 import { AudioSegmentBlock } from '../blocks/audio-segment-block';
 import { boxStyle, CutMarkers, RowBars } from '../blocks/block-parts';
 import { getLabelMode, isLabelCovered, percentToPixels, snapToPixels } from '../geometry/block-metrics';
@@ -108,7 +109,7 @@ export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: 
       mutedIds: document.removedVideoAudioSegmentIds,
       deletedIds: document.deletedVideoAudioSegmentIds,
       selectedId: selection.selectedAudioSegmentId,
-      subtitleCaptions: view.subtitleCaptions,
+      subtitleCaptions: getSubtitleCaptions(document),
       audioWaveformStates: view.audioWaveformStates,
     }),
   );
