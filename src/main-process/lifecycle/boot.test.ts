@@ -241,7 +241,7 @@ function endWindows(): void {
   app.emit('will-quit', { preventDefault: note('stay') });
 }
 
-test('a restart waits until the quit is certain, and is forgotten with one that was called off', () => {
+test('a restart waits until the quit is certain, and is forgotten with one that was called off', async () => {
   vi.spyOn(crashReportStore, 'markCleanExitSync').mockImplementation(() => {});
   bootAuthenticatedApp();
   for (const kind of ['relaunch', 'update'] as const) {
@@ -260,7 +260,9 @@ test('a restart waits until the quit is certain, and is forgotten with one that 
   events.length = 0;
   restart('update');
   endWindows();
-  expect(events.slice(-2)).toEqual(['stay', 'install the update']);
+  // The updater's own quit is ignored as long as this one is under way.
+  expect(events.at(-1)).toBe('stay');
+  await vi.waitFor(() => expect(events.at(-1)).toBe('install the update'));
   endWindows();
   expect(events.at(-1)).toBe('close recovery');
   cancelQuit();

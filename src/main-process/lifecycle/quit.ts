@@ -114,10 +114,11 @@ export function restart(kind: RestartKind): boolean {
 /** Every window has closed, so the quit can't be called off any more. The process ends right after this. */
 function finishQuit(event: Event): void {
   if (restartKind === 'update') {
-    // The updater quits once more when it is ready to replace the application.
+    // The updater quits once more when it is ready to replace the application. Until this quit has ended, that would
+    // be ignored.
     event.preventDefault();
     restartKind = 'updating';
-    installAppUpdate();
+    setImmediate(installAppUpdate);
     return;
   }
   if (restartKind === 'relaunch') app.relaunch();
