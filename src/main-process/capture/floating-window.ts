@@ -2,11 +2,6 @@ import { app, type BrowserWindow, Menu } from 'electron';
 import { isMac } from '../platform';
 import { type AppWindowOptions, createAppWindow, seeThrough } from '../shell/windows/app-window';
 
-export function showOnAllWorkspaces(window: BrowserWindow): void {
-  // Changing the process type would hide the application's Dock icon.
-  window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
-}
-
 /** The person goes on in the application that they use. */
 export function showWithoutFocus(window: BrowserWindow): void {
   // Of a hidden application, nothing would appear. "app.show()" would take the focus.
@@ -38,6 +33,7 @@ export function createFloatingWindow(level: 'floating' | 'screen-saver', options
     ...options,
   });
   window.setAlwaysOnTop(true, level);
-  showOnAllWorkspaces(window);
+  // Changing the process type would hide the application's Dock icon.
+  window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
   return window;
 }

@@ -16,7 +16,7 @@ const isTitleBar = (x: number, y: number) => `(() => {
 })()`;
 
 /** A page that is busy or lost gives no answer, and must not hold up the pointer. */
-const ANSWER_LIMIT_MS = 200;
+const ANSWER_LIMIT_MS = 5000;
 
 interface Held {
   windowId: number;
