@@ -46,6 +46,7 @@ export default {
   'tips-expanded': picture({ hasShortcutHelp: true, isShortcutHelpExpanded: true, selection }),
   'tips-focus': picture({ hasShortcutHelp: true }, { focus: '[aria-label="Area selection shortcuts"] li button' }),
   selected: picture({ selection, hasInstructions: false }),
+  'selected-display': picture({ selection: { x: 0, y: 0, ...viewport }, hasGrid: false }),
   'selected-edge': picture({ selection, pointer: { x: 832, y: 500 } }),
   'selected-corner-without-grid': picture({ selection, pointer: bottomRight, hasGrid: false }),
   'field-focus': picture({ selection }, { focus: 'input' }),
