@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, open } from 'node:fs/promises';
+import { copyFile, open, rm } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isDiskFull } from '#contracts/base/is-disk-full';
 import { isMac } from '../../platform';
@@ -27,9 +27,10 @@ export async function cloneOrCopy(sourcePath: string, filePath: string): Promise
       return;
     } catch (error) {
       if (isDiskFull(error)) throw error;
+      await rm(filePath, { force: true });
     }
   }
-  await copyFile(sourcePath, filePath, constants.COPYFILE_FICLONE);
+  await copyFile(sourcePath, filePath, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL);
 }
 
 /**

@@ -48,7 +48,11 @@ function mergeCursorData(current: CursorData | null, clip: CursorData | null, of
         (one, other) => one - other,
       ),
     },
-    { screenWidth: current?.screenWidth ?? clip.screenWidth, screenHeight: current?.screenHeight ?? clip.screenHeight },
+    {
+      screenWidth: current?.screenWidth ?? clip.screenWidth,
+      screenHeight: current?.screenHeight ?? clip.screenHeight,
+      isInVideo: current?.isInVideo && clip.isInVideo,
+    },
   );
 }
 
@@ -83,11 +87,12 @@ const getRecordingEnd = (project: RecordingProjectState) =>
   );
 
 /**
- * Of two projects, only one may have a cursor track. The other's footage would show that cursor at rest, so it is
- * hidden there.
+ * Of two projects, only one may have a cursor to draw. The other's footage would show that one at rest, or a second one,
+ * so it is hidden there.
  */
 function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjectState, clipIds: IdMap): string[] {
-  const hasCursor = ({ cursorData }: RecordingProjectState) => Boolean(cursorData?.positions.length);
+  const hasCursor = ({ cursorData }: RecordingProjectState) =>
+    Boolean(cursorData?.positions.length && !cursorData.isInVideo);
   if (hasCursor(project) === hasCursor(clip)) return [];
   const segmentIds = (hasCursor(project) ? clip : project).videoSegments.map(({ id }) => id);
   return hasCursor(project) ? remapIdList(segmentIds, clipIds) : segmentIds;

@@ -352,21 +352,23 @@ test('trimmed footage can be pulled back out of a project that was closed, and o
   ]);
 });
 
-test.each(['clip', 'project'])(
-  'a %s that was recorded without a cursor doesn’t show that of the other',
-  async (silent) => {
-    const { session, editor, change } = await openWithWork();
-    const { cursorData, videoSegments } = editor.getDocument();
-    change({ cursorData: silent === 'clip' ? null : cursorData, hiddenCursorSegmentIds: [] });
-    await session.save();
-    change({ cursorData: silent === 'clip' ? cursorData : null });
-    await session.importProjectAsClip();
-    const after = editor.getDocument();
-    const ids = after.videoSegments.map(({ id }) => id);
-    const count = videoSegments.length;
-    expect(after.hiddenCursorSegmentIds).toEqual(silent === 'clip' ? ids.slice(count) : ids.slice(0, count));
-  },
-);
+test.each([
+  ['clip', 'without a cursor'],
+  ['project', 'without a cursor'],
+  ['clip', 'with the cursor in its video'],
+])('a %s that was recorded %s doesn’t show that of the other', async (silent, how) => {
+  const { session, editor, change } = await openWithWork();
+  const { cursorData, videoSegments } = editor.getDocument();
+  const silentTrack = how === 'without a cursor' ? null : { ...cursorData!, isInVideo: true };
+  change({ cursorData: silent === 'clip' ? silentTrack : cursorData, hiddenCursorSegmentIds: [] });
+  await session.save();
+  change({ cursorData: silent === 'clip' ? cursorData : null });
+  await session.importProjectAsClip();
+  const after = editor.getDocument();
+  const ids = after.videoSegments.map(({ id }) => id);
+  const count = videoSegments.length;
+  expect(after.hiddenCursorSegmentIds).toEqual(silent === 'clip' ? ids.slice(count) : ids.slice(0, count));
+});
 
 test('a dropped video replaces unsaved work only when the user says so', async () => {
   const { session, editor, currentWork } = await openWithWork();
