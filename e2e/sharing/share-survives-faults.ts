@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isTerminalShareJobStage, type StartShareJobRequest } from '../../src/contracts/sharing/share-job';
@@ -38,6 +38,7 @@ await scenario('share-survives-faults', async (machine) => {
   const dock = () => lumarek.window('/dock');
   async function startShare(title: string): Promise<string> {
     const manifestPath = path.join(manifestsFolder, `${title}.json`);
+    mkdirSync(manifestsFolder, { recursive: true });
     writeFileSync(manifestPath, manifestJson);
     const request: StartShareJobRequest = {
       ...{ sourceProjectId: 'project', intent: 'create', targetShareId: null, title, expiryDays: 30 },
