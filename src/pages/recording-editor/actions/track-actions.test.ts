@@ -198,6 +198,11 @@ describe('overlays', () => {
     expect(sizeAfter(() => segments.setPadding('b', undefined))).toBe(14);
     for (const padding of [540, 0]) setPadding(padding);
     expect(project().blurOverlays[0]!.pixelSize).toBeCloseTo(28, 6);
+    // Also into another clip. Its own padding was 0 before.
+    segments.setPadding('a', 270);
+    const { id } = project().blurOverlays[0]!;
+    expect(sizeAfter(() => overlays.blur.update(id, span(2, 4)))).toBe(14);
+    expect(sizeAfter(() => overlays.blur.update(id, span(12, 14)))).toBe(28);
   });
 
   test('a zoom on a spot of the video stays there when the video is cropped, one in the grid of the frame does not', () => {

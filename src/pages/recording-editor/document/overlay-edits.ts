@@ -15,7 +15,7 @@ import {
 } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
-import { chooseCellSize, USUAL_CELL_PX } from './blur-strength';
+import { chooseCellSize, keepBlurStrength, USUAL_CELL_PX } from './blur-strength';
 import { derive, getTimeMaps, skipCut } from './derived';
 import { fitToOwnFrame, getFrameAspect, getFrameDimensions, UNKNOWN_FRAME } from './overlay-frames';
 import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, shiftSpan } from './pieces';
@@ -72,10 +72,10 @@ export const OVERLAY_KIND_CONFIGS: { [Kind in OverlayKind]: OverlayKindConfig<Ov
   },
 };
 
-const ROUNDING_ERROR = 1e-9;
 /** In the order in which they take the timeline's upper lane. */
 export const OVERLAY_KINDS = Object.keys(OVERLAY_KIND_CONFIGS) as OverlayKind[];
 
+const ROUNDING_ERROR = 1e-9;
 const SHORTEST_OVERLAY_SECONDS = 1;
 const SMALLEST_BOX: Size = { width: 0.02, height: 0.02 };
 const END_MARGIN_SECONDS = 0.05;
@@ -185,7 +185,13 @@ export const updateOverlay = <Kind extends OverlayKind>(
   id: string,
   patch: Patch<OverlayOfKind[Kind]>,
   frameAspect?: number,
-): Project => changeShownOverlay(document, kind, id, frameAspect, (overlay) => merge(overlay, patch as Patch<Overlay>));
+): Project => {
+  const updated = changeShownOverlay(document, kind, id, frameAspect, (overlay) =>
+    merge(overlay, patch as Patch<Overlay>),
+  );
+  // It may have come to a clip that shows larger.
+  return kind === 'blur' ? keepBlurStrength(document, updated) : updated;
+};
 
 export const removeOverlay = (document: Project, kind: OverlayKind, id: string): Project =>
   changeOverlay(document, kind, id, () => null);
