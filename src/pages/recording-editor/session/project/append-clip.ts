@@ -2,8 +2,10 @@ import type { AnnotationDocument } from '#contracts/capture/annotation-document'
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
+import { removeAudioTrack } from '../../document/audio-edits';
 import { cropVideo } from '../../document/crop-edits';
 import { getTimeMaps } from '../../document/derived';
+import { pickPieces } from '../../document/document-pieces';
 import { changeSettings } from '../../document/look-edits';
 import { changeOverlays, getOverlays } from '../../document/overlay-edits';
 import { merge, shiftSpan } from '../../document/pieces';
@@ -51,7 +53,7 @@ function mergeCursorData(current: CursorData | null, clip: CursorData | null, of
     {
       screenWidth: current?.screenWidth ?? clip.screenWidth,
       screenHeight: current?.screenHeight ?? clip.screenHeight,
-      isInVideo: current?.isInVideo && clip.isInVideo,
+      isInVideo: (!current?.positions.length || current.isInVideo) && clip.isInVideo,
     },
   );
 }
@@ -86,16 +88,33 @@ const getRecordingEnd = (project: RecordingProjectState) =>
     ),
   );
 
+const hasCursor = ({ cursorData }: RecordingProjectState) =>
+  Boolean(cursorData?.positions.length && !cursorData.isInVideo);
+
 /**
  * Of two projects, only one may have a cursor to draw. The other's footage would show that one at rest, or a second one,
  * so it is hidden there.
  */
 function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjectState, clipIds: IdMap): string[] {
-  const hasCursor = ({ cursorData }: RecordingProjectState) =>
-    Boolean(cursorData?.positions.length && !cursorData.isInVideo);
   if (hasCursor(project) === hasCursor(clip)) return [];
   const segmentIds = (hasCursor(project) ? clip : project).videoSegments.map(({ id }) => id);
   return hasCursor(project) ? remapIdList(segmentIds, clipIds) : segmentIds;
+}
+
+/** Footage without sound would bring back an audio row that was removed, with nothing on it. */
+const withoutEmptySound = (project: RecordingProjectState) =>
+  project.hasRecordedAudio ? project : removeAudioTrack(project);
+
+/**
+ * The cursor is off where the video shows its own. A project that has none to draw takes this over from a clip that
+ * differs: else that would show two of them, or none.
+ */
+function mergeCursorSettings(project: RecordingProjectState, clip: RecordingProjectState) {
+  const differs = Boolean(project.cursorData?.isInVideo) !== Boolean(clip.cursorData?.isInVideo);
+  const takesOver = differs && !hasCursor(project) && clip.cursorData?.positions.length;
+  return takesOver
+    ? merge(project.cursorSettings, pickPieces(clip.cursorSettings, ['enabled', 'mode']))
+    : project.cursorSettings;
 }
 
 /** The cards that end the project and those that begin the clip come to share a slot, in that order. */
@@ -148,8 +167,8 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
   const cropped = cropVideo(framed, project.cropRegion);
   const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
   const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
-    ...project[key],
-    ...remapIdList(clip[key], ids),
+    ...withoutEmptySound(project)[key],
+    ...remapIdList(withoutEmptySound(clip)[key], ids),
   ];
 
   return {
@@ -175,6 +194,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     },
     duration: videoEnd + getVideoEnd(clip),
     cursorData: mergeCursorData(project.cursorData, clip.cursorData, recordingEnd * 1000),
+    cursorSettings: mergeCursorSettings(project, clip),
     annotationData: mergeAnnotations(project.annotationData, clip.annotationData, recordingEnd * 1000),
     zoomPoints: [...project.zoomPoints, ...cropped.zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
     fillerBlocks: appendCards(project, clip),

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
 import { getActions } from '../../actions/editor-actions';
+import { removeAudioTrack } from '../../document/audio-edits';
+import { applyPreset, HIDDEN_CURSOR } from '../../document/look-edits';
+import { DEFAULT_RECORDING_PRESET } from '../../document/project-defaults';
 import { hasAudioTrack } from '../../editor/editor-state';
 import { getExportInput } from '../../output/export-input';
 import { DEFAULT_EXPORT_SETTINGS } from '../../output/export-settings';
@@ -368,6 +371,39 @@ test.each([
   const ids = after.videoSegments.map(({ id }) => id);
   const count = videoSegments.length;
   expect(after.hiddenCursorSegmentIds).toEqual(silent === 'clip' ? ids.slice(count) : ids.slice(0, count));
+});
+
+test.each([
+  ['without a cursor', 'with the cursor in its video', false],
+  ['with the cursor in its video', 'with one to draw', true],
+])('a project that was recorded %s takes a clip %s, and shows one cursor there', async (own, added, isDrawn) => {
+  const { session, editor, change } = await openWithWork();
+  const { cursorData, cursorSettings } = editor.getDocument();
+  const recorded = (how: string) => {
+    const isInVideo = how === 'with the cursor in its video';
+    return {
+      cursorData: how === 'without a cursor' ? null : { ...cursorData!, isInVideo },
+      cursorSettings: isInVideo ? { ...cursorSettings, ...HIDDEN_CURSOR } : cursorSettings,
+    };
+  };
+  change(recorded(added));
+  await session.save();
+  change(recorded(own));
+  await session.importProjectAsClip();
+  expect(editor.getDocument().cursorSettings.enabled).toBe(isDrawn);
+  // A preset draws a cursor, but no second one.
+  editor.edit((document) => applyPreset(document, DEFAULT_RECORDING_PRESET));
+  expect(editor.getDocument().cursorSettings.enabled).toBe(isDrawn);
+});
+
+test('a silent clip doesn’t bring the audio row back that was removed', async () => {
+  const { session, editor, change } = await openWithWork();
+  change({ voiceoverSegments: [], hasRecordedAudio: false, audioTrackEnabled: false });
+  await session.save();
+  change({ hasRecordedAudio: true, audioTrackEnabled: true });
+  editor.edit(removeAudioTrack);
+  await session.importProjectAsClip();
+  expect(hasAudioTrack(editor.getState())).toBe(false);
 });
 
 test('a dropped video replaces unsaved work only when the user says so', async () => {
