@@ -1,4 +1,4 @@
-import type { Point } from '#contracts/base/geometry';
+import type { PageRectangle, Point } from '#contracts/base/geometry';
 import { offeredBridge } from '#page-services/page-bridge';
 import { clamp } from '#render-model/base/numbers';
 import { isValidSelection, toDisplayRect } from './area-geometry';
@@ -19,6 +19,11 @@ const pointOf = ({ viewport }: AreaOverlay, { clientX, clientY }: PointerPlace):
   y: clamp(clientY, 0, viewport.height),
 });
 
+function sendPreview(overlay: AreaOverlay, selection: PageRectangle): void {
+  if (!isValidSelection(selection)) return;
+  offeredBridge().sendAreaSelectionPreview?.(toDisplayRect(selection, overlay.pixelsPerPoint));
+}
+
 export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
   closePresetPanel(overlay);
   const { selection, isLocked } = overlay.state;
@@ -35,6 +40,8 @@ export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
   };
   if (selection && mode !== 'draw') {
     overlay.update({ ...shared, drag: { mode, anchor, selection } });
+    // Before the pointer can reach another display, where the overlay would follow it.
+    sendPreview(overlay, selection);
     return;
   }
   overlay.reportDrawing(true);
@@ -58,9 +65,7 @@ export function movePointer(overlay: AreaOverlay, place: PointerPlace): void {
   }
   const dragged = dragSelection(drag, pointer, place, overlay.viewport);
   overlay.update({ ...shared, selection: dragged, pointerShape: cursorForPoint(dragged, pointer) });
-  if (isValidSelection(dragged)) {
-    offeredBridge().sendAreaSelectionPreview?.(toDisplayRect(dragged, overlay.pixelsPerPoint));
-  }
+  sendPreview(overlay, dragged);
 }
 
 export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void {

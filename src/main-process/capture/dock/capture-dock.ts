@@ -13,6 +13,7 @@ import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
 import { resumeRecordingDrawShortcut, setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
 import { capturePreview } from '../screenshot/preview-card';
+import { areaSelection } from '../selection/area-selection';
 import { resumeEscapeWatch, watchEscape } from '../selection/escape-watch';
 import { resumeAreaPresetShortcuts, setAreaPresetShortcuts } from '../shortcuts/area-preset-shortcuts';
 import {
@@ -105,8 +106,14 @@ export const captureDock: CaptureDockService = {
     resumeAreaPresetShortcuts();
   },
   moveDockToDisplay,
-  handleDisplayRemoved,
-  handleDisplayChanged,
+  handleDisplayRemoved(display) {
+    handleDisplayRemoved(display);
+    areaSelection.refitAreaOverlay();
+  },
+  handleDisplayChanged() {
+    handleDisplayChanged();
+    areaSelection.refitAreaOverlay();
+  },
   applyDockCaptureProtection,
   letMouseThrough,
   startDockActivationTrace,

@@ -29,8 +29,8 @@ import {
   openAreaSelection,
   parkAreaSelectionWindow,
   queueAreaPreset,
-  selectArea,
   sendPendingPreset,
+  takeDrawnArea,
   unlockAreaOverlay,
 } from './area-selection';
 import { pickers } from './pickers';
@@ -71,7 +71,7 @@ function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise
 
 /** A selection that is only begun is a preview; the dock acts on a finished one. */
 function acceptSelection(area: unknown, channel: 'area-rect-updated' | 'area-rect-preview-updated'): void {
-  if (isRectangle(area)) tellDock(channel, selectArea(area));
+  if (isRectangle(area)) tellDock(channel, takeDrawnArea(area));
 }
 
 function acceptReadyPage(): void {

@@ -218,6 +218,33 @@ test('a remembered area neither keeps the person from the other display nor is l
   expect(await selected()).toMatchObject(area);
 });
 
+test('an area that the person changes stays where it is, however far the pointer goes', async () => {
+  await openOnce();
+  await open({ presetRect: area });
+  tell('area-selection-preview', area);
+  moveCursorToRightDisplay();
+  expect(overlay().getBounds()).toMatchObject(left.bounds);
+  expect(await selected()).toMatchObject({ displayId: left.id, ...area });
+});
+
+test('the overlay keeps to its display when that changes, and goes to the dock’s when it is gone', async () => {
+  await openOnce();
+  await open({ presetRect: { displayId: right.id, ...area } });
+  tell('area-selection-result', area);
+  const small = { ...right, bounds: { x: -800, y: 0, width: 800, height: 600 } };
+  screen.displays = [left, small];
+  areaSelection.refitAreaOverlay();
+  expect(overlay().getBounds()).toMatchObject(small.bounds);
+  expect(await selected()).toEqual({ displayId: right.id, x: 0, y: 100, width: 800, height: 450 });
+
+  screen.displays = [left];
+  areaSelection.refitAreaOverlay();
+  expect(overlay().getBounds()).toMatchObject(left.bounds);
+  expect(messages().at(-1)).toMatchObject({ type: 'reset', showInstructions: true });
+  tell('area-selection-result', area);
+  expect(await selected()).toEqual({ displayId: left.id, ...area });
+});
+
 test('a person at the dock sees the area that they are about to use, also on the other display', async () => {
   await openOnce();
   await open({ presetRect: area });

@@ -2,6 +2,7 @@
  * The selection of an area of the screen: one at a time, on the overlay of one display. Every opening, move and end of
  * it has a number, the generation; whoever has waited for something gives up when another generation has come.
  */
+import { isDeepStrictEqual } from 'node:util';
 import { type BrowserWindow, type Display, screen } from 'electron';
 import type { DisplayRectangle, Rectangle } from '#contracts/base/geometry';
 import type { AreaPreset, DisplayArea } from '#contracts/capture/area-selection';
@@ -42,6 +43,8 @@ export interface AreaSelectionService {
   handleEscape(): void;
   /** Closes the overlay for good. */
   destroyAreaSelectionWindow(): void;
+  /** Keeps the overlay over its display when that changes. */
+  refitAreaOverlay(): void;
 }
 
 const FOLLOW_CURSOR_MS = 90;
@@ -180,7 +183,28 @@ function moveTo(display: Display): void {
     isForLoupeOnly: leavesIconsOut,
   });
   const area = getSelectedArea();
-  if (area) sendToAreaOverlay('area-message', { type: 'preset', rect: area, presetIndex: -1 });
+  if (!area) return;
+  const rect = selectArea(fitInto(area, display.bounds));
+  sendToAreaOverlay('area-message', { type: 'preset', rect, presetIndex: -1 });
+}
+
+/**
+ * A display has changed or is gone. The system would leave the overlay as large as it was, or lay it somewhere on another
+ * display, and the area would be counted from the wrong corner.
+ */
+function refitAreaOverlay(): void {
+  const overlay = getAreaOverlay();
+  if (!overlay?.isVisible()) return;
+  const display = getOverlayDisplay();
+  const isGone = display.id !== displayId;
+  if (!isGone && isDeepStrictEqual(overlay.getBounds(), display.bounds)) return;
+  if (phase === 'locked') {
+    // The recorder, too, keeps to the display that it began with.
+    if (!isGone) overlay.setBounds(display.bounds, false);
+    return;
+  }
+  moveTo(display);
+  if (isGone) dropSelectedArea();
 }
 
 /** Stored areas are counted as the page counts, in smaller units than points. */
@@ -206,12 +230,18 @@ export function sendPendingPreset(token?: number): void {
 export const getSelectedArea = (): DisplayArea | null =>
   selectedArea?.displayId === getOverlayDisplay().id ? selectedArea : null;
 
-export function selectArea({ x, y, width, height }: DisplayRectangle): DisplayArea {
+function selectArea({ x, y, width, height }: DisplayRectangle): DisplayArea {
   selectedArea = { displayId: getOverlayDisplay().id, x, y, width, height };
   return selectedArea;
 }
 
-/** The person has clicked beside the area. */
+/** The person draws an area or changes it. From then on, the overlay no longer follows the cursor. */
+export function takeDrawnArea(area: DisplayRectangle): DisplayArea {
+  stopFollowingCursor();
+  return selectArea(area);
+}
+
+/** The person has clicked beside the area, or its display is gone. */
 export function dropSelectedArea(): void {
   selectedArea = null;
   followCursor();
@@ -292,4 +322,5 @@ export const areaSelection: AreaSelectionService = {
   parkAreaSelectionWindow,
   handleEscape,
   destroyAreaSelectionWindow,
+  refitAreaOverlay,
 };
