@@ -31,9 +31,9 @@ await scenario(
     await card.waitUntilShown();
     assert.ok(pickers.every(({ record }) => !record.isShown));
     const { width, height, pixels } = await readPicture(screenshotsOnDisk(machine)[0]!);
-    assert.deepEqual({ width, height }, { width: 1280, height: 800 });
-    const shown = grabPixels(machine, { x: 1600, y: 0, width: 1280, height: 800 });
+    assert.deepEqual({ width, height }, { width: 2560, height: 1600 });
+    const shown = grabPixels(machine, { x: 3200, y: 0, width, height });
     assert.ok(difference(pixels, shown) < 0.001);
   },
-  { displays: ['1600x1000', '1280x800'], withWindows: true },
+  { displays: ['1600x1000', '1280x800@2'], withWindows: true },
 );
