@@ -1,9 +1,10 @@
 /** The files that pages write, move and delete. Each must lie in a folder that the main process has opened to them. */
 import { lstat, mkdir, rename, rm, unlink } from 'node:fs/promises';
 import path from 'node:path';
+import { copyFileAtomic } from '../shell/files/copy-to-disk';
 import { assertManagedWritePath } from '../shell/files/managed-paths';
 import { persistTempAsset } from '../shell/files/temporary-assets';
-import { copyFileAtomic, writeFileAtomic } from '../shell/files/write-file-atomic';
+import { writeFileAtomic } from '../shell/files/write-file-atomic';
 import { assertAbsolutePath, assertArrayBufferLike, assertNonEmptyString } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
 

@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { isDiskFull } from '#contracts/base/is-disk-full';
 import { isMac } from '../../platform';
 import { runTool } from '../../programs/run-tool';
+import { replaceFile } from './write-file-atomic';
 
 const FLUSH_INTERVAL_MS = 50;
 
@@ -47,3 +48,7 @@ export async function copyToDisk(sourcePath: string, filePath: string): Promise<
   }
   await flushToDisk(filePath);
 }
+
+/** Replaces a whole file by a copy of another. */
+export const copyFileAtomic = (sourcePath: string, filePath: string): Promise<void> =>
+  replaceFile(filePath, (temporaryPath) => copyToDisk(sourcePath, temporaryPath));

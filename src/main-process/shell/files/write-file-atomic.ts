@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { copyToDisk } from './copy-to-disk';
 
 /**
  * Hidden, for it may lie in a folder of the user's. Random, or a project from someone else could hold a link of that
@@ -33,7 +32,7 @@ export function writeFileAtomicSync(filePath: string, content: string | Uint8Arr
   }
 }
 
-async function replaceFile(filePath: string, write: (temporaryPath: string) => Promise<void>): Promise<void> {
+export async function replaceFile(filePath: string, write: (temporaryPath: string) => Promise<void>): Promise<void> {
   await mkdir(path.dirname(filePath), { recursive: true });
   const temporaryPath = temporaryPathFor(filePath);
   try {
@@ -47,7 +46,3 @@ async function replaceFile(filePath: string, write: (temporaryPath: string) => P
 /** The same without holding up the process. */
 export const writeFileAtomic = (filePath: string, content: string | Uint8Array): Promise<void> =>
   replaceFile(filePath, (temporaryPath) => writeFile(temporaryPath, content, { flush: true }));
-
-/** Replaces a whole file by a copy of another. */
-export const copyFileAtomic = (sourcePath: string, filePath: string): Promise<void> =>
-  replaceFile(filePath, (temporaryPath) => copyToDisk(sourcePath, temporaryPath));
