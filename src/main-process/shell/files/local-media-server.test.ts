@@ -29,7 +29,7 @@ beforeEach(async () => {
   resetFileRangeMetrics();
   await startLocalMediaServer();
 });
-afterAll(() => app.emit('will-quit'));
+afterAll(() => app.emit('quit'));
 
 const fetchMedia = (name: string, headers: Record<string, string> = {}, method = 'GET') =>
   fetch(buildLocalMediaUrl(at(name)), { headers, method });
@@ -148,10 +148,11 @@ test('a file that becomes shorter while it is read breaks the connection', async
 test('callers share one start; after the quit a new server has another address and token', async () => {
   const before = getLocalMediaServerInfo();
   expect(await startLocalMediaServer()).toBe(before);
-  app.emit('before-quit');
+  // The application can go on after both.
+  for (const step of ['before-quit', 'will-quit']) app.emit(step);
   expect((await fetchMedia('root/notes')).status).toBe(200);
 
-  app.emit('will-quit');
+  app.emit('quit');
   expect(getLocalMediaServerInfo).toThrow('Local media server has not started yet.');
   await expect(fetch(`${before.origin}/media`)).rejects.toThrow();
   const [first, second] = await Promise.all([startLocalMediaServer(), startLocalMediaServer()]);

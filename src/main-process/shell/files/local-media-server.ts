@@ -67,8 +67,8 @@ async function openServer(): Promise<LocalMediaServerInfo> {
   server.on('error', (error) => console.error('[local-media-server] a connection failed:', error));
 
   const info = { origin: `http://${LOOPBACK}:${(server.address() as AddressInfo).port}`, token };
-  // Not before: a quit that the user takes back must leave the editor's video playing.
-  app.once('will-quit', () => {
+  // Not before: a quit that the user takes back, or an update that fails, must leave the videos of editors playing.
+  app.once('quit', () => {
     current = null;
     server.close();
     server.closeAllConnections();
