@@ -48,6 +48,7 @@ providePartialServices({
   capturePreview: { warmCapturePreviewPool: note('warm the card') },
   captureDock: {
     makeWayForEditor: () => {},
+    letMouseThrough: () => () => {},
     startDockActivationTrace: () => {},
     traceDock: () => {},
     showDefaultDockViewForActivation: note('show the dock'),
@@ -268,12 +269,16 @@ test('a restart waits until the quit is certain, and is forgotten with one that 
   cancelQuit();
 });
 
-test('nothing restarts the application while it records', async () => {
+test('nothing restarts the application while it records, and the box that says so does not stop it', () => {
+  const dock = new BrowserWindow();
+  dock.show();
+  appWindows.dock = dock as never;
   isRecording = true;
   app.asked.length = 0;
-  dialog.answers.push({ response: 0 });
-  expect([restart('update'), app.asked]).toEqual([false, []]);
-  expect(dialog.shown.at(-1)).toMatchObject({ message: 'Lumarek is recording.' });
+  const showMessageBox = vi.spyOn(dialog, 'showMessageBox').mockResolvedValue({ response: 0 });
+  expect(restart('update')).toBe(false);
+  expect(app.asked).not.toContainEqual(['quit']);
+  expect(showMessageBox.mock.lastCall).toEqual([dock, expect.objectContaining({ message: 'Lumarek is recording.' })]);
   isRecording = false;
 });
 

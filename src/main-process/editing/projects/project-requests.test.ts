@@ -15,6 +15,7 @@ const opened: string[] = [];
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
   captureDock: { makeWayForEditor: () => {}, letMouseThrough: () => () => {} },
+  cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorWindows: { openProjectBundle: async (projectDir) => void opened.push(projectDir) },
 });

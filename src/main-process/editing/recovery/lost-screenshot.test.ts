@@ -28,6 +28,7 @@ registerCaptureFileRequests();
 registerRecoveryRequests();
 providePartialServices({
   captureDock: { makeWayForEditor: () => {}, clearScreenForEditor: () => {}, letMouseThrough: () => () => {} },
+  cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery,
   exports: { isBeingExported: () => false, untilExported: async () => true },
