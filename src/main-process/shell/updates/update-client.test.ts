@@ -16,14 +16,18 @@ const { publicKey, privateKey } = generateKeyPairSync('ed25519');
 class SystemUpdater extends EventEmitter {
   readonly asked: string[] = [];
   check = async () => {};
+  /** Why it takes no feed, and so checks nothing. */
+  refusal: Error | null = null;
   private feedUrl = '';
   private headers: Record<string, string> = {};
 
   setFeedURL({ url, headers }: { url: string; headers: Record<string, string> }) {
     this.feedUrl = url;
     this.headers = headers;
+    if (this.refusal) this.emit('error', this.refusal);
   }
   async checkForUpdates() {
+    if (this.refusal) return;
     const { url } = (await (await fetch(this.feedUrl, { headers: this.headers })).json()) as { url: string };
     this.asked.push(`staged ${await (await fetch(url)).text()}`);
     await this.check().then(
@@ -131,8 +135,11 @@ test('what the system finds wrong with a release reaches the user, and it can be
     throw new Error('The code signature is not valid.');
   };
   await expect(client.download()).rejects.toThrow(new InstallationError('The code signature is not valid.'));
-  expect(listeners.downloaded).not.toHaveBeenCalled();
   systemUpdater.current.check = async () => {};
+  systemUpdater.current.refusal = new Error('The application has no code signature.');
+  await expect(client.download()).rejects.toThrow(new InstallationError('The application has no code signature.'));
+  expect(listeners.downloaded).not.toHaveBeenCalled();
+  systemUpdater.current.refusal = null;
   await client.download();
   expect(listeners.downloaded).toHaveBeenCalledOnce();
 });

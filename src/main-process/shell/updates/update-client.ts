@@ -39,7 +39,13 @@ async function loadVerifyingUpdater(): Promise<MacUpdater> {
           { version: release.version, filePath: release.downloadedFile, signature },
           getPublicKeyPath(),
         );
-        await task.done?.(release);
+        // The library only listens once the system has taken the feed, and would wait for good after a refusal.
+        await new Promise((resolve, reject) => {
+          autoUpdater.once('error', reject);
+          Promise.resolve(task.done?.(release))
+            .then(resolve, reject)
+            .finally(() => autoUpdater.off('error', reject));
+        });
       };
       return super.executeDownload({ ...task, done });
     }
