@@ -4,7 +4,7 @@ import type { VideoSegment } from '#contracts/project/video-segment';
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
 import { removeAudioTrack } from '../../document/audio-edits';
 import { cropVideo } from '../../document/crop-edits';
-import { getTimeMaps } from '../../document/derived';
+import { getTimeMaps, segmentsKeepAudio } from '../../document/derived';
 import { pickPieces } from '../../document/document-pieces';
 import { changeSettings } from '../../document/look-edits';
 import { changeOverlays, getOverlays } from '../../document/overlay-edits';
@@ -101,9 +101,7 @@ function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjec
   return hasCursor(project) ? remapIdList(segmentIds, clipIds) : segmentIds;
 }
 
-/** Footage without sound would bring back an audio row that was removed, with nothing on it. */
-const withoutEmptySound = (project: RecordingProjectState) =>
-  project.hasRecordedAudio ? project : removeAudioTrack(project);
+const isHeard = (project: RecordingProjectState) => project.hasRecordedAudio && segmentsKeepAudio(project);
 
 /**
  * The cursor is off where the video shows its own. A project that has none to draw takes this over from a clip that
@@ -167,11 +165,11 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
   const cropped = cropVideo(framed, project.cropRegion);
   const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
   const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
-    ...withoutEmptySound(project)[key],
-    ...remapIdList(withoutEmptySound(clip)[key], ids),
+    ...project[key],
+    ...remapIdList(clip[key], ids),
   ];
 
-  return {
+  const joined = {
     ...changeOverlays(project, (overlays, kind) => [
       ...overlays,
       ...getOverlays(cropped, kind).map((overlay) => shift(overlay, videoEnd)),
@@ -218,4 +216,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     hasRecordedAudio: project.hasRecordedAudio || clip.hasRecordedAudio,
     audioTrackEnabled: project.audioTrackEnabled || clip.audioTrackEnabled,
   };
+  // Footage without sound would bring back an audio row that was removed, with nothing on it.
+  const isSilenced = joined.hasRecordedAudio && !isHeard(project) && !isHeard(clip);
+  return isSilenced ? removeAudioTrack(joined) : joined;
 }
