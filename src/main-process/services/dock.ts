@@ -12,6 +12,8 @@ export interface CaptureDockService {
   /** Brings the dock back as it was, without making the application active. */
   revealDockWindow(): void;
   hideDockWindow(): void;
+  /** The same on behalf of its page, which may have been asked for another view meanwhile. */
+  hideDockForPage(): void;
   /** Hides the dock, unless a selection or a recording is under way. */
   makeWayForEditor(): void;
   /** Ends a selection too, for an editor that the user has just asked for. Leaves a running recording alone. */

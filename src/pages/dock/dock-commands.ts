@@ -160,8 +160,8 @@ export async function handleDockShortcutCommand(
   dock.fields.isLaunchViewDue = false;
   dock.fields.closeSequence.cancel();
   const isCurrent = dock.fields.commandSequence.begin();
-  // An older command may hide the dock once more, so that this command's view never shows. Open selection overlays
-  // would then cover every other application, with nobody listening for Escape.
+  // The overlays of a selection that an older command has begun would go on covering every other application, with
+  // nobody listening for Escape.
   const isSelectingArea = dock.state.areaCaptureShortcutPending && command !== 'capture-area-select';
   if (dock.state.sourcePickerOpen || isSelectingArea) void hideSelections();
   // The bar may have been left invisible by a reveal that this command has stopped.

@@ -297,6 +297,16 @@ test('a capture that follows at once keeps the dock out of view', async () => {
   expect(commands().at(-1)).toEqual(['capture-display', { reveal: false }]);
 });
 
+test('a dock that was called stays, whatever its page still does for an earlier command', async () => {
+  send('capture-display');
+  send('show-capture-dock');
+  await request('minimize-dock');
+  await request('dock:shortcut-rendered');
+  expect(isInView()).toBe(true);
+  await request('minimize-dock');
+  expect(dock().isVisible()).toBe(false);
+});
+
 test('a slow page does not bring the dock back over an editor that has opened meanwhile', async () => {
   await request('minimize-dock');
   captureDock.showDefaultDockViewForActivation();

@@ -37,7 +37,7 @@ import {
   repositionDockForLiveGeometry,
 } from './dock-placement';
 import { beginDockReposition, stopDockReposition } from './dock-reposition';
-import { acknowledgeRenderedDock, hideDockWindow, revealDockWindow } from './dock-reveal';
+import { acknowledgeRenderedDock, hideDockForPage, hideDockWindow, revealDockWindow } from './dock-reveal';
 import { dockState, getDock } from './dock-state';
 import { startDockActivationTrace, traceDock } from './dock-trace';
 import { applyDockCaptureProtection, createDockWindow, getWorkingDock } from './dock-window';
@@ -98,6 +98,7 @@ export const captureDock: CaptureDockService = {
   sendDockShortcutCommand,
   revealDockWindow,
   hideDockWindow,
+  hideDockForPage,
   makeWayForEditor,
   clearScreenForEditor,
   resumeShortcuts() {
@@ -122,7 +123,7 @@ export const captureDock: CaptureDockService = {
 
 function registerDockWindowChannels(): void {
   registerIpc('minimize-dock', () => {
-    hideDockWindow();
+    hideDockForPage();
     services.shell.ensureDockIcon('dock-minimized');
   });
   registerIpc('show-dock', showDock);

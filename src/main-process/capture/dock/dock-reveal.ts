@@ -51,6 +51,13 @@ export function hideDockWindow(): void {
   traceDock('hide-after');
 }
 
+/** For its page. While that has a view to draw, the request is left from what it did before. */
+export function hideDockForPage(): void {
+  const dock = getDock();
+  const isAwaited = isRevealDue && dock?.isVisible() && dock.getOpacity() === 0;
+  if (!isAwaited) hideDockWindow();
+}
+
 /**
  * Shows the dock's window without a picture, for its page to draw the view that is asked for. True when the page must
  * then say so, false when the dock is in view already.

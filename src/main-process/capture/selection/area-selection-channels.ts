@@ -63,7 +63,7 @@ function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise
   pendingAreaShortcut.traceId = null;
   traceAreaCapture(traceId, 'atomic-area-capture-received');
   capturePreview.warmCapturePreviewPool();
-  captureDock.hideDockWindow();
+  captureDock.hideDockForPage();
   pickers.hideWindowSelectionOverlay();
   const hideDesktopIcons = isJsonObject(value) && value.hideDesktopIcons === true;
   return openAreaSelection({ hideDesktopIcons, focus: 'current-app', preset: null, traceId });

@@ -34,7 +34,7 @@ replaceNeighbours({
     invalidateAreaFreezeRequest: () => {},
   },
   capturePreview: { warmCapturePreviewPool: () => {} },
-  captureDock: { hideDockWindow: () => calls.push('hide dock') },
+  captureDock: { hideDockForPage: () => calls.push('hide dock') },
   desktopIcons: { setDesktopIconsHidden: async (hidden) => calls.push(hidden ? 'hide icons' : 'show icons') > 0 },
   pickers: { hideWindowSelectionOverlay: () => calls.push('hide picker') },
   shell: { ensureDockIcon: () => {} },

@@ -52,7 +52,9 @@ beforeEach(() => {
   markTrustedWindow(dock as never);
   appWindows.dock = dock as never;
 });
-afterEach(() => {
+afterEach(async () => {
+  // The next test would get the icons that are still being read.
+  await request('get-window-icons');
   pickers.closeWindowSelectionOverlay();
   pickers.closeDisplaySelectionOverlay();
   dock.destroy();
