@@ -141,8 +141,22 @@ test('a new screenshot takes the place of the last one at once', async () => {
 test('a page that is loaded again has nothing to show', async () => {
   await showCapture();
   card().webContents.emit('did-start-navigation', { isMainFrame: true, isSameDocument: false });
-  card().webContents.emit('did-finish-load');
   expect(card().isVisible()).toBe(false);
+});
+
+test('a page that has loaded only after the card was shown gets its screenshot', async () => {
+  const token = prepareCapturePreviewWindow();
+  void deliverCapturePreview(
+    { filePath, thumbnail: png, timestamp: 7, mode: 'window', displayDimensions: undefined },
+    token,
+  );
+  await passTime(3000);
+  expect(card().isVisible()).toBe(true);
+  pushes();
+  tell('capture-preview:renderer-ready');
+  card().webContents.emit('did-finish-load');
+  expect(pushes()).toMatchObject([['capture-preview:show', { token }]]);
+  expect(card().isVisible()).toBe(true);
 });
 
 test('the window is given back after five minutes, and made anew for the next screenshot', async () => {

@@ -98,11 +98,10 @@ function createCard(): BrowserWindow {
   // The next screenshot must not show the card of this one.
   card.setContentProtection(true);
   card.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
-    if (isMainFrame && !isSameDocument && getCard() === card) isPageReady = false;
-  });
-  // A page that was loaded again has forgotten what it showed.
-  card.webContents.on('did-finish-load', () => {
-    if (getCard() === card && card.isVisible()) hideCapturePreviewWindow();
+    if (!isMainFrame || isSameDocument || getCard() !== card) return;
+    isPageReady = false;
+    // A page that is loaded again forgets what it showed.
+    if (card.isVisible()) hideCapturePreviewWindow();
   });
   card.once('closed', () => forgetCard(card));
   return card;
