@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { type BrowserWindow, screen } from 'electron';
+import { createSerialQueue, type SerialQueue } from '#contracts/base/serial-queue';
 import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { appState, appWindows, isLiveWindow } from '../app-state';
@@ -32,6 +33,8 @@ export interface OpenCapture {
   readonly recovery: RecoveredSession | null;
   /** The bundle that it was opened from or last saved as. */
   projectDir: string | null;
+  /** One project save at a time: the one before it may ask for the place that the next one goes to. */
+  readonly enqueueProjectSave: SerialQueue;
 }
 let openCapture: OpenCapture | null = null;
 
@@ -94,7 +97,8 @@ async function readCapture(
     ...(initialFrameStyle && !manifest && { initialFrameStyle }),
     startWithSystemWallpaper: appState.preferences.startCaptureProjectsWithSystemWallpaper,
   };
-  return { data, manifestPath, storedManifest, recovery, projectDir: recovery?.projectDir ?? getBundleOfPng(pngPath) };
+  const projectDir = recovery?.projectDir ?? getBundleOfPng(pngPath);
+  return { data, manifestPath, storedManifest, recovery, projectDir, enqueueProjectSave: createSerialQueue() };
 }
 
 /** The page reads the picture, and writes it and its edits. */

@@ -107,6 +107,19 @@ test('a project is asked for once, and again with Save As; autosaves stay in the
   expect(readFileSync(path.join(projectDir, 'screenshot.png'))).toEqual(png);
 });
 
+test('a save that is asked for during another goes to the project that the other one names', async () => {
+  lay({ 'One.lumarek/screenshot.png': png, 'One.lumarek/manifest.json': '{"turn":1}' });
+  await createCaptureEditorWindow(path.join(folder, 'One.lumarek/screenshot.png'));
+  const two = path.join(folder, 'Two.lumarek');
+  dialog.answers.push({ canceled: false, filePath: two });
+  await Promise.all([
+    ask('save-project', { manifestJson: '{"turn":2}', saveAs: true }),
+    ask('save-project', { manifestJson: '{"turn":3}' }),
+  ]);
+  expect(read(two, 'manifest.json')).toBe('{"turn":3}');
+  expect(read(folder, 'One.lumarek/manifest.json')).toBe('{"turn":1}');
+});
+
 test('a project that fails leaves what was there', async () => {
   lay({
     'Desktop/video.lumarek/project.json': '{}',

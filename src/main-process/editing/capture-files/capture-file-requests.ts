@@ -249,7 +249,12 @@ const forOpenCapture =
 export function registerCaptureFileRequests(): void {
   registerIpc('capture-editor:save-manifest', forOpenCapture('[capture-flow] manifest save failed:', saveManifest));
   registerIpc('capture-editor:save-image', forOpenCapture('[capture-editor] save image failed:', saveImage));
-  registerIpc('capture-editor:save-project', forOpenCapture('[capture-editor] save-project failed:', saveProject));
+  registerIpc(
+    'capture-editor:save-project',
+    forOpenCapture('[capture-editor] save-project failed:', (capture, payload, sender) =>
+      capture.enqueueProjectSave(() => saveProject(capture, payload, sender)),
+    ),
+  );
   registerIpc('capture-editor:export', forOpenCapture('[capture-editor] export failed:', exportImage));
   registerIpc('capture-editor:copy-to-clipboard', forOpenCapture('[capture-editor] copy failed:', copyImage));
   registerIpc('capture-editor:open-project', ({ sender }) =>
