@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -42,6 +42,13 @@ test('the work of an earlier version is offered with its files, which no longer 
   });
   lay(path.join(session, 'current.json'), { picture: getLocalFileUrl(at('var', picture)) });
 
+  // One that can't be moved holds up none of the others.
+  const taken = 'lumarek-recordings/taken/file';
+  for (const root of [at('var'), path.join(app.paths.userData, 'unsaved-work')]) lay(path.join(root, taken), root);
+
+  await expect(moveEarlierWork()).rejects.toThrow('ENOTEMPTY');
+  expect(readdirSync(at('var/lumarek-recordings'))).toEqual(['taken']);
+  rmSync(at('var/lumarek-recordings/taken'), { recursive: true });
   await moveEarlierWork();
   expect(existsSync(at('var/lumarek-recordings'))).toBe(false);
   const manager = new EditorRecoveryManager();

@@ -34,11 +34,23 @@ async function renameInSessions(moves: Move[]): Promise<void> {
   }
 }
 
+async function copyAway(from: string, to: string): Promise<void> {
+  // Under the name itself, half a video would pass for the whole one.
+  const copyPath = path.join(path.dirname(to), `.${path.basename(to)}`);
+  try {
+    await cp(from, copyPath, { recursive: true, preserveTimestamps: true });
+    await rename(copyPath, to);
+  } finally {
+    await rm(copyPath, { recursive: true, force: true });
+  }
+  await rm(from, { recursive: true });
+}
+
 async function moveEntry(from: string, to: string): Promise<void> {
-  await rename(from, to).catch(async () => {
+  await rename(from, to).catch((error) => {
     // The home folder can be on another disk.
-    await cp(from, to, { recursive: true, preserveTimestamps: true });
-    await rm(from, { recursive: true });
+    if (error.code === 'EXDEV') return copyAway(from, to);
+    throw error;
   });
 }
 
@@ -55,9 +67,15 @@ export async function moveEarlierWork(): Promise<void> {
   // On macOS its real path ends with the one that is in use, so the real one is replaced first.
   const linked = moves.map(({ from, to }) => ({ from: path.join(os.tmpdir(), path.basename(from)), to }));
   await renameInSessions([...moves, ...linked]);
+  let failure: unknown = null;
   for (const { from, to } of moves) {
     await mkdir(to, { recursive: true });
-    for (const name of await readdir(from)) await moveEntry(path.join(from, name), path.join(to, name));
-    await rm(from, { recursive: true });
+    for (const name of await readdir(from)) {
+      await moveEntry(path.join(from, name), path.join(to, name)).catch((error) => {
+        failure = error;
+      });
+    }
+    if (failure === null) await rm(from, { recursive: true });
   }
+  if (failure !== null) throw failure;
 }
