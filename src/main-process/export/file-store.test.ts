@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { copyFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { registerManagedRoot } from '../shell/files/managed-paths';
 import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
@@ -44,8 +44,6 @@ beforeEach(async () => {
   symlinkSync(at('outside/new'), at('root/dangling'));
   await registerManagedRoot(at('root'));
 });
-
-afterEach(() => {});
 
 test('a page writes a file, replaces it, moves it and deletes it', async () => {
   await request('file:write-binary', at('root/exports/notes.txt'), bytes('a longer first draft'));
