@@ -30,7 +30,7 @@ await scenario('desktop-icons', async (machine) => {
   const environment = prepareSystem(machine.system, machine.screen);
   // As the next login does, though the application never starts again.
   execFileSync('launchctl', ['load', agent], { env: { ...process.env, ...environment, HOME: machine.home } });
-  assert.ok(areBack());
+  await until('the login to bring the icons back', areBack);
   assert.equal(existsSync(agent), false);
 
   await (await startAndHide()).kill();
