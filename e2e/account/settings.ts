@@ -101,7 +101,10 @@ await scenario(
         mkdirSync(folder);
         const chooser = desktop.expectDialog();
         await dock.click(button(name));
-        await (await chooser).choosePaths(folder);
+        const dialog = await chooser;
+        assert.equal(dock.record.level, 0, 'The dialog lies above the settings.');
+        await dialog.choosePaths(folder);
+        await desktop.until('the dock to float again', () => dock.record.level > 0);
         await expectChange({ [key]: folder });
       }
     }

@@ -48,7 +48,7 @@ providePartialServices({
   capturePreview: { warmCapturePreviewPool: note('warm the card') },
   captureDock: {
     makeWayForEditor: () => {},
-    letMouseThrough: () => () => {},
+    stayBelowDialog: () => () => {},
     startDockActivationTrace: () => {},
     traceDock: () => {},
     showDefaultDockViewForActivation: note('show the dock'),

@@ -24,8 +24,8 @@ export interface CaptureDockService {
   handleDisplayRemoved(display: Display): void;
   handleDisplayChanged(): void;
   applyDockCaptureProtection(): void;
-  /** Keeps the dock from taking the clicks of a dialog, until the returned function is called. */
-  letMouseThrough(): () => void;
+  /** Keeps the dock from covering a dialog and taking its clicks, until the returned function is called. */
+  stayBelowDialog(): () => void;
   startDockActivationTrace(source: string): void;
   traceDock(event: string, details?: object): void;
 }

@@ -24,9 +24,9 @@ import {
 } from './dock-commands';
 import {
   evaluateDockMouseInteractive,
-  letMouseThrough,
   setDockInteractiveHold,
   setDockKeyboardFocus,
+  stayBelowDialog,
 } from './dock-mouse';
 import {
   getCurrentDockDisplay,
@@ -116,7 +116,7 @@ export const captureDock: CaptureDockService = {
     areaSelection.refitAreaOverlay();
   },
   applyDockCaptureProtection,
-  letMouseThrough,
+  stayBelowDialog,
   startDockActivationTrace,
   traceDock,
 };

@@ -1,6 +1,6 @@
 import { type BrowserWindow, screen } from 'electron';
 import { releaseKeyboard } from '../floating-window';
-import { dockState, getDock, getDockContentScreenRect, isInside } from './dock-state';
+import { DOCK_LEVEL, dockState, getDock, getDockContentScreenRect, isInside } from './dock-state';
 import { traceDock, traceDockCursorZone } from './dock-trace';
 
 const CURSOR_POLL_MS = 45;
@@ -14,7 +14,6 @@ const DOCK_CONTENT_EXIT_MARGIN_PX = 10;
 let cursorPoll: NodeJS.Timeout | undefined;
 let lastCursor = { x: 0, y: 0 };
 let cursorMovedAtMs = 0;
-/** They lie below the dock. */
 let openDialogCount = 0;
 
 function isCursorOverDockContent(margin: number): boolean {
@@ -38,15 +37,25 @@ function applyDockMouseInteractive(interactive: boolean): void {
   traceDock('ignore-mouse-events-transition-after', { isInteractive });
 }
 
+/** On its own level the dock, with its settings, would cover them. The controls of a recording stay within reach. */
+const isBelowDialogs = (): boolean => openDialogCount > 0 && dockState.surface !== 'bar';
+
+function applyDockLevel(): void {
+  const isLowered = isBelowDialogs();
+  if (isLowered === dockState.isLowered) return;
+  dockState.isLowered = isLowered;
+  getDock()?.setAlwaysOnTop(!isLowered, DOCK_LEVEL);
+}
+
 /** The window is far larger than its bar, so it takes the mouse only while the cursor is over that. */
 export function evaluateDockMouseInteractive(): void {
+  applyDockLevel();
   if (!getDock()?.isVisible()) {
     applyDockMouseInteractive(false);
     return;
   }
   traceDockCursorZone();
-  // The controls of a recording stay within reach, whatever was left open before it.
-  if (openDialogCount > 0 && dockState.surface !== 'bar') {
+  if (isBelowDialogs()) {
     applyDockMouseInteractive(false);
     return;
   }
@@ -54,7 +63,7 @@ export function evaluateDockMouseInteractive(): void {
   applyDockMouseInteractive(isCursorAtDock(margin));
 }
 
-export function letMouseThrough(): () => void {
+export function stayBelowDialog(): () => void {
   openDialogCount += 1;
   evaluateDockMouseInteractive();
   return () => {

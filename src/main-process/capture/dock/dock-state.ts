@@ -3,6 +3,9 @@ import type { Rectangle } from '#contracts/base/geometry';
 import type { DockContentBounds, DockShortcutSurface } from '#contracts/capture/dock';
 import { appWindows, isLiveWindow } from '../../app-state';
 
+/** Above the overlays on which a person selects and draws. */
+export const DOCK_LEVEL = 'screen-saver';
+
 /** What the files of the capture dock share. */
 export const dockState = {
   /** The display that the dock lives on; null is the primary display. */
@@ -15,6 +18,8 @@ export const dockState = {
   surface: 'mode-picker' as DockShortcutSurface,
   /** The window takes the mouse; otherwise it is click-through. */
   isMouseInteractive: false,
+  /** An open dialog lies above it. */
+  isLowered: false,
   /** It takes the mouse wherever the cursor is: a menu or a dialog reaches beyond the reported content. */
   isHeldInteractive: false,
   /** The page takes keys, for its shortcuts or a dialog. */

@@ -19,7 +19,7 @@ import { forgetDockInputRequests, releaseDockInput, startDockCursorPolling, stop
 import { getDockBounds, startDockBoundsWatcher, stopDockBoundsWatcher } from './dock-placement';
 import { stopDockReposition } from './dock-reposition';
 import { completePendingDockActivation, hideDockWindow, revealDockWindow } from './dock-reveal';
-import { dockState, getDock } from './dock-state';
+import { DOCK_LEVEL, dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
 
 const ROUTE = '/dock';
@@ -61,6 +61,7 @@ function followWindow(dock: BrowserWindow): void {
   dock.once('closed', () => {
     endWorkOfPage();
     dockState.isMouseInteractive = false;
+    dockState.isLowered = false;
     dockState.contentBounds = null;
     if (appWindows.dock === dock) appWindows.dock = null;
     traceDock('dock-window-closed');
@@ -110,7 +111,7 @@ function openDock(showOnReady: boolean): void {
   const { dockDisplayId } = appState.preferences;
   dockState.displayId = screen.getAllDisplays().some(({ id }) => id === dockDisplayId) ? dockDisplayId : null;
   isPageLost = false;
-  const dock = createFloatingWindow('screen-saver', {
+  const dock = createFloatingWindow(DOCK_LEVEL, {
     route: ROUTE,
     title: 'Lumarek',
     ...getDockBounds(DOCK_SIZE),

@@ -14,7 +14,7 @@ import { registerProjectRequests } from './project-requests';
 const opened: string[] = [];
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
-  captureDock: { makeWayForEditor: () => {}, letMouseThrough: () => () => {} },
+  captureDock: { makeWayForEditor: () => {}, stayBelowDialog: () => () => {} },
   cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorWindows: { openProjectBundle: async (projectDir) => void opened.push(projectDir) },

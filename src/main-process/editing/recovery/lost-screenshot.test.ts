@@ -27,7 +27,7 @@ registerCaptureEditor();
 registerCaptureFileRequests();
 registerRecoveryRequests();
 providePartialServices({
-  captureDock: { makeWayForEditor: () => {}, clearScreenForEditor: () => {}, letMouseThrough: () => () => {} },
+  captureDock: { makeWayForEditor: () => {}, clearScreenForEditor: () => {}, stayBelowDialog: () => () => {} },
   cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery,

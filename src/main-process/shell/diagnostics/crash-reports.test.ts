@@ -20,7 +20,7 @@ beforeAll(() => {
   registerCrashReportChannels();
   provideServices({
     captureDock: {
-      letMouseThrough: () => {
+      stayBelowDialog: () => {
         dockMouse.push('through');
         return () => void dockMouse.push('taken');
       },
