@@ -60,6 +60,13 @@ function EditorWithPopups() {
 
 const entry = (name: string) => page.getByRole('menuitem', { name, exact: true });
 
+/** The submenu takes the keys only once it is laid out. */
+async function chooseByKeys(wayIntoSubmenu: string, name: string): Promise<void> {
+  await userEvent.keyboard(wayIntoSubmenu);
+  await expect.element(entry(name)).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+}
+
 test.each<[how: string, close: () => Promise<unknown>]>([
   [
     'by a click on an entry',
@@ -68,14 +75,12 @@ test.each<[how: string, close: () => Promise<unknown>]>([
         .click()
         .then(() => entry('Redo').click()),
   ],
-  ['by the keyboard', () => userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowRight}{Enter}')],
+  ['by the keyboard', () => chooseByKeys('{ArrowDown}{ArrowDown}{ArrowRight}', 'Redo')],
   ['by Escape', () => userEvent.keyboard('{Escape}')],
   [
     'for a message, which is read',
     () =>
-      userEvent
-        .keyboard('{ArrowDown}{ArrowRight}{Enter}')
-        .then(() => page.getByRole('button', { name: 'Dismiss' }).click()),
+      chooseByKeys('{ArrowDown}{ArrowRight}', 'Save').then(() => page.getByRole('button', { name: 'Dismiss' }).click()),
   ],
 ])("the keys are the editor's once its menu has closed %s, and Tab goes on behind the menu", async (_, close) => {
   await page.viewport(1000, 700);
