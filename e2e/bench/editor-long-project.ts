@@ -75,7 +75,7 @@ await dock.request('updateAppPreferences', { optimizedPlaybackEnabled: false });
 const editor = await openEditor(lumarek, { videoPath, cursorPath, hasMicAudio: true });
 await until('the first frame', async () => (await shownFrame(editor)) ?? undefined, 60_000);
 await editor.evaluate(`(${FILL_PROJECT})(${EDITOR_ROOT})`);
-await editor.waitFor({ text: 'Subtitles' });
+await until('the captions', async () => (await editor.count({ css: 'img[src$="subtitles.svg"]' })) || undefined);
 
 /** Processor time of the page itself: how busy the machine is doesn't count. */
 const inspect = (command: string, params?: object) => desktop.call('inspectWindow', editor.id, command, params);
