@@ -1,6 +1,9 @@
 import { app } from 'electron';
 import { loadApplication } from './lifecycle/load-application';
 import { identifyApplication } from './shell/launch/application-identity';
+import { ignoreSwitchesOfOthers } from './shell/launch/command-line-switches';
+
+ignoreSwitchesOfOthers();
 
 // The lock belongs to the user-data folder, which is chosen first.
 identifyApplication();

@@ -1,5 +1,6 @@
 import { readBuildSettings } from '../build-settings';
 import { readDevelopmentSettings } from '../development-settings';
+import { readEnvironmentSetting } from '../environment-setting';
 
 interface SupabaseConfig {
   url: string;
@@ -19,7 +20,7 @@ export function readSupabaseConfig(scriptsFolder?: string): SupabaseConfig | nul
   const build = readBuildSettings('supabase-runtime-config.json', scriptsFolder);
   // An empty value is a value too: it wins over the sources after it.
   const read = (names: string[], buildName: string) => {
-    const values = [...names.map((name) => process.env[name]), ...names.map((name) => development[name])];
+    const values = [...names.map(readEnvironmentSetting), ...names.map((name) => development[name])];
     return values.find((value) => value !== undefined) ?? build[buildName];
   };
   const url = read(urlNames, 'supabaseUrl');

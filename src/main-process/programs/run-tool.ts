@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import path from 'node:path';
-import { readStandInSetting } from '../stand-in-settings';
+import { readEnvironmentSetting } from '../environment-setting';
 import { type RunOptions, runProgram } from './run-program';
 
 /**
@@ -9,7 +9,7 @@ import { type RunOptions, runProgram } from './run-program';
  * tools are called by their full path.
  */
 function findTool(program: string): string {
-  const folder = readStandInSetting('LUMAREK_SYSTEM_TOOLS');
+  const folder = readEnvironmentSetting('LUMAREK_SYSTEM_TOOLS');
   const replacement = folder && path.join(folder, path.basename(program));
   return replacement && existsSync(replacement) ? replacement : program;
 }

@@ -37,7 +37,10 @@ class App extends EventEmitter {
   }
   whenReady = async () => {};
   setAsDefaultProtocolClient() {}
-  readonly commandLine = { appendSwitch() {} };
+  readonly commandLine = {
+    appendSwitch() {},
+    removeSwitch: (name: string) => this.asked.push(['removeSwitch', name]),
+  };
   hasSingleInstanceLock = true;
   requestSingleInstanceLock() {
     this.asked.push(['requestSingleInstanceLock']);

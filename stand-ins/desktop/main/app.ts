@@ -53,7 +53,7 @@ class Application extends EventEmitter implements AppPart {
   readonly isPackaged = runtime().isPackaged;
   readonly dock = isMac() ? dock : undefined;
   /** The browser runs before the application does, with switches of its own. */
-  readonly commandLine = { appendSwitch() {} };
+  readonly commandLine = { appendSwitch() {}, removeSwitch() {} };
 
   private readonly paths: ApplicationPaths;
   private applicationName: string;

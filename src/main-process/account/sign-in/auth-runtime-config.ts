@@ -4,6 +4,7 @@ import { isJsonObject } from '#contracts/base/json';
 import { appState } from '../../app-state';
 import { readBuildSettings } from '../../build-settings';
 import { callService, jsonOf } from '../../call-service';
+import { readEnvironmentSetting } from '../../environment-setting';
 
 const DEFAULT_CONFIG: AuthRuntimeConfig = { turnstileEnabled: true };
 const SUCCESS_CACHE_MS = 60_000;
@@ -19,7 +20,8 @@ const parseAuthRuntimeConfig = (value: unknown): AuthRuntimeConfig => ({
 
 /** The document lies on the server of the update feed. */
 function findAuthRuntimeConfigUrl(): URL {
-  const server = process.env.LUMAREK_UPDATE_URL ?? readBuildSettings('update-runtime-config.json').updateUrl;
+  const server =
+    readEnvironmentSetting('LUMAREK_UPDATE_URL') ?? readBuildSettings('update-runtime-config.json').updateUrl;
   if (typeof server !== 'string') throw new Error('This build names no update server.');
   const url = new URL('/app/auth-runtime-config.json', server);
   if (url.protocol !== 'https:' && !appState.isDev) throw new Error(`"${url.origin}" is no HTTPS address.`);

@@ -2,7 +2,7 @@ import path from 'node:path';
 import { app } from 'electron';
 import * as v from 'valibot';
 import { readBuildSettings } from '../../build-settings';
-import { readStandInSetting } from '../../stand-in-settings';
+import { readEnvironmentSetting } from '../../environment-setting';
 import { MODEL_NAME } from './model-files';
 import type { ModelArchive } from './worker-protocol';
 
@@ -19,7 +19,7 @@ export const getSpeechFolder = (): string =>
   path.join(app.getPath('home'), 'Library', 'Application Support', 'lumarek', 'parakeet');
 
 export function readModelArchive(): ModelArchive | null {
-  const local = readStandInSetting('LUMAREK_SPEECH_MODEL');
+  const local = readEnvironmentSetting('LUMAREK_SPEECH_MODEL');
   if (local) return JSON.parse(local);
   const { success, output } = v.safeParse(builtInArchive, readBuildSettings('speech-runtime-config.json'));
   return success ? output : null;

@@ -1,5 +1,6 @@
 import { readBuildSettings } from '../../build-settings';
 import { readDevelopmentSettings } from '../../development-settings';
+import { readEnvironmentSetting } from '../../environment-setting';
 
 /** The project key and the address of the analytics service; null when one is missing, which switches analytics off. */
 export function readAnalyticsSettings(scriptsFolder?: string): { projectKey: string; serviceUrl: string } | null {
@@ -7,8 +8,10 @@ export function readAnalyticsSettings(scriptsFolder?: string): { projectKey: str
   const build = readBuildSettings('posthog-runtime-config.json', scriptsFolder);
   // An empty value is a value too: it wins over the sources after it.
   const projectKey =
-    process.env.POSTHOG_PROJECT_API_KEY ?? development.POSTHOG_PROJECT_API_KEY ?? build.posthogProjectApiKey;
-  const serviceUrl = process.env.POSTHOG_HOST ?? development.POSTHOG_HOST ?? build.posthogHost;
+    readEnvironmentSetting('POSTHOG_PROJECT_API_KEY') ??
+    development.POSTHOG_PROJECT_API_KEY ??
+    build.posthogProjectApiKey;
+  const serviceUrl = readEnvironmentSetting('POSTHOG_HOST') ?? development.POSTHOG_HOST ?? build.posthogHost;
   if (typeof projectKey !== 'string' || typeof serviceUrl !== 'string' || !projectKey || !serviceUrl) return null;
   return { projectKey, serviceUrl };
 }
