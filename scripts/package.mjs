@@ -28,6 +28,7 @@ setUp();
 const { build } = await import('electron-builder');
 const { writeLegalNotices } = await import('./legal-notices.mjs');
 const { readReleaseSettings } = await import('./release/release-settings.mjs');
+const { requireSystem } = await import('./release/require-system.mjs');
 const { signFeed } = await import('./release/sign-feed.mjs');
 const { stageApplication } = await import('./release/stage-application.mjs');
 const { writeIcon } = await import('./release/write-icon.mjs');
@@ -51,6 +52,7 @@ writeFileSync(path.join(resources, 'update-public-key.pem'), publicKey);
 if (!settings.helpersFolder) console.warn('No "helpersFolder" is set: the application takes its fallbacks.');
 
 const { $schema, ...config } = JSON.parse(readFileSync(path.join(root, 'packaging/electron-builder.json'), 'utf8'));
+let bundleFolder;
 await build({
   projectDir: root,
   mac: options.dir ? ['dir'] : [],
@@ -61,6 +63,9 @@ await build({
     electronDist: options.runtime && path.resolve(options.runtime),
     // The staged packages are complete and already built for this system.
     beforeBuild: async () => false,
+    afterPack: ({ appOutDir }) => {
+      bundleFolder = path.join(appOutDir, `${config.productName}.app`);
+    },
     files: ['**', { from: 'node_modules', to: 'node_modules' }],
     extraResources: [resources, settings.helpersFolder].filter(Boolean).map((from) => ({ from, to: '.' })),
     publish: { provider: 'generic', url: settings.updates.feedUrl },
@@ -72,5 +77,9 @@ await build({
     mac: { ...config.mac, icon, entitlements, entitlementsInherit: entitlements },
   },
 });
-if (!options.dir) signFeed(path.join(output, 'latest-mac.yml'), version, signingKey);
+if (!options.dir) {
+  const feed = path.join(output, 'latest-mac.yml');
+  signFeed(feed, version, signingKey);
+  requireSystem(feed, path.join(bundleFolder, 'Contents/Info.plist'));
+}
 rmSync(staging, { recursive: true });

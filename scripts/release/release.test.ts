@@ -3,9 +3,11 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { parseUpdateInfo } from 'electron-updater/out/providers/Provider';
+import * as plist from 'plist';
 import { expect, onTestFinished, test } from 'vitest';
 import { assertReleaseSignature } from '../../src/main-process/shell/updates/release-signature';
 import { readReleaseSettings } from './release-settings.mjs';
+import { requireSystem } from './require-system.mjs';
 import { signFeed } from './sign-feed.mjs';
 
 const EXAMPLE = path.join(import.meta.dirname, '../../packaging/release.example.json');
@@ -48,4 +50,17 @@ test('an installed application accepts each file of a signed feed, and only for 
     await assertReleaseSignature({ ...release, version: '1.2.0' }, keyFile);
     await expect(assertReleaseSignature({ ...release, version: '1.3.0' }, keyFile)).rejects.toThrow('not signed');
   }
+});
+
+test.each([
+  ['12.0', '21.0.0'],
+  ['13.0.0', '22.0.0'],
+  ['15.4', '24.0.0'],
+  ['26.0', '25.0.0'],
+])('a release that needs macOS %s is offered from Darwin %s on', (macVersion, darwinVersion) => {
+  const feed = fileWith('latest-mac.yml', "version: 1.2.0\nfiles: []\nreleaseDate: '2026-01-01T00:00:00.000Z'\n");
+  const info = fileWith('Info.plist', plist.build({ LSMinimumSystemVersion: macVersion }), path.dirname(feed));
+  requireSystem(feed, info);
+  const update = parseUpdateInfo(readFileSync(feed, 'utf8'), 'latest-mac.yml', new URL('https://updates.example'));
+  expect(update.minimumSystemVersion).toBe(darwinVersion);
 });
