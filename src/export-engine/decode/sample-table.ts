@@ -65,12 +65,15 @@ export class SampleTable {
     return this.frameTimesUs.length > 0;
   }
 
-  /** The timestamp of the frame to show at a time. */
-  findFrameTimeUs(targetUs: number): number {
-    const index = findLastAtOrBefore(this.frameTimesUs, targetUs);
+  /** The timestamp of the frame to show at a time, in a clip that ends before the frames from `endUs` on. */
+  findFrameTimeUs(targetUs: number, endUs: number): number {
+    // Timestamps are rounded: one that is a microsecond early can be that of the first frame after the cut.
+    const lastIndex = findLastAtOrBefore(this.frameTimesUs, endUs - 2);
+    const index = Math.min(findLastAtOrBefore(this.frameTimesUs, targetUs), lastIndex);
     const before = this.frameTimesUs[index];
     const after = this.frameTimesUs[index + 1];
     if (before === undefined || after === undefined) return before ?? after!;
+    if (index === lastIndex) return before;
     // Timestamps are rounded: a time halfway between two frames must not fall now on one, now on the other.
     return after - targetUs < Math.min(targetUs - before - 2, MAX_LEAD_US) ? after : before;
   }

@@ -15,7 +15,7 @@ async function open(video: number[] | Blob, crop: Parameters<typeof VideoDecoder
   });
   async function framesAt(...seconds: number[]): Promise<number[]> {
     const numbers: number[] = [];
-    for (const time of seconds) numbers.push(readGray((await decoder.getFrameAtTime(time)).picture));
+    for (const time of seconds) numbers.push(readGray((await decoder.getFrameAtTime(time, Infinity)).picture));
     return numbers;
   }
   return { decoder, framesAt };
@@ -35,12 +35,14 @@ test('a screen that stood still changes when it did, not halfway there', async (
 
 test('a picture is cropped, and the same frame is not handed out twice', async () => {
   const { decoder } = await open([0, 0.1], { x: 0.25, y: 0, width: 0.5, height: 0.001 });
-  const { bitmap, sourceTimestampUs } = await decoder.getFrameAtTimeDetailed(0);
+  const { bitmap, sourceTimestampUs } = await decoder.getFrameAtTimeDetailed(0, Infinity);
   expect([bitmap!.width, bitmap!.height]).toEqual([32, 1]);
-  const again = await decoder.getFrameAtTimeDetailed(0.01, { skipBitmapIfSourceTimestampUs: sourceTimestampUs });
+  const again = await decoder.getFrameAtTimeDetailed(0.01, Infinity, {
+    skipBitmapIfSourceTimestampUs: sourceTimestampUs,
+  });
   expect(again).toEqual({ bitmap: null, sourceTimestampUs });
   decoder.close();
-  await expect(decoder.getFrameAtTime(0)).rejects.toThrow('called after close()');
+  await expect(decoder.getFrameAtTime(0, Infinity)).rejects.toThrow('called after close()');
 });
 
 test('a decoder that fails starts again at a key frame, but not for ever', async () => {

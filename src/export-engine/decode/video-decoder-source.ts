@@ -78,14 +78,18 @@ export class VideoDecoderSource {
     return this.painter.canvas.height;
   }
 
-  /** Lends the cropped picture: the next request paints over it. Frames that look alike share their `pictureId`. */
+  /**
+   * Lends the cropped picture: the next request paints over it. Frames that look alike share their `pictureId`. None that
+   * starts at the end of its clip or later is given.
+   */
   async getFrameAtTime(
     time: SourceTime,
+    clipEndTime: SourceTime,
   ): Promise<{ picture: OffscreenCanvas; pictureId: number; sourceTimestampUs: number }> {
     if (this.isClosed) throw new Error('[VideoDecoderSource] getFrameAtTime called after close()');
     const targetUs = toMicroseconds(time);
     const endRequest = this.statistics.beginRequest(targetUs);
-    const frame = await this.decoder.decode(this.video.table.findFrameTimeUs(targetUs));
+    const frame = await this.decoder.decode(this.video.table.findFrameTimeUs(targetUs, toMicroseconds(clipEndTime)));
     const sourceTimestampUs = frame.timestamp;
     if (sourceTimestampUs !== this.paintedTimestampUs) {
       const startedAtMs = performance.now();
@@ -100,9 +104,10 @@ export class VideoDecoderSource {
   /** The picture as a bitmap, which the caller closes; none when it is the frame that the caller has already. */
   async getFrameAtTimeDetailed(
     time: SourceTime,
+    clipEndTime: SourceTime,
     { skipBitmapIfSourceTimestampUs }: { skipBitmapIfSourceTimestampUs?: number | null } = {},
   ): Promise<{ bitmap: ImageBitmap | null; sourceTimestampUs: number }> {
-    const { picture, sourceTimestampUs } = await this.getFrameAtTime(time);
+    const { picture, sourceTimestampUs } = await this.getFrameAtTime(time, clipEndTime);
     const bitmap = sourceTimestampUs === skipBitmapIfSourceTimestampUs ? null : await createImageBitmap(picture);
     return { bitmap, sourceTimestampUs };
   }

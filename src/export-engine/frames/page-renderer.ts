@@ -28,8 +28,8 @@ class SoughtVideo implements VideoPictures {
     return this.video.duration;
   }
 
-  async getFrameAtTime(time: SourceTime) {
-    await showVideoFrame(this.video, time, this.signal);
+  async getFrameAtTime(time: SourceTime, clipEndTime: SourceTime) {
+    await showVideoFrame(this.video, time, clipEndTime, this.signal);
     // Drawn smaller, an element leaves pixels out whatever the smoothing quality, which breaks up text and mosaics.
     this.copy ??= createOpaqueContext({ width: this.videoWidth, height: this.videoHeight });
     const { canvas } = this.copy;

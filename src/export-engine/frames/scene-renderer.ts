@@ -23,8 +23,11 @@ type RenderedScene = Omit<FrameScene, 'layoutScale' | 'images' | 'wallpaper'> &
 export interface VideoPictures {
   readonly videoWidth: number;
   readonly videoHeight: number;
-  /** Lends a picture: the next request paints over it. Only those that look alike share their `pictureId`. */
-  getFrameAtTime(time: SourceTime): Promise<{ picture: CanvasImageSource; pictureId: number }>;
+  /**
+   * Lends a picture: the next request paints over it. Only those that look alike share their `pictureId`. What starts at
+   * the end of the clip or later was cut away, and is never given.
+   */
+  getFrameAtTime(time: SourceTime, clipEndTime: SourceTime): Promise<{ picture: CanvasImageSource; pictureId: number }>;
 }
 
 /** The media of a scene, without those that may be missing. */
@@ -131,9 +134,9 @@ export class SceneRenderer {
       this.media.cameras,
     );
     const [{ picture: source, pictureId }, bubble] = await Promise.all([
-      this.getSource(moment).getFrameAtTime(moment.mediaSourceTime),
+      this.getSource(moment).getFrameAtTime(moment.mediaSourceTime, moment.clipEndTime),
       camera?.video
-        .getFrameAtTime(camera.cameraTime)
+        .getFrameAtTime(camera.cameraTime, camera.cameraTime + camera.segment.endTime - moment.sequenceTime)
         .then(({ picture }) => createFrameBubble(scene, moment, camera, picture)),
     ]);
     const pictures = {

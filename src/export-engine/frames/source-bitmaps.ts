@@ -75,9 +75,12 @@ export class SourceBitmaps {
     return this.decoder;
   }
 
-  private async decode(decoder: VideoDecoderSource, { mediaSourceTime }: PlannedFrame): Promise<SourceBitmap> {
+  private async decode(
+    decoder: VideoDecoderSource,
+    { mediaSourceTime, clipEndTime }: PlannedFrame,
+  ): Promise<SourceBitmap> {
     const options = { skipBitmapIfSourceTimestampUs: this.lastTimestampUs };
-    const { bitmap, sourceTimestampUs } = await decoder.getFrameAtTimeDetailed(mediaSourceTime, options);
+    const { bitmap, sourceTimestampUs } = await decoder.getFrameAtTimeDetailed(mediaSourceTime, clipEndTime, options);
     this.lastTimestampUs = sourceTimestampUs;
     if (!bitmap) this.timing.videoBitmapReuseCount++;
     return { bitmap, reusePreviousBitmap: !bitmap, videoWidth: decoder.videoWidth, videoHeight: decoder.videoHeight };
@@ -110,10 +113,14 @@ export class SourceBitmaps {
     return null;
   }
 
-  private async captureVideoFrameBitmap({ sourceIndex, mediaSourceTime }: PlannedFrame): Promise<SourceBitmap> {
+  private async captureVideoFrameBitmap({
+    sourceIndex,
+    mediaSourceTime,
+    clipEndTime,
+  }: PlannedFrame): Promise<SourceBitmap> {
     const { media, scene, signal } = this.context;
     const video = media.videoOf(sourceIndex);
-    await showVideoFrame(video, mediaSourceTime, signal);
+    await showVideoFrame(video, mediaSourceTime, clipEndTime, signal);
     const { x, y, width, height } = toPixelCrop(
       { width: video.videoWidth, height: video.videoHeight },
       scene.cropRegion,

@@ -1,3 +1,4 @@
+import type { SourceTime } from '#contracts/base/time-axes';
 import { describeMoment } from '#render-model/compose/describe-moment';
 import type { FrameMoment } from '#render-model/compose/frame-scene';
 import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
@@ -9,6 +10,8 @@ const CUT_TOLERANCE_SECONDS = 0.0005;
 /** One frame of a segment: which picture it shows and how that is composed. */
 export interface PlannedFrame extends FrameMoment, ExportFrameTiming {
   sourceIndex: number;
+  /** Where the segment ends in its source. */
+  clipEndTime: SourceTime;
 }
 
 /** Whether a segment goes on in the same recording where the one before it stopped: the split must not show. */
@@ -33,6 +36,7 @@ export const frameAt = (plan: RenderPlan, segmentIndex: number, frameInSegment: 
   return {
     ...moment,
     ...timing,
+    clipEndTime: entry.sourceEndTime,
     sourceIndex: getSegmentSourceIndex(entry.segment),
     snapCamera: frameInSegment === 0 && !continuesFootage(plan, segmentIndex),
     padding: moment.padding * layoutScale,

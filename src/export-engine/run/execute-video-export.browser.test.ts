@@ -1,5 +1,6 @@
 import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { ExportTelemetrySummary } from '#contracts/export/export-job';
 import type { ExportScene } from '#contracts/export/export-scene';
 import { VideoDecoderSource } from '../decode/video-decoder-source';
@@ -14,6 +15,7 @@ vi.setConfig({ testTimeout: 120_000 });
 
 const FRAMES = 12;
 const STREAMING = { workerJobMode: 'off' } as const;
+const FULL_SCREEN_CAMERA = { ...DEFAULT_CAMERA_SETTINGS, positionMode: 'screen', radius: 0 } as const;
 
 let scene: ExportScene;
 let workers: { isRunning: boolean }[];
@@ -134,6 +136,23 @@ test.each<[string, ExportEngineOptions]>([
   const videoSrc = URL.createObjectURL(await makeGrayVideo([0, 0.1, 0.3]));
   const { frames } = await exportScene(options, { videoSrc });
   expect(frames).toEqual([0, 0, 0, 1, 1, 1, 1, 1, 1, 2, 2, 2]);
+});
+
+test.each<[string, ExportEngineOptions, boolean]>([
+  ['a whole job', {}, false],
+  ['streaming', STREAMING, false],
+  ['an element', { decoderMode: 'force-html-seek-capture' }, false],
+  ['a camera in a whole job', {}, true],
+  ['a camera in an element', { decoderMode: 'force-html-seek-capture' }, true],
+])('%s ends with the last picture before a cut, however near the next one is', async (_, options, hasCamera) => {
+  const span = { startTime: 1 / 30 - 0.0003, endTime: 5 / 30 };
+  const videoUrl = scene.videoSrc;
+  const take = { id: 'camera', videoUrl, recordingStartTime: span.startTime, originalStartTime: 0, originalEndTime: 1 };
+  const camera = { cameraSegments: [{ ...take, ...span }], cameraSettingsById: { camera: FULL_SCREEN_CAMERA } };
+  // Behind the camera, the screen shows its first picture only.
+  const videoSrc = hasCamera ? URL.createObjectURL(await makeGrayVideo([0])) : videoUrl;
+  const changes = { videoSrc, videoSegments: [{ id: 'clip', ...span }], ...(hasCamera && camera) };
+  expect((await exportScene(options, changes)).frames).toEqual([1, 2, 3, 4, 4]);
 });
 
 test('an element shows each frame once when the file has its times in whole milliseconds', async () => {

@@ -9,6 +9,8 @@ const SEEK_TIMEOUT_MS = 15_000;
  * milliseconds.
  */
 const INSIDE_FRAME_SECONDS = 0.0006;
+/** An element rounds the times that it is given. */
+const BEFORE_CUT_SECONDS = 0.0001;
 const PICTURE_WAIT_MS = 250;
 
 const hasPicture = (video: HTMLVideoElement) =>
@@ -45,10 +47,15 @@ function inspectPicture(video: HTMLVideoElement, time: SourceTime): { startUs: n
 /** By element, a picture that has stayed beyond its stated length: the last one, or one before a gap in the file. */
 const lastingPictures = new WeakMap<HTMLVideoElement, number>();
 
-/** Has the element show the frame of this time. */
-export async function showVideoFrame(video: HTMLVideoElement, time: SourceTime, signal?: AbortSignal): Promise<void> {
+/** Has the element show the frame of this time, in a clip that ends before the frames from `clipEndTime` on. */
+export async function showVideoFrame(
+  video: HTMLVideoElement,
+  time: SourceTime,
+  clipEndTime: SourceTime,
+  signal?: AbortSignal,
+): Promise<void> {
   const before = hasPicture(video) ? inspectPicture(video, time).startUs : null;
-  await seekExportVideo(video, time + INSIDE_FRAME_SECONDS, signal);
+  await seekExportVideo(video, Math.min(time + INSIDE_FRAME_SECONDS, clipEndTime - BEFORE_CUT_SECONDS), signal);
   // The new picture comes from another thread, and on a busy machine later than the event that ends the seek.
   for (const deadlineMs = performance.now() + PICTURE_WAIT_MS; ; ) {
     const { startUs, isOfTime } = inspectPicture(video, video.currentTime);
