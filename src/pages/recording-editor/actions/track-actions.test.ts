@@ -133,7 +133,7 @@ describe('overlays', () => {
       return isActiveAt(drawn!, time) ? Number(getBlurOverlayOpacity(drawn!, time).toFixed(6)) : 0;
     };
     const opacities = blurs.map((blur) =>
-      [blur.startTime - 0.1, blur.startTime, blur.endTime - 0.001, blur.endTime, blur.endTime + 0.1].map((time) =>
+      [blur.startTime - 0.1, blur.startTime, blur.endTime - 0.00001, blur.endTime, blur.endTime + 0.1].map((time) =>
         opacityAt(blur, time),
       ),
     );

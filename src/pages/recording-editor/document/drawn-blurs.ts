@@ -7,10 +7,10 @@ import { changeEach } from './pieces';
 
 const ROUNDING_ERROR = 0.002;
 /**
- * An overlay that ends at a cut is drawn until this much before it: long enough to cover the clip's last frame, and not
- * the next clip's first one.
+ * An overlay that ends at a cut ends this much before it. Overlays are drawn up to a tenth of a millisecond longer than
+ * they last: it covers the clip's last frame, wherever that lies, and not the next clip's first one.
  */
-export const BEFORE_CUT_SECONDS = 0.0005;
+export const BEFORE_CUT_SECONDS = 0.000101;
 
 /**
  * The blurs as they are drawn. They fade in before their spans and out after them: inside, all that they hide is hidden.

@@ -51,18 +51,25 @@ test('title cards move what follows them in the plans, and leave the scene as th
 });
 
 test('the plan hides all that a blur hides, behind a cut, a title card and at another speed', () => {
-  const videoSegments = [segment('first', 1, 5), segment('fast', 7, 19, 2)];
+  const videoSegments = [
+    segment('first', 1, 5),
+    segment('fast', 7, 19, 2),
+    segment('slow', 19, 20, 0.25),
+    segment('last', 20, 21),
+  ];
   const blurs = [
     { span: [1, 2], output: [1, 2] },
     { span: [3, 5], output: [3, 5] },
     { span: [7, 9], output: [7, 8] },
     { span: [10, 14], output: [8.5, 10.5] },
-    { span: [15, 19], output: [11, 13] },
-  ].map(({ span: [startTime, endTime], output }) => ({
+    { span: [15, 19], output: [11, 13], isCut: true },
+    { span: [19, 20], output: [13, 17], isCut: true },
+  ].map(({ span: [startTime, endTime], output, isCut }) => ({
     blur: { ...box, id: 'blur', startTime: startTime!, endTime: endTime!, animationStyle: 'fade' as const },
     output: { from: output[0]!, to: output[1]! },
+    isCut,
   }));
-  for (const { blur, output } of blurs) {
+  for (const { blur, output, isCut } of blurs) {
     const { blurOverlays } = build({
       videoSegments,
       fillerBlocks: [card(0, 1), card(1, 2)],
@@ -73,6 +80,7 @@ test('the plan hides all that a blur hides, behind a cut, a title card and at an
     for (const time of [output.from, (output.from + output.to) / 2, output.to - 1 / 60])
       expect(opacityAt(time), `${blur.startTime} at ${time}`).toBeCloseTo(1);
     for (const time of [output.from - 0.25, output.to + 0.25]) expect(opacityAt(time)).toBe(0);
+    if (isCut) expect([output.to - 0.00001, output.to].map(opacityAt), 'around the cut').toEqual([1, 0]);
   }
 });
 

@@ -23,6 +23,7 @@ import {
   type ExportTimelineProjectionEntry,
 } from '#render-model/timeline/timeline-projection';
 import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
+import { BEFORE_CUT_SECONDS } from '../../document/drawn-blurs';
 import { GIF_SETTINGS } from '../export-settings';
 import { projectAnnotations } from './project-annotations';
 import { resolveCursorFrames, resolveStyleFrames, resolveZoomFrames } from './resolved-frames';
@@ -69,19 +70,27 @@ function buildQualityPlan({ format, frameRate, resolution, compression }: Export
 
 /**
  * Places what has the segments' own times in the finished video. A cut closes there, speeds count, and title cards play.
- * What begins before the video keeps its lead, so that it has faded in by the first frame.
+ * What begins before the video keeps its lead, so that it has faded in by the first frame. What ends just before a cut
+ * ends as much before it at any speed.
  */
 const createSpanPlacer = (projection: Projection): PlaceSpans => {
+  const findEntry = (time: VideoTime) =>
+    projection.find(({ segment }) => time < segment.endTime - BOUNDARY_TOLERANCE_SECONDS);
   const place = (time: VideoTime): OutputTime => {
-    const entry = projection.find(({ segment }) => time < segment.endTime - BOUNDARY_TOLERANCE_SECONDS);
+    const entry = findEntry(time);
     const { segment, outputStartTime, speed } = entry ?? projection.at(-1)!;
     const seconds = (time - segment.startTime) / speed;
     return outputStartTime + (entry === projection[0] ? seconds : Math.max(0, seconds));
   };
+  const placeEnd = (time: VideoTime): OutputTime => {
+    const entry = findEntry(time);
+    const isBeforeCut = entry && entry.segment.endTime - time < BEFORE_CUT_SECONDS + BOUNDARY_TOLERANCE_SECONDS;
+    return isBeforeCut ? entry.outputEndTime - BEFORE_CUT_SECONDS : place(time);
+  };
   return (items) =>
     projection.length === 0
       ? [...items]
-      : items.map((item) => ({ ...item, startTime: place(item.startTime), endTime: place(item.endTime) }));
+      : items.map((item) => ({ ...item, startTime: place(item.startTime), endTime: placeEnd(item.endTime) }));
 };
 
 function planSegment({ segmentPaddingById }: ExportScene, entry: ExportTimelineProjectionEntry): ExportSegmentPlan {
