@@ -118,7 +118,7 @@ export async function moveStoredEdits(oldPath: string, newPath: string): Promise
 /** Deletes old edits to which nothing leads any more: those of the listed screenshots are opened again from there. */
 export async function sweepCaptureManifestStore(): Promise<void> {
   const kept: string[] = [];
-  for (const { filePath } of services.receipts.list()) {
+  for (const { filePath } of services.receipts.listAll()) {
     const manifestPath = getSidecarPath(filePath);
     const wallpaper = getStoredWallpaper(await readManifest(manifestPath));
     kept.push(path.basename(manifestPath), ...(wallpaper ? [wallpaper] : []));

@@ -17,7 +17,8 @@ test('a video is listed before its thumbnail is made, and may be renamed or dele
   providePartialServices({ receipts, editorRecovery: { getLeasedPaths: () => new Set<string>() } });
   const at = (name: string) => path.join(folder, name);
   const thumbnailOf = (jobId: string) => path.join(folder, 'receipt-thumbnails', `${jobId}.jpg`);
-  const listed = () => receipts.list().map(({ filePath, thumbnailPath }) => [path.basename(filePath), thumbnailPath]);
+  const listed = () =>
+    receipts.listAll().map(({ filePath, thumbnailPath }) => [path.basename(filePath), thumbnailPath]);
 
   async function exportAndDuringThumbnail(name: string, act: () => void): Promise<void> {
     vi.mocked(extractShareThumbnail).mockImplementationOnce(async (_video, thumbnailPath) => {

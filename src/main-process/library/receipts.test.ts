@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
@@ -43,9 +52,25 @@ test('recents outlive a restart, the newest first and without those whose file i
   receipts.add(makeReceipt('old.png'));
   rmSync(at('gone.png'));
   await restart();
-  expect(receipts.list().map(({ id }) => id)).toEqual(['new.png', 'old.png']);
+  expect((await receipts.list()).map(({ id }) => id)).toEqual(['new.png', 'old.png']);
   expect(stored().map(({ id }) => id)).toEqual(['old.png', 'new.png']);
   expect([receipts.ownsFile(at('old.png')), receipts.ownsFile(at('gone.png'))]).toEqual([true, false]);
+});
+
+test('a recent on a disk that is away comes back with it, and one whose file is gone takes its picture along', async () => {
+  for (const folderName of ['disk', 'receipt-thumbnails']) mkdirSync(at(folderName));
+  for (const name of ['disk/away.mp4', 'gone.mp4']) {
+    const thumbnailPath = at(`receipt-thumbnails/${path.basename(name)}.jpg`);
+    writeFileSync(thumbnailPath, name);
+    receipts.add(makeReceipt(name, { thumbnailPath }));
+  }
+  renameSync(at('disk'), at('taken out'));
+  rmSync(at('gone.mp4'));
+  expect(await receipts.list()).toEqual([]);
+  expect(receipts.listAll().map(({ id }) => id)).toEqual(['disk/away.mp4']);
+  await vi.waitFor(() => expect(readdirSync(at('receipt-thumbnails'))).toEqual(['away.mp4.jpg']));
+  renameSync(at('taken out'), at('disk'));
+  expect(await receipts.list()).toHaveLength(1);
 });
 
 test('a screenshot that is moved while it is edited comes back when it is put back', async () => {
@@ -54,12 +79,12 @@ test('a screenshot that is moved while it is edited comes back when it is put ba
   const { getSidecarPath } = await import('../editing/capture-manifests');
   leasedPaths = new Set([getSidecarPath(filePath)]);
   rmSync(filePath);
-  expect(receipts.list()).toEqual([]);
+  expect(await receipts.list()).toEqual([]);
   writeFileSync(filePath, 'shot');
-  expect(receipts.list()).toHaveLength(1);
+  expect(await receipts.list()).toHaveLength(1);
   leasedPaths = new Set();
   rmSync(filePath);
-  receipts.list();
+  await receipts.list();
   expect(stored()).toEqual([]);
 });
 
@@ -111,7 +136,7 @@ test('a recent gets a new name, and its picture a new revision', () => {
   expect(stored()).toEqual([]);
 });
 
-test('entries that are no recents are left out', () => {
+test('entries that are no recents are left out', async () => {
   const whole = makeReceipt('a.png', { thumbnailPath: null, durationMs: null });
   const { thumbnailPath: _, ...withoutThumbnail } = whole;
   const broken = [
@@ -122,12 +147,12 @@ test('entries that are no recents are left out', () => {
     { ...whole, durationMs: '1' },
   ];
   writeFileSync(at('receipts.json'), JSON.stringify([...broken, whole]));
-  expect(receipts.list()).toEqual([whole]);
+  expect(await receipts.list()).toEqual([whole]);
 });
 
-test('a damaged list is kept aside before it is written anew', () => {
+test('a damaged list is kept aside before it is written anew', async () => {
   writeFileSync(at('receipts.json'), '[{"id": "half');
-  expect(receipts.list()).toEqual([]);
+  expect(await receipts.list()).toEqual([]);
   expect(readdirSync(folder)).toEqual(['receipts.json']);
   receipts.add(makeReceipt('a.png'));
   expect(stored()).toHaveLength(1);
@@ -135,11 +160,11 @@ test('a damaged list is kept aside before it is written anew', () => {
   expect(readFileSync(at(aside!), 'utf8')).toBe('[{"id": "half');
 });
 
-test('a list that can’t be written stays as it was', () => {
+test('a list that can’t be written stays as it was', async () => {
   receipts.add(makeReceipt('a.png'));
   const second = makeReceipt('b.png');
   rmSync(at('receipts.json'));
   mkdirSync(at('receipts.json/in the way'), { recursive: true });
   expect(() => receipts.add(second)).toThrow();
-  expect(receipts.list().map(({ id }) => id)).toEqual(['a.png']);
+  expect((await receipts.list()).map(({ id }) => id)).toEqual(['a.png']);
 });

@@ -1,4 +1,4 @@
-import { existsSync, realpathSync } from 'node:fs';
+import { realpathSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
@@ -13,6 +13,7 @@ import { getReceiptThumbnailDir } from '../shell/files/managed-folders';
 import { assertPathWithinRoot } from '../shell/files/managed-paths';
 import { sendToAllWindows } from '../shell/ipc/register-ipc';
 import { JsonListFile } from './json-list-file';
+import { findPresence } from './presence';
 
 const MAX_RECEIPTS = 500;
 
@@ -37,10 +38,16 @@ function resolvePlace(filePath: string): string {
   }
 }
 
-/** Save dialogs of macOS may spell the name of a file in another way than it was written. */
+const nameOf = (filePath: string) => path.basename(filePath).normalize().toLowerCase();
+
+/**
+ * Save dialogs of macOS may spell the path of a file in another way than it was written. Only files of the same name are
+ * looked at: each may lie on a slow network drive, for which the whole application would wait.
+ */
 function isOfFile(filePath: string): (receipt: DashboardReceipt) => boolean {
-  const place = resolvePlace(filePath);
-  return (receipt) => receipt.filePath === filePath || resolvePlace(receipt.filePath) === place;
+  return (receipt) =>
+    receipt.filePath === filePath ||
+    (nameOf(receipt.filePath) === nameOf(filePath) && resolvePlace(receipt.filePath) === resolvePlace(filePath));
 }
 
 /** The last one added comes first. */
@@ -84,20 +91,36 @@ function hasEditsInUse({ filePath }: DashboardReceipt): boolean {
   return [...services.editorRecovery.getLeasedPaths()].some((leased) => path.basename(leased) === editsName);
 }
 
-function forgetMissingFiles(): readonly DashboardReceipt[] {
-  const present = file.items.filter(({ filePath }) => existsSync(filePath));
+function forget(gone: readonly DashboardReceipt[]): void {
+  if (gone.length === 0) return;
   try {
-    const kept = file.items.filter((receipt) => present.includes(receipt) || hasEditsInUse(receipt));
-    if (kept.length < file.items.length) file.replace(kept);
+    file.replace(file.items.filter((receipt) => !gone.includes(receipt)));
+    void removeEvictedReceiptThumbnails(gone);
   } catch (error) {
     // A full disk must not hide the library, where the user may want to make room.
     console.error('[receipts] failed to forget missing files:', error);
   }
-  return present;
+}
+
+async function listPresent(): Promise<DashboardReceipt[]> {
+  const presences = new Map(
+    await Promise.all(
+      file.items.map(async (receipt) => {
+        // An open library lists them anew.
+        const announce = () => sendToAllWindows('dashboard:receipt-updated', receipt);
+        return [receipt, await findPresence(receipt.filePath, announce)] as const;
+      }),
+    ),
+  );
+  // What was added or renamed meanwhile has just been there.
+  const present = file.items.filter((receipt) => (presences.get(receipt) ?? 'present') === 'present');
+  forget(file.items.filter((receipt) => presences.get(receipt) === 'gone' && !hasEditsInUse(receipt)));
+  return present.toSorted((one, other) => other.createdAtIso.localeCompare(one.createdAtIso));
 }
 
 export const receipts: ReceiptService = {
-  list: () => forgetMissingFiles().toSorted((one, other) => other.createdAtIso.localeCompare(one.createdAtIso)),
+  list: listPresent,
+  listAll: () => file.items,
   find: (id) => file.items.find((receipt) => receipt.id === id) ?? null,
   ownsFile: (absolutePath) =>
     file.items.some(({ filePath, thumbnailPath }) => filePath === absolutePath || thumbnailPath === absolutePath),

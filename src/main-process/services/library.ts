@@ -3,8 +3,10 @@ import type { DashboardReceipt } from '#contracts/library/dashboard';
 
 /** The recents: what was captured and exported, whether or not a project was saved. A failed write throws. */
 export interface ReceiptService {
-  /** The recents, newest first, without those whose file is gone. */
-  list(): DashboardReceipt[];
+  /** Those whose file is there, newest first. Forgets those whose file is gone; one on a disk that is away may return. */
+  list(): Promise<DashboardReceipt[]>;
+  /** Also those on a disk that is away. */
+  listAll(): readonly DashboardReceipt[];
   find(id: string): DashboardReceipt | null;
   /** A recent names exactly this file or thumbnail. Asked at every file request, so it must not touch the disk. */
   ownsFile(absolutePath: string): boolean;

@@ -61,7 +61,7 @@ async function editCapture({ filePath, timestamp, mode, displayDimensions }: Pre
 
 async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
   hideCapturePreviewWindow();
-  const recent = services.receipts.list().find((receipt) => receipt.filePath === filePath);
+  const recent = services.receipts.listAll().find((receipt) => receipt.filePath === filePath);
   try {
     await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
   } catch (error) {

@@ -27,7 +27,7 @@ replaceNeighbours({
   shell: { ensureDockIcon: () => {} },
   notifications: { announceFailure: (_title: string, body: string) => void failures.push(body) },
   receipts: {
-    list: () => [{ id: 'shot', kind: 'capture', filePath, thumbnailPath: null, title: '', createdAtIso: '' }],
+    listAll: () => [{ id: 'shot', kind: 'capture', filePath, thumbnailPath: null, title: '', createdAtIso: '' }],
   },
   editorWindows: {
     openScreenshot: async (...args) => {

@@ -56,7 +56,7 @@ beforeEach(async () => {
   listed = [];
   providePartialServices({
     editorRecovery: { getLeasedPaths: () => new Set() },
-    receipts: { list: () => listed as never },
+    receipts: { listAll: () => listed as never },
   });
   mkdirSync(getTempAssetRoot(), { recursive: true });
   writeFileSync(at('shot.png'), 'pixels');

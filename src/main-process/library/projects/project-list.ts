@@ -7,6 +7,8 @@ import { isLumarekProjectPath } from '../../editing/project-paths';
 import { services } from '../../services';
 import { getDefaultCaptureRoot } from '../../shell/files/managed-folders';
 import { getDefaultRecordingRoot, getHomeProjectFolder } from '../default-paths';
+import { askVolume, findPresence } from '../presence';
+import { keepProjectThumbnails } from './project-thumbnail';
 import { readDashboardProject } from './read-project';
 
 const DASHBOARD_PROJECT_CACHE_TTL_MS = 15_000;
@@ -20,7 +22,7 @@ export function invalidateDashboardProjectsCache(): void {
 }
 
 async function findBundles(folder: string, levelsBelow: number): Promise<string[]> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const entries = (await askVolume(folder, () => readdir(folder, { withFileTypes: true }).catch(() => []))) ?? [];
   const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => path.resolve(folder, name));
   const others = levelsBelow > 0 ? folders.filter((each) => !isLumarekProjectPath(each)) : [];
   const deeper = await Promise.all(others.map((each) => findBundles(each, levelsBelow - 1)));
@@ -32,10 +34,22 @@ async function scanForProjects(): Promise<DashboardProjectEntry[]> {
   const folders = new Set([getDefaultRecordingRoot(), getHomeProjectFolder(), app.getPath('documents'), captureFolder]);
   const found = await Promise.all([...folders].map((folder) => findBundles(folder, 1)));
   const candidates = [...found.flat(), ...services.savedProjects.list().map((saved) => path.resolve(saved))];
-  const realPaths = await Promise.all(candidates.map((candidate) => realpath(candidate).catch(() => candidate)));
+  const realPaths = await Promise.all(
+    candidates.map(async (each) => (await askVolume(each, () => realpath(each).catch(() => each))) ?? each),
+  );
   const distinct = candidates.filter((_, index) => realPaths.indexOf(realPaths[index]!) === index);
-  const projects = (await Promise.all(distinct.map(readDashboardProject))).filter((project) => project !== null);
+  const read = await Promise.all(distinct.map((each) => askVolume(each, () => readDashboardProject(each))));
+  const projects = read.filter((project) => project !== null);
   return projects.sort((a, b) => b.updatedAtIso.localeCompare(a.updatedAtIso));
+}
+
+/** A picture shows what the project was about, which a person who has deleted it may have wanted gone. */
+async function forgetThumbnailsOfGoneProjects(listed: readonly DashboardProjectEntry[]): Promise<void> {
+  const kept = listed.map((project) => project.path);
+  const missing = services.savedProjects.list().filter((saved) => !kept.includes(path.resolve(saved)));
+  // One on a disk that is away is listed again with it.
+  for (const saved of missing) if ((await findPresence(saved)) !== 'gone') kept.push(path.resolve(saved));
+  await keepProjectThumbnails(kept);
 }
 
 /** The projects in the usual folders and those that were saved or opened, the newest first. */
@@ -48,6 +62,8 @@ export async function listDashboardProjects(force: boolean): Promise<DashboardPr
   try {
     const projects = await scan.projects;
     scan.expiresAtMs = Date.now() + DASHBOARD_PROJECT_CACHE_TTL_MS;
+    // A project that was renamed since may have a new picture already.
+    if (latestScan === scan) void forgetThumbnailsOfGoneProjects(projects);
     return projects;
   } finally {
     scan.expiresAtMs ??= 0;

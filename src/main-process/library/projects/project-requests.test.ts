@@ -1,5 +1,15 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -188,4 +198,11 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
   await request('delete-project', { projectPath: path.join(home, 'Lumarek/Cut.lumarek') });
   await rename(path.join(home, 'Lumarek/Shot.lumarek'), 'Renamed');
   expect(readdirSync(thumbnails)).toHaveLength(2);
+
+  // Thrown away in the Finder. A saved project on a disk that is away keeps its picture.
+  rmSync(path.join(home, 'Lumarek/Strip.lumarek'), { recursive: true });
+  savedProjects.record(path.join(home, 'Lumarek/Walk.lumarek'));
+  renameSync(path.join(home, 'Lumarek'), path.join(home, 'taken out'));
+  await listTitles();
+  await vi.waitFor(() => expect(readdirSync(thumbnails)).toHaveLength(1));
 });

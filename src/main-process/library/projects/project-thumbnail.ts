@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdir, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
 import { loadCaptureManifest } from '../../editing/capture-manifests';
@@ -13,9 +13,11 @@ import { readProjectFile } from './read-project';
 
 const leadsOutOfFolder = (name: string) => /\.\.|[/\\]|^[a-z]:/i.test(name);
 
+const keyOf = (projectDir: string) => createHash('sha1').update(projectDir).digest('hex');
+
 /** Pictures that older versions left under the bare key show what the project hides. */
 function getThumbnailPaths(projectDir: string): { path: string; oldPath: string } {
-  const key = createHash('sha1').update(projectDir).digest('hex');
+  const key = keyOf(projectDir);
   const folder = getProjectThumbnailDir();
   return { path: path.join(folder, `${key}-edited.jpg`), oldPath: path.join(folder, `${key}.jpg`) };
 }
@@ -24,6 +26,15 @@ function getThumbnailPaths(projectDir: string): { path: string; oldPath: string 
 export async function forgetProjectThumbnail(projectDir: string): Promise<void> {
   const paths = Object.values(getThumbnailPaths(projectDir));
   await Promise.all(paths.map((each) => rm(each, { force: true }).catch(() => {})));
+}
+
+/** Deletes the pictures of all other projects, with those that are half made. */
+export async function keepProjectThumbnails(projectDirs: readonly string[]): Promise<void> {
+  const kept = new Set(projectDirs.map(keyOf));
+  const folder = getProjectThumbnailDir();
+  const names = await readdir(folder).catch(() => []);
+  const others = names.filter((name) => !kept.has(/[0-9a-f]{40}/.exec(name)?.[0] ?? ''));
+  await Promise.all(others.map((name) => rm(path.join(folder, name), { force: true }).catch(() => {})));
 }
 
 /** Makes a picture once for each save of the project. Null when there is nothing to make it of. */

@@ -28,7 +28,9 @@ export async function readDashboardProject(projectDir: string): Promise<Dashboar
   const kind = await classifyBundle(projectDir);
   if (kind === null) return null;
   const fileNames = kind === 'recording' ? [PROJECT_FILE_NAME] : ['screenshot.png', 'manifest.json'];
-  const files = await Promise.all(fileNames.map((name) => stat(path.join(projectDir, name)).catch(() => null)));
+  const files = [];
+  // One after the other: a network drive that hangs holds a thread for each.
+  for (const name of fileNames) files.push(await stat(path.join(projectDir, name)).catch(() => null));
   const changedAtMs = Math.max(...files.map((file) => file?.mtimeMs ?? 0));
   const storedName = kind === 'recording' && (await readStoredName(projectDir, `${changedAtMs} ${files[0]?.size}`));
   const title = storedName || path.parse(projectDir).name;

@@ -52,11 +52,11 @@ async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<
   if (!(await renameWithoutReplacing(receipt.filePath, filePath))) {
     throw new Error('A file with that name already exists.');
   }
-  await moveStoredEdits(receipt.filePath, filePath);
   const thumbnailPath = receipt.thumbnailPath === receipt.filePath ? filePath : receipt.thumbnailPath;
   const renamed = { ...receipt, title, filePath, thumbnailPath };
   // A listing during the rename has found the old file gone, and forgotten the recent.
   if (!receipts.rename(receipt.id, { title, filePath, thumbnailPath })) receipts.add(renamed);
+  await moveStoredEdits(receipt.filePath, filePath);
   return renamed;
 }
 

@@ -21,7 +21,7 @@ beforeAll(async () => {
   }
   await registerManagedRoot(path.join(home, 'root'));
   providePartialServices({
-    receipts: { ownsFile: (file) => file === path.join(home, 'chosen/video.mp4'), list: () => [] },
+    receipts: { ownsFile: (file) => file === path.join(home, 'chosen/video.mp4'), list: async () => [] },
     capturePreview: preview,
   });
   registerLocalFileProtocolHandlers();

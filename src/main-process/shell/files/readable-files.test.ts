@@ -38,7 +38,7 @@ beforeAll(async () => {
   providePartialServices({
     receipts: {
       ownsFile: (file) => file === at('chosen/video.mp4'),
-      list: (): DashboardReceipt[] => {
+      list: async (): Promise<DashboardReceipt[]> => {
         lookUps++;
         return [];
       },

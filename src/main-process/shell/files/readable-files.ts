@@ -37,7 +37,7 @@ export async function assertDashboardReceiptReadPath(value: unknown, label: stri
     return await realpath(receiptPath);
   } catch (error) {
     // Listing drops the recents whose file is gone.
-    services.receipts.list();
+    void services.receipts.list();
     throw error;
   }
 }
