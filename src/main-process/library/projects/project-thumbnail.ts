@@ -116,6 +116,9 @@ async function getCaptureProjectThumbnail(projectDir: string): Promise<string | 
   return picturePath;
 }
 
-/** The path of a picture of the project that pages may read. It shows nothing that the project hides. */
+/**
+ * The path of a picture of the project that pages may read. It has the project's crops and blurs. What is cut from the
+ * video, or lies under a shape or a picture, may show.
+ */
 export const getProjectThumbnail = ({ path: projectDir, kind }: DashboardProjectEntry): Promise<string | null> =>
   kind === 'recording' ? getOrCreateRecordingProjectThumbnail(projectDir) : getCaptureProjectThumbnail(projectDir);
