@@ -29,6 +29,12 @@ export const changeFrame = <Box extends Rectangle>(box: Box, fromAspect: number,
     ? box
     : resizeInPlace(box, { width: (box.width * fromAspect) / toAspect, height: box.height });
 
+/**
+ * Such a picture may hide the screen. Made smaller for a narrower frame, it would leave strips of it bare. What is dragged
+ * to a frame's edge misses it by a rounding error.
+ */
+export const fillsHeight = ({ height }: Size): boolean => height > 1 - SAME_SHAPE;
+
 /** A picture as a frame of this shape shows it. Where that is too narrow, it is smaller. */
 export const fitImageOverlay = (
   overlay: ImageOverlay,
@@ -37,6 +43,6 @@ export const fitImageOverlay = (
 ): ImageOverlay => {
   if (isSameShape(ownAspect, aspect)) return overlay;
   const width = (overlay.width * ownAspect) / aspect;
-  const scale = Math.min(1, Math.max(1, overlay.width) / width);
+  const scale = fillsHeight(overlay) ? 1 : Math.min(1, Math.max(1, overlay.width) / width);
   return resizeInPlace(overlay, { width: scale * width, height: scale * overlay.height });
 };

@@ -4,7 +4,7 @@ import type { VideoTime } from '#contracts/base/time-axes';
 import type { ImageOverlay, Overlay } from '#contracts/project/overlays';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { croppedAspectOf } from '#render-model/overlays/image-crop';
-import { changeFrame, isSameShape, resizeInPlace } from '#render-model/overlays/overlay-frame';
+import { changeFrame, fillsHeight, isSameShape, resizeInPlace } from '#render-model/overlays/overlay-frame';
 import { moveTextToFrame, normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
 import { TEXT_ANCHORS } from '#render-model/text/text-overlay-style';
 import { derive, getClipDimensions, getReferenceVideoDimensions } from './derived';
@@ -47,7 +47,9 @@ const withFrames = <Item extends Overlay>(document: FramePieces, overlays: reado
  * way back.
  */
 export const fitToOwnFrame = (overlay: ImageOverlay): ImageOverlay =>
-  overlay.width > 1 ? resizeInPlace(overlay, { width: 1, height: overlay.height / overlay.width }) : overlay;
+  overlay.width > 1 && !fillsHeight(overlay)
+    ? resizeInPlace(overlay, { width: 1, height: overlay.height / overlay.width })
+    : overlay;
 
 /* As they are drawn: in their own shape, also over a clip of another one. */
 export const getDrawnImages = derive(['imageOverlays', ...FRAME_PIECES], (document) =>

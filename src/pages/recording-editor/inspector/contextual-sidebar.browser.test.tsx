@@ -46,3 +46,23 @@ test('a picture on a cropped video is measured in the pixels that the crop leave
   await userEvent.keyboard('{Enter}');
   expect(sizeInPixels()).toEqual([[200, 150]]);
 });
+
+test.each([
+  ['fitted into a crop', { y: 0.25, height: 0.5 }, '800', [0, 0.375, 0.5, 0.125]],
+  ['reaching out of it', { y: 0, height: 1 }, '1600', [0, 0, 0.5, 0.25]],
+])('a typed size of a picture that is %s leaves it in view', async (_what, box, width, resized) => {
+  const picture = { id: 'a', src: '', startTime: 0, endTime: 9, sourceWidth: 1600, sourceHeight: 1000 * box.height };
+  const { editor, project, overlays } = createSampleEditor([[0, 20]], {
+    sourceVideoDimensions: { width: 1600, height: 1000 },
+    cropRegion: { x: 0.5, y: 0, width: 0.5, height: 1 },
+    imageOverlays: [{ ...picture, x: -0.5, width: 2, ...box }],
+  });
+  overlays.image.openSettings('a');
+  await render(<ContextualSidebar editor={editor} subtitlePresets={NO_PRESETS} />);
+  const field = page.getByRole('spinbutton', { name: 'W', exact: true });
+  await expect.element(field).toHaveValue(width);
+  await field.fill('400');
+  await userEvent.keyboard('{Enter}');
+  const { x, y, width: w, height: h } = project().imageOverlays[0]!;
+  expect([x, y, w, h]).toEqual(resized);
+});

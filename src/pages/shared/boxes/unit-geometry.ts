@@ -95,6 +95,14 @@ export const moveRectWithin = ({ x, y, width, height }: Rectangle, by: Point): P
   y: clamp(y + by.y, Math.min(0, y, 1 - height), Math.max(0, y, 1 - height)),
 });
 
+/** As little as brings it inside. One that is too large for that covers everything. */
+export const moveInside = ({ x, y, width, height }: Rectangle): Rectangle => ({
+  x: clamp(x, Math.min(0, 1 - width), Math.max(0, 1 - width)),
+  y: clamp(y, Math.min(0, 1 - height), Math.max(0, 1 - height)),
+  width,
+  height,
+});
+
 /** The size after one key press: never less than the step, never further beyond the right or bottom edge. */
 export const resizeRectByStep = ({ x, y, width, height }: Rectangle, step: Point): Size => ({
   width: step.x === 0 ? width : clamp(width + step.x, Math.abs(step.x), Math.max(width, 1 - x)),

@@ -1,8 +1,9 @@
 import type { HorizontalAlignment, VerticalAlignment } from '#contracts/base/geometry';
 import type { Patch } from '#contracts/base/patch';
-import type { TextOverlay } from '#contracts/project/overlays';
+import type { ImageOverlay, TextOverlay } from '#contracts/project/overlays';
 import { alignTextOverlayOrigin } from '#render-model/text/text-overlay-geometry';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
+import { boxOf, moveInside } from '#shared/boxes/unit-geometry.ts';
 import { BLUR_OVERLAY_ANIMATION_OPTIONS } from '#shared/overlays/animation-options.ts';
 import { BlurOverlayPanel } from '#shared/overlays/blur-overlay-panel.tsx';
 import { ImageOverlayPanel } from '#shared/overlays/image-overlay-panel.tsx';
@@ -14,7 +15,7 @@ import {
   TextWidthRow,
 } from '#shared/overlays/text-style-fields.tsx';
 import { getActions } from '../../actions/editor-actions';
-import { getFrameDimensions, UNKNOWN_FRAME } from '../../document/overlay-frames';
+import { fitToOwnFrame, getFrameDimensions, UNKNOWN_FRAME } from '../../document/overlay-frames';
 import { findById } from '../../document/pieces';
 import { useDocument, useShallowEditorState } from '../../editor/use-editor-state';
 import { ChoiceField, type PanelProps, SoftDivider } from '../inspector-panel';
@@ -64,12 +65,18 @@ export function ImageSettingsPanel({ editor, id }: PanelProps) {
     ({ document }) => (overlay && getFrameDimensions(document, overlay.startTime)) ?? UNKNOWN_FRAME,
   );
   if (!overlay) return null;
+  const shown = fitToOwnFrame(overlay);
+  const change = (patch: Patch<ImageOverlay>) => {
+    const isResized = patch.width !== undefined || patch.height !== undefined;
+    // A new size starts from the box that shows. One that reached out of the frame could otherwise end up outside.
+    update(id, isResized ? { ...patch, ...moveInside({ ...boxOf(shown), ...patch }) } : patch);
+  };
   return (
     <ImageOverlayPanel
-      selectedImageOverlay={overlay}
+      selectedImageOverlay={shown}
       imageOverlayVideoDimensions={frame}
       onSetImageOverlayEditing={setEditing}
-      onUpdateSelectedImageOverlay={(patch) => update(id, patch)}
+      onUpdateSelectedImageOverlay={change}
       onDeleteSelectedImageOverlay={() => remove(id)}
     />
   );
