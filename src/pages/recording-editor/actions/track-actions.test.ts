@@ -163,15 +163,19 @@ describe('overlays', () => {
     expect(sizeAfter(() => crop.setRegion(null))).toBe(14);
   });
 
+  const POINTS_480 = { width: 480, height: 270 };
+  const CURSOR_480 = { positions: [], screenWidth: 480, screenHeight: 270 };
   test.each([
     // The canvas is 1920 pixels wide, and the editor shows a blur's cells in its pixels.
-    ['an area of 480 points on a sharp display', { width: 960, height: 540 }, { width: 480, height: 270 }, 32],
-    ['a whole sharp display', { width: 3840, height: 2160 }, null, 14],
-    ['a small video from elsewhere', { width: 640, height: 360 }, null, 24],
-  ])('a new blurred area hides the words in %s', (_, video, displayDimensions, pixelSize) => {
+    ['an area of 480 points on a sharp display', { width: 960, height: 540 }, { displayDimensions: POINTS_480 }, 32],
+    ['a whole sharp display of 480 points', { width: 960, height: 540 }, { cursorData: CURSOR_480 }, 32],
+    ['a small video from elsewhere', { width: 640, height: 360 }, {}, 24],
+    ['a large video from elsewhere', { width: 3840, height: 2160 }, {}, 14],
+    ['a small video that a clip was added to', { width: 240, height: 135 }, { cursorData: CURSOR_480 }, 64],
+  ])('a new blurred area hides the words in %s', (_, video, pieces, pixelSize) => {
     const { overlays, project, editor } = createSampleEditor();
     getActions(editor).look.updateSettings({ video: { ...project().settings.video, padding: 0 } });
-    editor.edit((document) => ({ ...document, sourceVideoDimensions: video, displayDimensions }));
+    editor.edit((document) => ({ ...document, sourceVideoDimensions: video, ...pieces }));
     overlays.blur.addAtPlayhead();
     expect(project().blurOverlays[0]!.pixelSize).toBeCloseTo(pixelSize, 6);
   });
@@ -281,6 +285,16 @@ describe('overlays', () => {
       narrow(sample);
       sample.overlays.image.move('image', 0, 0.1, 1);
       expect(shown()).toMatchObject({ x: near(0), y: near(0.1), width: near(1), height: near(0.25) });
+    });
+
+    test('a picture that covers a whole clip also covers a cropped one and a narrower one', () => {
+      const { crop, project } = createClips({
+        imageOverlays: [{ ...image, ...span(2, 14), x: 0, width: 1, height: 1 }],
+      });
+      const covers = { x: near(-0.5), y: near(0), width: near(2), height: near(1) };
+      expect(fitImageOverlay(getDrawnImages(project())[0]!, 1)).toMatchObject(covers);
+      crop.setRegion({ x: 0, y: 0, width: 0.5, height: 1 });
+      expect(getDrawnImages(project())[0]).toMatchObject(covers);
     });
 
     test('a picture follows the pointer on a later clip than its own', () => {

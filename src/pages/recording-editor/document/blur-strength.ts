@@ -35,9 +35,12 @@ function createScaleFinder(document: Project): (overlay: BlurOverlay) => number 
 
 /** The cells of a new blurred area. Those over a small recording are larger, as it is shown enlarged. */
 export function chooseCellSize(document: Project, area: BlurOverlay): number {
-  const { displayDimensions, sourceDimensions, sourceVideoDimensions } = document;
+  const { displayDimensions, cursorData, sourceDimensions, sourceVideoDimensions } = document;
   const video = sourceDimensions[0] ?? sourceVideoDimensions;
-  const pixelsPerPoint = video && displayDimensions ? video.width / displayDimensions.width : 1;
+  // The recording of a whole display names its points only with the cursor.
+  const widthInPoints = displayDimensions?.width ?? cursorData?.screenWidth;
+  // An imported clip may have brought the cursor of a larger screen.
+  const pixelsPerPoint = video && widthInPoints ? Math.max(1, video.width / widthInPoints) : 1;
   return Math.max(USUAL_CELL_PX, SMALLEST_CELL_POINTS * pixelsPerPoint * createScaleFinder(document)(area));
 }
 

@@ -3,10 +3,10 @@ import type { CursorData } from '#contracts/capture/cursor-data';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
 import { removeAudioTrack } from '../../document/audio-edits';
+import { keepBlurStrength } from '../../document/blur-strength';
 import { cropVideo } from '../../document/crop-edits';
 import { getTimeMaps, segmentsKeepAudio } from '../../document/derived';
 import { pickPieces } from '../../document/document-pieces';
-import { changeSettings } from '../../document/look-edits';
 import { changeOverlays, getOverlays } from '../../document/overlay-edits';
 import { merge, shiftSpan } from '../../document/pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
@@ -160,9 +160,11 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
       voiceoverSegmentId: ids.get(segment.voiceoverSegmentId ?? ''),
     }),
   );
-  // The project's frame and crop are the clip's too from now on.
-  const framed = changeSettings(clip, project.settings);
-  const cropped = cropVideo(framed, project.cropRegion);
+  // The project's crop is the clip's too from now on.
+  const renamed = changeOverlays(clip, (overlays) =>
+    overlays.map((overlay) => ({ ...overlay, id: crypto.randomUUID() })),
+  );
+  const cropped = cropVideo(renamed, project.cropRegion);
   const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
   const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
     ...project[key],
@@ -172,10 +174,14 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
   const joined = {
     ...changeOverlays(project, (overlays, kind) => [
       ...overlays,
-      ...getOverlays(cropped, kind).map((overlay) => shift(overlay, videoEnd)),
+      ...getOverlays(cropped, kind).map((overlay) => shift(overlay, videoEnd, overlay.id)),
     ]),
     videoSources: [...project.videoSources, ...clip.videoSources],
     videoSourcePaths: [...project.videoSourcePaths, ...clip.videoSourcePaths],
+    sourceDimensions: [
+      ...project.videoSources.map((_, index) => project.sourceDimensions[index] ?? null),
+      ...clip.sourceDimensions,
+    ],
     audioWaveformPaths: [
       ...project.videoSources.map((_, index) => project.audioWaveformPaths[index] ?? null),
       ...clip.audioWaveformPaths,
@@ -218,5 +224,6 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
   };
   // Footage without sound would bring back an audio row that was removed, with nothing on it.
   const isSilenced = joined.hasRecordedAudio && !isHeard(project) && !isHeard(clip);
-  return isSilenced ? removeAudioTrack(joined) : joined;
+  // The clip may show larger than in its own project.
+  return keepBlurStrength(cropped, isSilenced ? removeAudioTrack(joined) : joined);
 }

@@ -335,6 +335,28 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
   expect(await readWork(bench, (await bench.open({ projectDir: FOLDER })).editor.getDocument())).toEqual(after);
 });
 
+test('a blurred area on an imported clip hides as much of it as in its own project', async () => {
+  const bench = createSessionBench({
+    ...SAMPLE_FILES,
+    '/tmp/screen.mp4': video(10, 400, 700),
+    '/tmp/tall.mp4': video(10, 700, 1400),
+  });
+  const openFramed = async (videoFilePath: string) => {
+    const page = await bench.open({ ...SAMPLE_LAUNCH, videoFilePath });
+    const { video: frame } = page.editor.getDocument().settings;
+    getActions(page.editor).look.updateSettings({ video: { ...frame, aspectRatio: 'fit', padding: 0 } });
+    return page;
+  };
+  const clip = await openFramed('/tmp/screen.mp4');
+  const place = { startTime: 1, endTime: 3, x: 0.5, y: 0.5, width: 0.25, height: 0.25 };
+  clip.change({ blurOverlays: [{ id: 'blur', ...place, pixelSize: 617 / 40 }] });
+  await clip.session.save();
+  const { session, editor } = await openFramed('/tmp/tall.mp4');
+  await session.importProjectAsClip();
+  // Its width fills 617 pixels of its own canvas, and 540 of the taller one.
+  expect(editor.getDocument().blurOverlays[0]!.pixelSize).toBeCloseTo(540 / 40, 1);
+});
+
 test('trimmed footage can be pulled back out of a project that was closed, and of one that is imported as a clip', async () => {
   const { bench, session, editor } = await openWithWork();
   const { segments } = getActions(editor);

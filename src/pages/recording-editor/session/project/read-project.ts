@@ -124,7 +124,11 @@ async function loadSources(file: ProjectFileContent, projectDir: string) {
   );
   const lastEnd = Math.max(0, ...Object.values(segmentTrimBaselines).map(({ endTime }) => endTime));
   const duration = facts.length === 1 ? facts[0]!.duration : lastEnd;
-  return { videoSourcePaths, videoSources, videoSrc: videoSources[0] ?? null, duration, segmentTrimBaselines };
+  return {
+    ...{ videoSourcePaths, videoSources, videoSrc: videoSources[0] ?? null },
+    sourceDimensions: facts.map(({ dimensions }) => dimensions),
+    ...{ duration, segmentTrimBaselines },
+  };
 }
 
 async function hydrate(file: ProjectFileContent, projectDir: string) {

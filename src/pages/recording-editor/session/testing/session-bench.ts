@@ -11,8 +11,8 @@ import { createEditorSession } from '../editor-session';
 export const MEDIA_TOKEN = 'token-of-this-run';
 
 /** The content of a file that plays. A probe reads this where a browser would read the metadata. */
-export const video = (duration: number, videoWidth = 1280) =>
-  JSON.stringify({ duration, videoWidth, videoHeight: 720 });
+export const video = (duration: number, videoWidth = 1280, videoHeight = 720) =>
+  JSON.stringify({ duration, videoWidth, videoHeight });
 
 /** An answer that arrives when the test says so. */
 export function createDelay<Value = void>() {
