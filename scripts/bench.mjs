@@ -1,4 +1,5 @@
 // Measures ratios within one run, so that they mean the same on every machine: `npm run bench [NAME ...]`.
+import './check-node.mjs';
 import { build } from './build.mjs';
 import { programsIn, runFile } from './run-files.mjs';
 import { setUp } from './set-up.mjs';

@@ -5,6 +5,7 @@
 // dist/stand-ins                 the desktop runtime, the system tools and the local cloud
 // dist/node_modules              the desktop runtime, under the name of the real one
 // dist/desktop-page              the page that shows the desktop in a browser
+import './check-node.mjs';
 import { mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle, stop as stopBundler } from 'esbuild';

@@ -1,4 +1,5 @@
 // Types, lint, format and layers, side by side: quick enough to run before every commit.
+import './check-node.mjs';
 import { spawn } from 'node:child_process';
 
 const checks = [

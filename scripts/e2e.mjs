@@ -1,5 +1,6 @@
 // Drives the built application end to end: `npm run e2e [NAME or SUBJECT ...]`, all scenarios without one. What follows
 // with a dash, after `--`, goes to the scenarios.
+import './check-node.mjs';
 import { readdirSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { build } from './build.mjs';

@@ -1,13 +1,16 @@
 // npm run gallery [words] [-- --scale N]: pictures to look at, as PNG files in .output/gallery.
 // A file `name.gallery.tsx` anywhere in src describes them (see src/ui-kit/gallery/picture.ts); words pick some by name.
 // The scale is that of a page at zoom 0.8 on a screen with two pixels a point; --scale 0.8 shows it on a plain screen.
+import './check-node.mjs';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
-import react from '@vitejs/plugin-react';
 import { chromium } from 'playwright';
-import { build, preview } from 'vite';
+
+// An old Node.js can't even link these, and would fail before the first import has said so.
+const { build, preview } = await import('vite');
+const { default: react } = await import('@vitejs/plugin-react');
 
 const { values, positionals: words } = parseArgs({
   allowPositionals: true,

@@ -1,4 +1,5 @@
 // Makes the macOS application, its disk image and its update feed.
+import './check-node.mjs';
 import { createPrivateKey, createPublicKey } from 'node:crypto';
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';

@@ -1,4 +1,5 @@
 // Starts the application on any machine: installs what is missing, builds, and prints the one address that shows it.
+import './check-node.mjs';
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';

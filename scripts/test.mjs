@@ -1,4 +1,5 @@
 // Everything that CI runs, on a machine that may have nothing but Node.js.
+import './check-node.mjs';
 import { spawnSync } from 'node:child_process';
 import { setUp } from './set-up.mjs';
 

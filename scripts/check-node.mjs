@@ -1,0 +1,22 @@
+// Ends a script on a Node.js that is too old for it. The scripts import this first: others fail while they are loaded.
+import { readFileSync } from 'node:fs';
+
+const { engines } = JSON.parse(readFileSync(new URL('../package.json', import.meta.url), 'utf8'));
+const numbersOf = (version) => version.match(/\d+/g).map(Number);
+
+/** Knows what `engines` contains: "^20.19.0" and ">=22.12.0". */
+function isWithin(range, version) {
+  const [wanted, present] = [numbersOf(range), numbersOf(version)];
+  if (range.startsWith('^') && wanted[0] !== present[0]) return false;
+  const different = wanted.findIndex((number, index) => number !== present[index]);
+  return different < 0 || present[different] > wanted[different];
+}
+
+const ranges = engines.node.split(' || ');
+if (!ranges.some((range) => isWithin(range, process.version))) {
+  const wanted = ranges.map((range) =>
+    range.replace(/^\^(\d+)(.*)/, '$1$2 or a later $1').replace(/^>=(.*)/, '$1 or later'),
+  );
+  console.error(`Lumarek needs Node.js ${wanted.join(', or ')}. This is ${process.version}.`);
+  process.exit(1);
+}
