@@ -111,6 +111,13 @@ await scenario('project-round-trip', async (machine) => {
   // The second save reads what the first has left.
   for (let count = 0; count < 2; count++) assert.deepEqual(contentOf(await save(editor, moved)), contentOf(laid));
 
+  // The background that another one has replaced can come back after a save, which has taken it out of the project.
+  await editor.click({ role: 'button', name: 'Mac' });
+  await editor.click({ role: 'button', name: 'Wallpaper 1' });
+  assert.equal((await save(editor, moved)).wallpaperFilename, null);
+  await editor.click({ role: 'button', name: 'Custom' });
+  assert.deepEqual(contentOf(await save(editor, moved)), contentOf(laid));
+
   // Another project as a clip, which then needs nothing of the bundle that it came from.
   await editor.click({ role: 'button', name: 'Add new asset' });
   await choosingPath(lumarek, renaming.project.path, () => editor.click({ role: 'button', name: 'Video Clip' }));

@@ -56,7 +56,7 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
             <ExportControl editor={editor} session={session} />
           </>
         }
-        settings={<SettingsSidebar editor={editor} presets={presets} />}
+        settings={<SettingsSidebar editor={editor} presets={presets} pictureHolders={session.pictureHolders} />}
         inspector={<ContextualSidebar editor={editor} subtitlePresets={subtitlePresets} />}
         canvas={
           <>

@@ -69,6 +69,7 @@ export function createEditorSession(editor: Editor) {
     ...openCommands,
     ...createPlaybackProxies(workspace),
     overlays: workspace.overlays,
+    pictureHolders: workspace.pictureHolders,
     history: workspace.history,
     /** Gives each recording that only the page holds a file on disk. */
     writeMediaFiles: workspace.files.readDocumentWithFiles,

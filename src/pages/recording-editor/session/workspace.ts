@@ -1,5 +1,6 @@
 import { revokeManagedObjectUrls } from '#page-services/media/managed-object-urls';
 import { createStore } from '#page-services/store';
+import type { PictureHolder } from '#shared/background/picture-holder.ts';
 import { getActions } from '../actions/editor-actions';
 import { type EditorHistorySnapshot, haveSamePieces, WORK_PIECES } from '../document/document-pieces';
 import { keepConsistent } from '../document/keep-consistent';
@@ -31,11 +32,15 @@ export function createWorkspace(editor: Editor) {
   /** The document as it was last opened, saved or exported. */
   let secured: RecordingProjectState | null = null;
 
-  /** All addresses that the editor shows, or can bring back with Undo, Redo or Paste. */
+  /** Panels that remember pictures which the document no longer shows. */
+  const pictureHolders = new Set<PictureHolder>();
+
+  /** All addresses that the editor shows, or can bring back with Undo, Redo, Paste or in a panel. */
   function listHeldUrls(): string[] {
     const document = editor.getDocument();
     const holders = [document, history.getEntries(), getClipboards(editor.getView())];
-    return [...document.videoSources, ...listMediaUrls(holders)];
+    const remembered = [...pictureHolders].flatMap((holder) => holder.listUrls());
+    return [...document.videoSources, ...listMediaUrls(holders), ...remembered];
   }
 
   function releaseUnheld(urls: Iterable<string>): void {
@@ -79,6 +84,7 @@ export function createWorkspace(editor: Editor) {
     history,
     rewriteStates,
     overlays,
+    pictureHolders,
     files: createMediaFiles(editor),
     /** For each file that a save has copied into a bundle, the file that it was copied from. */
     originalPaths: new Map<string, string>(),
@@ -124,13 +130,14 @@ export function createWorkspace(editor: Editor) {
       releaseUnheld(heldBefore);
     },
 
-    /** Points the document, its history and the clipboards at other addresses of the same media. It is no undo step. */
+    /** Points the document, its history, the clipboards and the panels at other addresses of the same media. It is no undo step. */
     replaceUrls(newUrls: ReadonlyMap<string, string>, patch: Partial<RecordingProjectState>): void {
-      const replace = <Holder extends object>(holder: Holder) =>
-        mapMediaUrls(holder, ({ url }) => newUrls.get(url) ?? url);
+      const getNewUrl = (url: string) => newUrls.get(url) ?? url;
+      const replace = <Holder extends object>(holder: Holder) => mapMediaUrls(holder, ({ url }) => getNewUrl(url));
       const heldBefore = listHeldUrls();
       rewriteStates(replace);
       editor.setView(replace(getClipboards(editor.getView())));
+      for (const holder of pictureHolders) holder.replaceUrls(getNewUrl);
       editor.restoreDocument({ ...replace(editor.getDocument()), ...patch });
       releaseUnheld(heldBefore);
     },

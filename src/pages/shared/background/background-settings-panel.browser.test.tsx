@@ -10,6 +10,7 @@ import { CUSTOM_WALLPAPERS } from '#render-model/wallpaper/wallpapers';
 import { centreOf, createPointer } from '#ui-kit/testing/pointer.ts';
 import { sampleSettings } from '../testing/sample-settings';
 import { BackgroundSettingsPanel, type BackgroundSettingsPanelProps } from './background-settings-panel';
+import type { PictureHolder } from './picture-holder';
 import { WALLPAPER_PAN_PREVIEW_EVENT } from './wallpaper-pan-signal';
 
 const DESKTOP = { ok: true, path: '/desktop-wallpaper.png', assetUrl: '/desktop-wallpaper.png' } as const;
@@ -126,6 +127,31 @@ test('the Custom tab brings back the gradient that a wallpaper has replaced', as
   await button('Custom').click();
   expect(background()).toEqual(sampleSettings(gradient).background);
 });
+
+test.each([
+  [
+    'desktop',
+    () =>
+      button('Library')
+        .click()
+        .then(() => button('Desktop wallpaper').click()),
+  ],
+  ['custom', () => button('Custom').click()],
+] as const)(
+  'a %s picture that gave way to a wallpaper comes back from where a save has moved it',
+  async (source, showAgain) => {
+    const pictureHolders = new Set<PictureHolder>();
+    const pictured = { wallpaperUploadUrl: DESKTOP.assetUrl, wallpaperUploadSource: source };
+    const { background, answerImport } = await showPanel(sampleSettings(pictured), { pictureHolders });
+    answerImport({ ok: false, error: 'No access.' });
+    await button('Mac').click();
+    await button('Wallpaper 1').click();
+    expect([...pictureHolders].flatMap((holder) => holder.listUrls())).toContain(DESKTOP.assetUrl);
+    for (const holder of pictureHolders) holder.replaceUrls((url) => `/moved${url}`);
+    await showAgain();
+    await expect.poll(() => background().wallpaperUploadUrl).toBe(`/moved${DESKTOP.assetUrl}`);
+  },
+);
 
 test('a failed import takes the tile away and is not tried again', async () => {
   const { answerImport, bridge } = await showPanel(sampleSettings());

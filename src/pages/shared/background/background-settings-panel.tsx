@@ -12,6 +12,7 @@ import {
 } from './background-sources';
 import { BalanceRow } from './balance-row';
 import { InsetRow, ShadowRow, StrokeRow } from './frame-rows';
+import type { PictureHolder } from './picture-holder';
 import { useBackgroundSelection } from './use-background-selection';
 import { useCustomBackground } from './use-custom-background';
 import { useDesktopWallpaper } from './use-desktop-wallpaper';
@@ -34,6 +35,8 @@ export interface BackgroundSettingsPanelProps {
   enableEyedropper?: boolean;
   allowWallpaperToggle?: boolean;
   wallpaperPreviewAspectRatio?: number | undefined;
+  /** For an editor whose saves move the pictures' files. */
+  pictureHolders?: Set<PictureHolder>;
 }
 
 /** The frame around a recording or a screenshot: what lies behind it, its padding, corners, stroke and shadow. */
@@ -48,12 +51,13 @@ export function BackgroundSettingsPanel({
   enableEyedropper = false,
   allowWallpaperToggle = true,
   wallpaperPreviewAspectRatio,
+  pictureHolders,
 }: BackgroundSettingsPanelProps) {
   const { video, background } = settings;
   const write = useSettingsWriter(settings, onSettingsChange);
   const writeAutomatically = useSettingsWriter(settings, onAutomaticChange);
   const selection = useBackgroundSelection(background);
-  const custom = useCustomBackground(background);
+  const custom = useCustomBackground(background, pictureHolders);
 
   // A frame that comes back by undo or with a preset opens the section; sliders dragged to 0 don't close it.
   const isFramed = showsWallpaper(settings);
@@ -62,7 +66,7 @@ export function BackgroundSettingsPanel({
   const lookToRestore = useRef(WALLPAPER_RESTORE_DEFAULTS);
 
   const wantsDesktop = wallpapers.areOn && (selection.category === 'library' || isPlaceholderBackground(background));
-  const desktop = useDesktopWallpaper(background, wantsDesktop, write, writeAutomatically);
+  const desktop = useDesktopWallpaper(background, wantsDesktop, write, writeAutomatically, pictureHolders);
 
   const toggleWallpapers = () => {
     setWallpapers({ ...wallpapers, areOn: !wallpapers.areOn });

@@ -3,6 +3,7 @@ import type { BackgroundSettings } from '#contracts/project/background-settings'
 import { isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
 import { getBackgroundSourceKey, isPlaceholderBackground, NO_PICTURE } from './background-sources';
 import { importDesktopWallpaper } from './import-desktop-wallpaper';
+import { type PictureHolder, usePictureHolder } from './picture-holder';
 import type { SettingsWriter } from './use-settings-writer';
 
 type DesktopImport =
@@ -22,6 +23,7 @@ export function useDesktopWallpaper(
   isWanted: boolean,
   write: SettingsWriter,
   writeAutomatically: SettingsWriter,
+  pictureHolders?: Set<PictureHolder>,
 ) {
   const [state, setState] = useState<DesktopImport>({ phase: 'unknown' });
   const importing = useRef<Promise<DesktopImport> | null>(null);
@@ -32,6 +34,12 @@ export function useDesktopWallpaper(
   const url = state.phase === 'known' ? state.url : null;
   const urlInDocument = isDesktopWallpaperBackground(background) ? background.wallpaperUploadUrl : undefined;
   if (urlInDocument && urlInDocument !== url) setState({ phase: 'known', url: urlInDocument });
+
+  usePictureHolder(pictureHolders, {
+    listUrls: () => (url ? [url] : []),
+    replaceUrls: (getNewUrl) =>
+      setState((before) => (before.phase === 'known' ? { ...before, url: getNewUrl(before.url) } : before)),
+  });
 
   const needsImport = state.phase === 'unknown' && (isWanted || clickedOver !== null);
   useEffect(() => {

@@ -1,5 +1,6 @@
 import { memo, useState } from 'react';
 import { BackgroundSettingsPanel } from '#shared/background/background-settings-panel.tsx';
+import type { PictureHolder } from '#shared/background/picture-holder.ts';
 import { LayoutSettings } from '#shared/frame/layout-settings.tsx';
 import { PresetsSettings } from '#shared/presets/presets-settings.tsx';
 import { type CategoryId, CategorySidebar } from '#ui-kit/layout/category-sidebar.tsx';
@@ -19,9 +20,14 @@ const EXCLUDED_CATEGORIES = ['crop'] as const;
 interface SettingsSidebarProps {
   editor: Editor;
   presets: RecordingPresets;
+  pictureHolders: Set<PictureHolder>;
 }
 
-function FrameCategory({ editor, category }: { editor: Editor; category: 'background' | 'layout' }) {
+interface FrameCategoryProps extends Pick<SettingsSidebarProps, 'editor' | 'pictureHolders'> {
+  category: 'background' | 'layout';
+}
+
+function FrameCategory({ editor, category, pictureHolders }: FrameCategoryProps) {
   const { updateSettings, replaceUnchosenSettings } = getActions(editor).look;
   const frame = { settings: useDocument(editor, ({ settings }) => settings), onSettingsChange: updateSettings };
   const revision = useView(editor, (view) => view.backgroundStateRevision);
@@ -31,6 +37,7 @@ function FrameCategory({ editor, category }: { editor: Editor; category: 'backgr
       key={revision}
       {...frame}
       onAutomaticChange={replaceUnchosenSettings}
+      pictureHolders={pictureHolders}
       allowWallpaperToggle={false}
     />
   );
@@ -48,7 +55,7 @@ function MouseCategory({ editor }: { editor: Editor }) {
   );
 }
 
-function PresetsCategory({ editor, presets }: SettingsSidebarProps) {
+function PresetsCategory({ editor, presets }: Pick<SettingsSidebarProps, 'editor' | 'presets'>) {
   const activePresetId = useDocument(editor, (document) => document.activePresetId);
   const [edited, setEdited] = useState<RecordingPreset | null>(null);
   const close = () => setEdited(null);
@@ -83,7 +90,11 @@ function PresetsCategory({ editor, presets }: SettingsSidebarProps) {
 }
 
 /** The left sidebar: the look of the whole recording. */
-export const SettingsSidebar = memo(function SettingsSidebar({ editor, presets }: SettingsSidebarProps) {
+export const SettingsSidebar = memo(function SettingsSidebar({
+  editor,
+  presets,
+  pictureHolders,
+}: SettingsSidebarProps) {
   const [category, setCategory] = useState<CategoryId>('background');
   return (
     <>
@@ -97,7 +108,7 @@ export const SettingsSidebar = memo(function SettingsSidebar({ editor, presets }
       <SidebarScroller key={category}>
         <section className={styles.content} aria-label="Settings">
           {(category === 'background' || category === 'layout') && (
-            <FrameCategory editor={editor} category={category} />
+            <FrameCategory editor={editor} category={category} pictureHolders={pictureHolders} />
           )}
           {category === 'mouse' && <MouseCategory editor={editor} />}
           {category === 'presets' && <PresetsCategory editor={editor} presets={presets} />}
