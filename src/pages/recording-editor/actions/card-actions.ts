@@ -27,6 +27,7 @@ export function createCardActions(
   const clearLayerSelection = () => setFields({ selectedFillerLayer: WHOLE_CARD });
 
   function add(slot: number): void {
+    editor.applyPendingTrim();
     const id = crypto.randomUUID();
     editor.edit((document) => addCard(document, { id, slot }));
     selectFillerBlock(id);

@@ -32,6 +32,7 @@ export function createClipboardActions(
   }
 
   function insertCard({ card, preferredLayer }: CopiedTitleCard, slot: number, afterId?: string): void {
+    editor.applyPendingTrim();
     const id = crypto.randomUUID();
     editAtOnce((document) => addCard(document, { id, slot, content: card, afterId }));
     const layerIndex = getFillerLayers(card).findIndex((layer) => layer.id === preferredLayer);
@@ -83,6 +84,7 @@ export function createClipboardActions(
 
   function pasteCutItem(item: CopiedTimelineItem): boolean {
     if (item.kind === 'filler') return pasteCard();
+    editor.applyPendingTrim();
     const id = item.kind === 'video-audio' ? item.segmentId : crypto.randomUUID();
     if (!editAtOnce((document) => pasteItem(document, item, id, transport.getPlayheadOutputTime()))) return false;
     const { selectZoom, selectCameraSegment, selectAudioSegment } = editor.selection;

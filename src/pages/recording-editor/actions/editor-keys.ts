@@ -65,11 +65,13 @@ const deleteOutright: KeyCommand = (editor, { audio, camera }) => {
   return runForFirst([selectedAudioSegmentId, audio.remove], [selectedCameraSegmentId, camera.remove]);
 };
 
-const goBack: KeyCommand = (editor, { cards, closePanel }) => {
+const goBack: KeyCommand = (editor, { cards, segments, closePanel }) => {
   const { selection, view } = editor.getState();
   if (selection.selectedFillerLayer !== WHOLE_CARD) cards.clearLayerSelection();
-  else if (view.isCropMode || hasSelection(selection)) closePanel();
-  else return false;
+  else if (view.isCropMode || hasSelection(selection)) {
+    segments.giveUpPendingTrim();
+    closePanel();
+  } else return false;
   return true;
 };
 

@@ -45,6 +45,7 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
     },
 
     addAtPlayhead(): void {
+      editor.applyPendingTrim();
       const id = crypto.randomUUID();
       if (!editor.edit((document) => addOverlay(document, kind, id, transport.getPlayheadVideoTime()))) return;
       select(id);

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { getPlaybackCursorData } from '../document/derived';
 import { getConnectableCuts } from '../document/segment-joins';
+import { createEditHistory } from '../session/history/edit-history';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
+import { say, transcriptOf } from '../transcript/testing/transcripts';
+import { getTranscriptActions } from '../transcript/transcript-actions';
 
 type Sample = ReturnType<typeof createSampleEditor>;
 
@@ -202,32 +205,61 @@ test('after a split and a move, a trim leaves the neighbours alone, and a reset 
   expect(rangesOf(project().blurOverlays)).toEqual([[3, 8]]);
 });
 
-test('a pending trim changes nothing until it is applied, and goes with the selection', () => {
-  const { segments, project, editor, transport } = createSampleEditor([
-    [2, 10],
-    [12, 20],
-  ]);
-  const trim = {
-    segmentId: 'a',
-    side: 'end',
-    draftStartTime: 2,
-    draftEndTime: 6,
-    baselineStartTime: 0,
-    baselineEndTime: 9,
-  } as const;
-  segments.requestTrim(trim);
-  expect(transport.seek(1)).toBe(1);
-  segments.select('b');
-  expect([editor.getView().pendingSegmentTrim, editor.store.getSnapshot().currentTime]).toEqual([null, 2]);
+const TRIM = {
+  segmentId: 'a',
+  side: 'end',
+  draftStartTime: 2,
+  draftEndTime: 6,
+  baselineStartTime: 0,
+  baselineEndTime: 9,
+} as const;
+const TRIMMED: Range[] = [
+  [2, 10],
+  [12, 20],
+];
 
-  segments.requestTrim(trim);
+const SECOND_WORD = { selectionType: 'text', paragraphId: 's0', wordIds: ['0.1'] } as const;
+
+test('a trim that waits changes nothing until it is applied, and its reset brings the whole clip back', () => {
+  const { segments, project, editor, transport } = createSampleEditor(TRIMMED);
+  segments.requestTrim(TRIM);
+  expect(transport.seek(1)).toBe(1);
   segments.updatePendingTrim({ draftEndTime: 7 });
   expect(rangesOf(project().videoSegments)[0]).toEqual([2, 10]);
-  segments.applyPendingTrim();
-  expect(rangesOf(project().videoSegments)[0]).toEqual([2, 7]);
-  segments.requestTrim(trim);
-  segments.resetPendingTrim();
-  expect(rangesOf(project().videoSegments)[0]).toEqual([0, 10]);
+  editor.applyPendingTrim();
+  expect([rangesOf(project().videoSegments)[0], editor.store.getSnapshot().currentTime]).toEqual([[2, 7], 2]);
+  segments.requestTrim(TRIM);
+  segments.resetTrim('a');
+  expect([rangesOf(project().videoSegments)[0], editor.getView().pendingSegmentTrim]).toEqual([[0, 10], null]);
+});
+
+test.each<[string, (sample: Sample) => unknown]>([
+  ['the selection of another clip', ({ segments }) => segments.select('b')],
+  ['the end of the selection', ({ closePanel }) => closePanel()],
+  ['crop mode', ({ crop }) => crop.toggle()],
+  ['a new text', ({ overlays }) => overlays.text.addAtPlayhead()],
+  ['a new title card', ({ cards }) => cards.addAtPlayhead()],
+  ['a split', ({ segments }) => segments.split(4)],
+  ['a new place of its clip', ({ segments }) => segments.move('a', 1)],
+  ['the deletion of its clip', ({ segments }) => segments.remove('a')],
+  ['the deletion of a word', ({ editor }) => getTranscriptActions(editor).deleteSelection(SECOND_WORD)],
+])('%s applies the trim that waits, as an undo step of its own', (_what, command) => {
+  const sample = createSampleEditor(TRIMMED, { transcriptData: transcriptOf(say('one two three', 3)) });
+  const { segments, project, editor, transport } = sample;
+  editor.setView({ prefersReducedMotion: true });
+  const history = createEditHistory(editor);
+  history.restart();
+  transport.seek(4);
+  segments.requestTrim(TRIM);
+  command(sample);
+  expect(editor.getView().pendingSegmentTrim).toBeNull();
+  const before = [];
+  while (editor.getView().canUndo) {
+    before.push(rangesOf(project().videoSegments));
+    history.undo();
+  }
+  expect([before.at(-1), rangesOf(project().videoSegments)]).toEqual([[[2, 6], TRIMMED[1]], TRIMMED]);
+  expect(before.length).toBeLessThanOrEqual(2);
 });
 
 test('the cursor jumps where its footage does not go on from that before, also once segments were moved', () => {

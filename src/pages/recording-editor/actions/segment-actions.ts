@@ -15,7 +15,6 @@ import {
   setSegmentCursorHidden,
   setSegmentPadding,
   splitSegment,
-  trimSegment,
   updateSegment,
   widenTrimBaseline,
 } from '../document/segment-edits';
@@ -24,12 +23,6 @@ import type { Editor } from '../editor/editor';
 import type { PendingSegmentTrim } from '../editor/view-state';
 import { closingCaptionSettings } from './select-item';
 import type { Transport } from './transport';
-
-const getBaseline = (trim: PendingSegmentTrim) => ({
-  startTime: trim.baselineStartTime,
-  endTime: trim.baselineEndTime,
-});
-const getDraft = (trim: PendingSegmentTrim) => ({ startTime: trim.draftStartTime, endTime: trim.draftEndTime });
 
 export function createSegmentActions(editor: Editor, transport: Transport) {
   const select = closingCaptionSettings(editor, editor.selection.selectSegment);
@@ -54,6 +47,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
 
   /** False when no segment holds the time. */
   function split(time: VideoTime, withCard = false): boolean {
+    editor.applyPendingTrim();
     const slot = findSplitIndex(editor.getDocument(), time) + 1;
     if (slot === 0) return false;
     const id = crypto.randomUUID();
@@ -69,12 +63,11 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     return true;
   }
 
-  function finishPendingTrim(getRange: typeof getDraft): void {
-    const trim = editor.getView().pendingSegmentTrim;
-    if (!trim) return;
-    const id = trim.segmentId;
-    editor.edit((document) => trimSegment(widenTrimBaseline(document, id, getBaseline(trim)), id, getRange(trim)));
-    editor.setView({ pendingSegmentTrim: null, allowedTrimRange: null });
+  const giveUpPendingTrim = () => editor.setView({ pendingSegmentTrim: null, allowedTrimRange: null });
+
+  function resetTrim(id: string): void {
+    editor.edit((document) => resetSegmentTrim(document, id));
+    if (editor.getView().pendingSegmentTrim?.segmentId === id) giveUpPendingTrim();
   }
 
   return {
@@ -88,13 +81,15 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
       editor.setView({ allowedTrimRange: null });
       return isChanged;
     },
-    resetTrim: (id: string) => editor.edit((document) => resetSegmentTrim(document, id)),
+    resetTrim,
     setPadding: (id: string, padding: number | undefined) =>
       editor.edit((document) => setSegmentPadding(document, id, padding)),
     setCursorHidden: (id: string, isHidden: boolean) =>
       editor.edit((document) => setSegmentCursorHidden(document, id, isHidden)),
-    move: (id: string, toIndex: number, beforeCardId?: string, afterCardId?: string) =>
-      editor.edit((document) => moveSegment(document, { id, toIndex, beforeCardId, afterCardId })),
+    move(id: string, toIndex: number, beforeCardId?: string, afterCardId?: string): boolean {
+      editor.applyPendingTrim();
+      return editor.edit((document) => moveSegment(document, { id, toIndex, beforeCardId, afterCardId }));
+    },
 
     connect(leftId: string, rightId: string): void {
       const trimmedId = editor.getView().pendingSegmentTrim?.segmentId;
@@ -103,6 +98,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     },
 
     remove(id: string): void {
+      editor.applyPendingTrim();
       const segment = findById(editor.getDocument().videoSegments, id);
       const { currentTime } = editor.store.getSnapshot();
       if (!segment || !editor.edit((document) => deleteSegment(document, id))) return;
@@ -115,7 +111,8 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     /** Shows a trim in the inspector, from where it is applied or given up. */
     requestTrim(proposal: PendingSegmentTrim): void {
       const id = proposal.segmentId;
-      editor.edit((document) => widenTrimBaseline(document, id, getBaseline(proposal)));
+      const proposed = { startTime: proposal.baselineStartTime, endTime: proposal.baselineEndTime };
+      editor.edit((document) => widenTrimBaseline(document, id, proposed));
       const baseline = getOwn(editor.getDocument().segmentTrimBaselines, id);
       if (!baseline) return;
       select(id);
@@ -128,7 +125,6 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
       const trim = editor.getView().pendingSegmentTrim;
       if (trim) editor.setView({ pendingSegmentTrim: merge(trim, patch) });
     },
-    applyPendingTrim: () => finishPendingTrim(getDraft),
-    resetPendingTrim: () => finishPendingTrim(getBaseline),
+    giveUpPendingTrim,
   };
 }

@@ -4,6 +4,7 @@ import { type EditorHistorySnapshot, HISTORY_PIECES, pickPieces } from '../docum
 import { keepConsistent } from '../document/keep-consistent';
 import { merge } from '../document/pieces';
 import { createRecordingProject, type Edit, type RecordingProjectState } from '../document/recording-project';
+import { trimSegment, widenTrimBaseline } from '../document/segment-edits';
 import { createPlaybackStore, type MainEditorPlaybackController } from '../preview/playback-store';
 import { type EditorState, reconcile } from './editor-state';
 import {
@@ -15,8 +16,11 @@ import {
 } from './selection';
 import { type EditorViewState, INITIAL_VIEW_STATE } from './view-state';
 
-/** When an edit becomes an undo step: once the edits have stopped for a moment, at once, or not by itself. */
-export type HistoryMode = 'debounced' | 'immediate' | 'none';
+/**
+ * When an edit becomes an undo step: once the edits have stopped for a moment, at the end of the command that makes it,
+ * before that command's next edit, or not by itself.
+ */
+export type HistoryMode = 'debounced' | 'immediate' | 'separate' | 'none';
 
 export type EndDrag = (isKept: boolean) => void;
 
@@ -48,6 +52,11 @@ export interface Editor {
   getDragStart(): EditorHistorySnapshot | null;
   /** Hears each drag before it begins. */
   onDrag(listener: () => void): () => void;
+  /**
+   * Makes an edit of the trim that waits in the inspector, because the timeline already shows it. Needed before whatever
+   * reads the document for good or replaces the trimmed clip. Selecting something else does it by itself.
+   */
+  applyPendingTrim(): void;
   /** Puts back a document that the editor has held before, exactly as it was. Makes no undo step. */
   restoreDocument(document: RecordingProjectState): void;
   /** Hears every change of the document, before the subscribers do. */
@@ -84,6 +93,28 @@ export function createEditor(document = createRecordingProject()): Editor {
     for (const subscriber of subscribers) subscriber();
   }
 
+  function edit(change: Edit, { history = 'debounced' }: { history?: HistoryMode } = {}): boolean {
+    const previous = state.document;
+    const next = change(previous);
+    if (next === previous) return false;
+    // A command that comes in the middle of a drag, such as an import that ends, is no part of it.
+    if (history === 'immediate' || history === 'separate') drag?.end(true);
+    commit({ document: keepConsistent(previous, next) }, drag ? 'none' : history);
+    return true;
+  }
+
+  const setView = (patch: Partial<EditorViewState>) => commit({ view: merge(state.view, patch) });
+
+  function applyPendingTrim(): void {
+    const trim = state.view.pendingSegmentTrim;
+    if (!trim) return;
+    const baseline = { startTime: trim.baselineStartTime, endTime: trim.baselineEndTime };
+    const draft = { startTime: trim.draftStartTime, endTime: trim.draftEndTime };
+    const id = trim.segmentId;
+    edit((document) => trimSegment(widenTrimBaseline(document, id, baseline), id, draft), { history: 'separate' });
+    setView({ pendingSegmentTrim: null, allowedTrimRange: null });
+  }
+
   return {
     getState: () => state,
     getDocument: () => state.document,
@@ -92,15 +123,8 @@ export function createEditor(document = createRecordingProject()): Editor {
     getTimeMaps: () => getTimeMaps(state.document),
     subscribe: (listener) => listen(subscribers, listener),
     onEdit: (listener) => listen(editListeners, listener),
-    edit(change, { history = 'debounced' } = {}) {
-      const previous = state.document;
-      const next = change(previous);
-      if (next === previous) return false;
-      // A command that comes in the middle of a drag, such as an import that ends, is no part of it.
-      if (history === 'immediate') drag?.end(true);
-      commit({ document: keepConsistent(previous, next) }, drag ? 'none' : history);
-      return true;
-    },
+    edit,
+    applyPendingTrim,
     finishDrag: () => drag?.end(true),
     beginDrag() {
       drag?.end(true);
@@ -120,10 +144,12 @@ export function createEditor(document = createRecordingProject()): Editor {
     getDragStart: () => drag?.start ?? null,
     onDrag: (listener) => listen(dragListeners, listener),
     restoreDocument: (document) => commit({ document }),
-    setView: (patch) => commit({ view: merge(state.view, patch) }),
-    selection: createSelectionActions((action) =>
-      commit({ selection: merge(state.selection, editorSelectionReducer(state.selection, action)) }),
-    ),
+    setView,
+    selection: createSelectionActions((action) => {
+      const getNext = () => editorSelectionReducer(state.selection, action);
+      if (getNext().selectedSegmentId !== state.view.pendingSegmentTrim?.segmentId) applyPendingTrim();
+      commit({ selection: merge(state.selection, getNext()) });
+    }),
     store: createPlaybackStore(),
   };
 }

@@ -87,6 +87,16 @@ test('an export pauses the preview, follows its own job and ends in the success 
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
+test('an export shows a trim that waits as the timeline does', async () => {
+  const { bridge, editor, untilStarted } = await open();
+  const times = { draftStartTime: 0, draftEndTime: 20, baselineStartTime: 0, baselineEndTime: 60 };
+  editor.selection.selectSegment('whole');
+  editor.setView({ pendingSegmentTrim: { segmentId: 'whole', side: 'end', ...times } });
+  await exportButton.click();
+  await untilStarted();
+  expect(bridge.callsOf('exportStart')[0]![0].scene.videoSegments).toMatchObject([{ startTime: 0, endTime: 20 }]);
+});
+
 test('a job that fails before its id is known ends in the error dialog, which reports even when it can’t copy', async () => {
   const { bridge, session, update } = await open({ copyTextToClipboard: () => {}, openExternalLink: () => {} });
   bridge.answers.exportStart = () => {

@@ -34,9 +34,14 @@ function createTranscriptActions(editor: Editor) {
     trackEvent('transcript_generated');
   });
 
-  /** Ends the cut that is under way first, so that the ranges are those of the video that the edit finds. */
-  function resolve({ wordIds, selectionType, paragraphId }: TranscriptSelection) {
+  /** Ends the edits that are under way, so that the ranges are those of the video that the next edit finds. */
+  function settle(): void {
+    editor.applyPendingTrim();
     cuts.commitPending();
+  }
+
+  function resolve({ wordIds, selectionType, paragraphId }: TranscriptSelection) {
+    settle();
     const view = getTranscriptView(editor.getDocument());
     return {
       ranges: view ? getWordRanges(view, wordIds, true) : [],
@@ -95,7 +100,7 @@ function createTranscriptActions(editor: Editor) {
     },
 
     cleanUp(kind: CleanupKind): void {
-      cuts.commitPending();
+      settle();
       const { ranges } = getCleanupTargets(editor.getDocument())[kind];
       cuts.start({
         ranges,
@@ -105,7 +110,7 @@ function createTranscriptActions(editor: Editor) {
     },
 
     recoverParagraph(paragraphId: string): void {
-      cuts.commitPending();
+      settle();
       if (
         editor.edit((document) => recoverDeletedTranscriptParagraph(document, paragraphId), { history: 'immediate' })
       ) {

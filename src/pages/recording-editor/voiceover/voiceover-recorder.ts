@@ -158,10 +158,11 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
 
   return {
     /** Counts down, then records from the given time or from the playhead. */
-    start(time: OutputTime = transport.getPlayheadOutputTime()): void {
+    start(time?: OutputTime): void {
+      if (current || editor.getDocument().videoSrc === null) return;
+      editor.applyPendingTrim();
       const state = editor.getState();
-      if (current || state.document.videoSrc === null) return;
-      const startTime = findFreeStart(state.document, time);
+      const startTime = findFreeStart(state.document, time ?? transport.getPlayheadOutputTime());
       if (getAudioTrackMode(state) === 'video' && hasAudioTrack(state)) tell(NOTICES.ownSound);
       else if (getLimit(startTime) - startTime < LEAST_ROOM_SECONDS) tell(NOTICES.noSpace);
       else {

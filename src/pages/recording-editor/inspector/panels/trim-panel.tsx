@@ -68,7 +68,8 @@ function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (se
 
 /** Shows a trim that waits to be applied. */
 export function TrimSettingsPanel({ editor }: PanelProps) {
-  const { updatePendingTrim, applyPendingTrim, resetPendingTrim } = getActions(editor).segments;
+  const { updatePendingTrim, resetTrim } = getActions(editor).segments;
+  const { applyPendingTrim } = editor;
   const trim = useView(editor, (view) => view.pendingSegmentTrim);
 
   useEffect(() => {
@@ -96,7 +97,7 @@ export function TrimSettingsPanel({ editor }: PanelProps) {
       </FieldGroup>
       <SoftDivider />
       <FieldRow>
-        <SecondaryButton onClick={resetPendingTrim}>Reset</SecondaryButton>
+        <SecondaryButton onClick={() => resetTrim(trim.segmentId)}>Reset</SecondaryButton>
         <PrimaryButton onClick={applyPendingTrim}>Apply</PrimaryButton>
       </FieldRow>
     </InspectorPanel>

@@ -44,7 +44,7 @@ async function open(answers: BridgeAnswers = {}, seconds = 60) {
     await expect.poll(() => bridge.callsOf('shareStart')).toHaveLength(count + 1);
     return bridge.callsOf('shareStart').at(-1)![0];
   }
-  return { bridge, submit };
+  return { bridge, editor, submit };
 }
 
 beforeEach(() => page.viewport(900, 800));
@@ -60,6 +60,15 @@ test.each([
     title: 'Demo',
     output: { durationMs: seconds * 1000, height },
   });
+});
+
+test('a share shows a trim that waits as the timeline does', async () => {
+  const { editor, submit } = await open();
+  const times = { draftStartTime: 0, draftEndTime: 20, baselineStartTime: 0, baselineEndTime: 60 };
+  editor.selection.selectSegment('whole');
+  editor.setView({ pendingSegmentTrim: { segmentId: 'whole', side: 'end', ...times } });
+  await trigger.click();
+  expect(await submit()).toMatchObject({ output: { durationMs: 20_000 } });
 });
 
 test('the form follows what the library has done to the link meanwhile', async () => {

@@ -15,6 +15,7 @@ export function ShareControl({ editor }: { editor: Editor }) {
     () =>
       createShareController(projectId, async () => {
         await untilBackgroundIsComplete(editor);
+        editor.applyPendingTrim();
         return getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS);
       }),
     [editor, projectId],

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getActions } from '../../actions/editor-actions';
 import { createEditor, type Editor, type HistoryMode } from '../../editor/editor';
 import { createEditHistory } from './edit-history';
 
@@ -98,6 +99,29 @@ test('Undo and Redo do nothing in the middle of a drag', () => {
   end(false);
   history.redo();
   expect(editor.getDocument().cropRegion?.x).toBe(2);
+});
+
+test('Undo gives up a trim that waits before it takes back a step, and Redo leaves both as they are', () => {
+  const videoSegments = [{ id: 'clip', startTime: 0, endTime: 9 }];
+  editor.edit((document) => ({ ...document, duration: 9, videoSegments }));
+  history.restart();
+  for (const x of [1, 2]) cropAt(x, 'separate');
+  history.undo();
+  const baseline = { baselineStartTime: 0, baselineEndTime: 9 };
+  const { segments } = getActions(editor);
+  segments.requestTrim({ segmentId: 'clip', side: 'end', draftStartTime: 0, draftEndTime: 5, ...baseline });
+  const stepThrough = (step: () => void) => {
+    step();
+    return [editor.getDocument().cropRegion?.x, editor.getView().pendingSegmentTrim?.draftEndTime];
+  };
+  const { undo, redo } = history;
+  expect([redo, undo, redo, undo, undo].map(stepThrough)).toEqual([
+    [1, 5],
+    [1, undefined],
+    [2, undefined],
+    [1, undefined],
+    [undefined, undefined],
+  ]);
 });
 
 test('edits that were taken back leave no step, and Redo as it was', () => {

@@ -1,5 +1,6 @@
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import { createUndoSteps } from '#shared/history/undo-steps.ts';
+import { getActions } from '../../actions/editor-actions';
 import { type EditorHistorySnapshot, HISTORY_PIECES, haveSamePieces, pickPieces } from '../../document/document-pieces';
 import type { Editor } from '../../editor/editor';
 
@@ -66,13 +67,21 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     steps.addEdit('edit', recorded);
     // Even an immediate step waits for the command to end, which may make several edits.
     if (history === 'immediate') setTimeout(steps.endStep);
+    if (history === 'separate') steps.endStep();
   });
   // Ended any later, this step would include a part of the drag.
   editor.onDrag(steps.endStep);
 
+  /** It is what the user has done last, though it is no step yet. */
+  const isTrimPending = () => editor.getView().pendingSegmentTrim !== null;
+
   return {
-    undo: () => isIntercepted() || steps.undo(),
-    redo: () => isIntercepted() || steps.redo(),
+    undo(): void {
+      if (isIntercepted()) return;
+      if (isTrimPending()) getActions(editor).segments.giveUpPendingTrim();
+      else steps.undo();
+    },
+    redo: () => isIntercepted() || isTrimPending() || steps.redo(),
     /** Ends the step that is under way, so that the next edit begins one of its own. */
     recordPendingStep: steps.endStep,
     /** Gives a function that takes back every edit made since, without an undo step. Redo may be left with them. */

@@ -164,6 +164,24 @@ test('closing asks exactly while there is work that no save or export holds', as
   stopAnswering();
 });
 
+test('a trim that waits is unsaved work, and part of what is saved', async () => {
+  const { session, editor, bridge } = await openWithWork();
+  await session.save();
+  const { segments } = getActions(editor);
+  const [segment] = editor.getDocument().videoSegments;
+  const { id: segmentId, startTime, endTime } = segment!;
+  const baseline = { baselineStartTime: startTime, baselineEndTime: endTime };
+  const trimTo = (draftEndTime: number) =>
+    segments.requestTrim({ segmentId, side: 'end', draftStartTime: startTime, draftEndTime, ...baseline });
+  trimTo(startTime + 2);
+  session.overlays.subscribe(() => session.overlays.getState().answerDiscard?.(false));
+  expect(await bridge.requestClose()).toEqual([false]);
+  trimTo(startTime + 1);
+  await session.save();
+  expect(editor.getDocument().videoSegments[0]!.endTime).toBe(startTime + 1);
+  expect(await bridge.requestClose()).toEqual([true]);
+});
+
 test('a clip whose project was deleted is in the way only for as long as it plays', async () => {
   const { bench, currentWork, ...page } = await openWithWork();
   await page.session.save();

@@ -45,6 +45,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       projectDir = await chooseFolder();
       if (!projectDir) return null;
       await untilBackgroundIsComplete(editor);
+      editor.applyPendingTrim();
       const isNamed = action === 'save_as' || (action === 'save' && editor.getDocument().projectDir === null);
       await saveRecordingProject(workspace, checkpoints, {
         projectDir,
