@@ -64,7 +64,7 @@ function keyCodeOf({ key, code }: KeyInput): number {
 
 export function toKeyEvent(input: KeyInput): Protocol.Input.DispatchKeyEventRequest {
   const { type, key, code, isRepeat = false, modifiers = {} } = input;
-  const writesText = !modifiers.control && !modifiers.meta && (key.length === 1 || key === 'Enter');
+  const writesText = !modifiers.control && !modifiers.meta && ([...key].length === 1 || key === 'Enter');
   const text = writesText ? (key === 'Enter' ? '\r' : key) : undefined;
   const hasCommand = modifiers.meta && !(modifiers.shift && key.length === 1);
   const command = hasCommand && EDITING_COMMANDS[key];

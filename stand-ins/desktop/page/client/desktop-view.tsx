@@ -55,6 +55,15 @@ function useScale({ width, height }: Rectangle): number {
   return scale;
 }
 
+/** Control+W, which closes a window of the application, closes the browser's tab. */
+function useQuestionBeforeLeaving(): void {
+  useEffect(() => {
+    const ask = (event: Event) => event.preventDefault();
+    addEventListener('beforeunload', ask);
+    return () => removeEventListener('beforeunload', ask);
+  }, []);
+}
+
 /** The layer's corner is the point 0, 0 of the desktop. */
 function useInput(connection: DesktopConnection, layer: HTMLElement | null): void {
   useEffect(() => {
@@ -80,6 +89,7 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
   const scale = useScale(area);
 
   useInput(connection, layer);
+  useQuestionBeforeLeaving();
   useEffect(() => shareClipboard(connection), [connection]);
   useEffect(() => playSound(connection), [connection]);
   useEffect(() => pictures.keepOnly([SCREEN, ...state.windows.map(({ id }) => id)]), [pictures, state.windows]);

@@ -1,12 +1,10 @@
 import type { KeyInput } from '../../desktop-records';
 import type { DesktopConnection } from '../desktop-connection';
 import { keyOf, modifiersOf } from './person-keyboard';
+import { createTypingField, isComposing } from './typing-field';
 
 /** The browser's own keys, for looking at this page itself. */
 const KEPT_KEYS = new Set(['F11', 'F12']);
-
-/** No field, menu or dialog of this page itself has the keys. */
-const hasFreeKeys = () => document.activeElement === document.body || document.activeElement === null;
 
 function isPaste(event: KeyboardEvent): boolean {
   const { meta, shift, alt } = modifiersOf(event);
@@ -16,17 +14,21 @@ function isPaste(event: KeyboardEvent): boolean {
 /** Passes the keys on while nothing else on the page has them. */
 export function passKeys(connection: DesktopConnection, signal: AbortSignal): void {
   const send = (input: KeyInput) => void connection.call('sendKey', input).catch(() => null);
+  const hasFreeKeys = createTypingField((text) => {
+    for (const key of text) for (const type of ['down', 'up'] as const) send({ type, key, code: '' });
+  }, signal);
 
   const pass = (type: KeyInput['type']) => (event: KeyboardEvent) => {
-    if (!hasFreeKeys() || event.isComposing || KEPT_KEYS.has(event.key)) return;
+    if (!hasFreeKeys() || isComposing(event) || KEPT_KEYS.has(event.key)) return;
     // The browser then tells what the person has copied elsewhere.
     if (type === 'down' && isPaste(event)) return;
     event.preventDefault();
     send({ type, key: keyOf(event), code: event.code, isRepeat: event.repeat, modifiers: modifiersOf(event) });
   };
-  const paste = ({ clipboardData }: ClipboardEvent) => {
+  const paste = (event: ClipboardEvent) => {
     if (!hasFreeKeys()) return;
-    const text = clipboardData?.getData('text/plain');
+    event.preventDefault();
+    const text = event.clipboardData?.getData('text/plain');
     if (text && text !== connection.state().clipboard.text) void connection.call('setClipboard', { text });
     send({ type: 'down', key: 'v', code: 'KeyV', modifiers: { meta: true } });
   };
