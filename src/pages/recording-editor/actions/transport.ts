@@ -41,6 +41,8 @@ export function createTransport(editor: Editor) {
   const { store } = editor;
   /** After a click the picture stays at the playhead until the pointer has left the timeline. */
   let isHoverSuppressed = false;
+  /** Fields on the stage that hold the focus. They would go away with the moment that they belong to. */
+  let typedFields = 0;
 
   const isLocked = () => isVoiceoverRecording(editor.getState());
   const getPlayheadOutputTime = () =>
@@ -183,6 +185,11 @@ export function createTransport(editor: Editor) {
     if (autoplay) playOnNextFrame();
   }
 
+  /** For work on the stage, which must not end under the hand. A voiceover can't wait for it. */
+  function holdPicture(): void {
+    if (!isLocked()) store.setIsPlaying(false);
+  }
+
   const getEntranceEnd = ({ startTime, endTime }: Span) =>
     startTime + Math.min(ENTRANCE_SECONDS, (endTime - startTime) / 2);
 
@@ -192,6 +199,7 @@ export function createTransport(editor: Editor) {
     step,
     seekFromTimeline,
     jumpToStart,
+    holdPicture,
     getPlayheadOutputTime,
     getPlayheadVideoTime: () => getSnapshotSourceTime(store.getSnapshot(), editor.getTimeMaps().timelineToSourceTime),
 
@@ -217,8 +225,17 @@ export function createTransport(editor: Editor) {
     /** Shows an overlay that was just added. */
     showNewOverlay: (overlay: Span<VideoTime>) => seekFromTimeline(getEntranceEnd(overlay)),
 
+    /** Gives the function that ends this. */
+    beginTypingOnStage(): () => void {
+      holdPicture();
+      typedFields += 1;
+      return () => {
+        typedFields -= 1;
+      };
+    },
+
     hover(time: OutputTime): void {
-      if (isHoverSuppressed || store.getSnapshot().isPlaying) return;
+      if (isHoverSuppressed || typedFields > 0 || editor.getDragStart() || store.getSnapshot().isPlaying) return;
       const maps = editor.getTimeMaps();
       const timelinePos = keepOnClosingCard(clamp(time, 0, maps.effectiveDuration));
       const previewTime = maps.timelineToSourceTime(timelinePos);

@@ -175,6 +175,31 @@ test('a text overlay snaps to the middle with a guide, takes a fixed width from 
   expect(editor.getSelection().selectedTextOverlayId).toBe('text');
 });
 
+test('what is dragged or typed on the picture stays in view: playing stops, and the timeline previews nothing', async () => {
+  const text = { ...DEFAULT_TEXT_OVERLAY, id: 'text', ...span, x: 0.2, y: 0.2, width: 0.2, height: 0.1, text: 'Hello' };
+  const editor = await show({ textOverlays: [text] }, (shown) => getActions(shown).overlays.text.openSettings('text'));
+  const { transport } = getActions(editor);
+  const isHeld = () => {
+    transport.hover(6);
+    const { hoverPreview } = editor.getView();
+    transport.endHover();
+    return hoverPreview === null && !editor.store.getSnapshot().isPlaying;
+  };
+  expect(isHeld()).toBe(false);
+  editor.store.setIsPlaying(true);
+  const release = await grab(button('Text overlay').element(), { x: 50, y: 20 });
+  expect(isHeld()).toBe(true);
+  await release();
+  expect(isHeld()).toBe(false);
+
+  editor.store.setIsPlaying(true);
+  await button('Text overlay').dblClick();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  expect(isHeld()).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  expect(isHeld()).toBe(false);
+});
+
 test('overlays are hidden on a title card, and show at their own time when paused after it', async () => {
   const image = { id: 'image', startTime: 4, endTime: 6, ...box, src: RED };
   const editor = await show({ fillerBlocks: [card], imageOverlays: [image] }, onCard);

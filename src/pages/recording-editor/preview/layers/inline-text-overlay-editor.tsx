@@ -70,6 +70,7 @@ export function InlineTextOverlayEditor(props: InlineTextOverlayEditorProps) {
     >
       {isTyping && (
         <InlineTextField
+          editor={props.editor}
           label="Text overlay content"
           text={overlay.text}
           style={{

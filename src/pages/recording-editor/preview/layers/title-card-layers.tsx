@@ -169,6 +169,7 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
             >
               {isTyping && text && (
                 <InlineTextField
+                  editor={editor}
                   label="Title card text content"
                   text={layer.text}
                   placeholder={TITLE_CARD_DEFAULTS.text}

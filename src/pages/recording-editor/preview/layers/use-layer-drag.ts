@@ -2,6 +2,7 @@ import { type PointerEvent as ReactPointerEvent, useState } from 'react';
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import { addPoints, centerOf } from '#shared/boxes/unit-geometry.ts';
 import { type DragHandlers, lockToAxis, usePointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
+import { getActions } from '../../actions/editor-actions';
 import type { Editor, EndDrag } from '../../editor/editor';
 import { type ActiveSnapGuides, resolveOverlaySnap, type SnapField, type SnapState } from './snap-guides';
 
@@ -23,7 +24,10 @@ export function useLayerDrag(editor: Editor): StartDrag {
     startDrag(press, {
       onMove(travel, event) {
         if (!endEdits && Math.hypot(travel.x, travel.y) <= CLICK_SLACK_PX) return;
-        endEdits ??= editor.beginDrag();
+        if (!endEdits) {
+          getActions(editor).transport.holdPicture();
+          endEdits = editor.beginDrag();
+        }
         onMove(travel, event);
       },
       onRelease(travel, event) {
