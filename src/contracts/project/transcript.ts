@@ -6,7 +6,7 @@ export interface TranscriptAnchor {
 }
 
 /** Its times are seconds on the joined timeline of all files. */
-interface TranscriptSegmentWord {
+export interface TranscriptSegmentWord {
   id: string;
   text: string;
   start: number;

@@ -121,8 +121,8 @@ test('a project stays as it is while an editor, an export or work that can be re
 test('a thumbnail is made once for each save, and only of a video inside the bundle', async () => {
   provideHelper(home, 'lumarek-export-helper', 'cat "$3" >> "$5"');
   writeFileSync(path.join(home, 'secret.mp4'), 'secret');
-  async function readThumbnail(videoName: string, savedAtSeconds: number) {
-    const project = JSON.stringify({ videoSourceFilenames: [videoName] });
+  async function readThumbnail(videoNames: string[], savedAtSeconds: number) {
+    const project = JSON.stringify({ videoSourceFilenames: videoNames });
     const files = { 'project.json': project, 'assets/screen.mp4': 'frame;' };
     const projectPath = layBundle('Lumarek/Pitch.lumarek', files, savedAtSeconds);
     const answer = (await request('project-thumbnail', { projectPath })) as { path: string | null };
@@ -131,9 +131,11 @@ test('a thumbnail is made once for each save, and only of a video inside the bun
   symlinkSync(path.join(home, 'secret.mp4'), path.join(layBundle('Lumarek/Pitch.lumarek'), 'assets', 'link.mp4'));
   execFileSync('mkfifo', [path.join(home, 'Lumarek/Pitch.lumarek/assets/pipe.mp4')]);
   for (const name of ['../../../secret.mp4', '..%2Fsecret.mp4', 'link.mp4', 'pipe.mp4'])
-    expect(await readThumbnail(name, 1)).toBeNull();
-  expect([await readThumbnail('screen.mp4', 1), await readThumbnail('screen.mp4', 1)]).toEqual(['frame;', 'frame;']);
-  expect(await readThumbnail('screen.mp4', Date.now() / 1000 + 60)).toBe('frame;frame;');
+    expect(await readThumbnail([name], 1)).toBeNull();
+  // The first clip was deleted, and its video with it.
+  const names = ['gone.mp4', 'screen.mp4'];
+  expect([await readThumbnail(names, 1), await readThumbnail(names, 1)]).toEqual(['frame;', 'frame;']);
+  expect(await readThumbnail(names, Date.now() / 1000 + 60)).toBe('frame;frame;');
 });
 
 test('a thumbnail hides what the project hides, by a blur or by a crop', async () => {

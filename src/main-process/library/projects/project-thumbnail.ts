@@ -52,17 +52,22 @@ async function makeOnce(
   return (await make(thumbnailPath)) ? thumbnailPath : null;
 }
 
-/** A bundle may come from anybody, so the video must be one of its own assets. */
-async function resolvePrimaryVideoAssetPath(
+/**
+ * The first video that is there: a project names those of deleted clips, too. A bundle may come from anybody, so it must
+ * be one of its own assets.
+ */
+async function findFirstVideo(
   projectDir: string,
   { videoSourceFilenames }: Record<string, unknown>,
 ): Promise<string | null> {
-  const name: unknown = Array.isArray(videoSourceFilenames) && videoSourceFilenames[0];
-  if (typeof name !== 'string' || !name || leadsOutOfFolder(name) || leadsOutOfFolder(decodeURIComponent(name)))
-    return null;
-  const videoPath = await assertPathWithinRoot(path.join(projectDir, ASSETS_FOLDER_NAME, name), projectDir, 'video');
-  // The helper would wait for a pipe for ever.
-  return (await isFile(videoPath)) ? videoPath : null;
+  for (const name of Array.isArray(videoSourceFilenames) ? videoSourceFilenames : []) {
+    if (typeof name !== 'string' || !name || leadsOutOfFolder(name) || leadsOutOfFolder(decodeURIComponent(name)))
+      return null;
+    const videoPath = path.join(projectDir, ASSETS_FOLDER_NAME, name);
+    // The helper would wait for a pipe for ever.
+    if (await isFile(videoPath)) return assertPathWithinRoot(videoPath, projectDir, 'video');
+  }
+  return null;
 }
 
 async function makeStill(videoPath: string, thumbnailPath: string): Promise<void> {
@@ -72,7 +77,7 @@ async function makeStill(videoPath: string, thumbnailPath: string): Promise<void
 
 async function makeRecordingThumbnail(projectDir: string, thumbnailPath: string): Promise<boolean> {
   const project = await readProjectFile(projectDir);
-  const videoPath = await resolvePrimaryVideoAssetPath(projectDir, project);
+  const videoPath = await findFirstVideo(projectDir, project);
   if (!videoPath) return false;
   const edits = readHidingEdits(project);
   if (edits && !canDrawEdits(edits)) return false;

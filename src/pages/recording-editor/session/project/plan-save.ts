@@ -7,6 +7,7 @@ import { merge } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { formatMinutesSeconds } from '../../timeline/time-labels';
 import { listMediaUrls, type MediaKind, mapMediaUrls } from '../media/media-urls';
+import { keepWordsOf, listNeededVideos } from './needed-videos';
 import { cardBackgroundKey, cardLayerKey, dataUrlExt, extensionOf, findBundleOfAsset } from './project-assets';
 import { PROJECT_FILE_VERSION, type ProjectFile } from './project-file';
 
@@ -59,10 +60,13 @@ export function planSave(document: RecordingProjectState): SavePlan {
     return src ? dest : null;
   }
 
-  const videoSourceOps = document.videoSourcePaths.map((src, index) => ({
+  const neededVideos = listNeededVideos(document);
+  // The others keep their names in the list, so that no index changes.
+  const videos = document.videoSourcePaths.map((src, index) => ({
     src,
     dest: `video-${index}.${extensionOf(src, 'mp4')}`,
   }));
+  const videoSourceOps = videos.filter((_, index) => neededVideos.has(index));
   const cameraUrls = listMediaUrls(document, 'camera');
   const cameraNames = new Map(
     cameraUrls.map((url, index) => [
@@ -132,9 +136,9 @@ export function planSave(document: RecordingProjectState): SavePlan {
     projectName: document.projectName,
     savedAt: new Date().toISOString(),
     ...pickPieces(document, ['projectId', 'recordingResolution', 'displayDimensions']),
-    videoSourceFilenames: videoSourceOps.map(({ dest }) => dest),
-    audioWaveformFilenames: videoSourceOps.map((_, index) =>
-      addWaveform(document.audioWaveformPaths[index], `audio-waveform-${index}.json`),
+    videoSourceFilenames: videos.map(({ dest }) => dest),
+    audioWaveformFilenames: videos.map((_, index) =>
+      addWaveform(neededVideos.has(index) ? document.audioWaveformPaths[index] : null, `audio-waveform-${index}.json`),
     ),
     cameraVideoFilename: cameraNames.size === 1 ? [...cameraNames.values()][0]! : null,
     voiceoverFilenames: voiceoverSegments.map(({ audioUrl }) => audioUrl),
@@ -149,6 +153,7 @@ export function planSave(document: RecordingProjectState): SavePlan {
     fillerImageFilenames,
     // Deleted paragraphs of the transcript hold camera segments too.
     ...mapMediaUrls(pickPieces(document, STORED_PIECES), ({ url }) => cameraNames.get(url) ?? url),
+    ...keepWordsOf(neededVideos, document),
     fillerBlocks,
     imageOverlays,
     voiceoverSegments,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { TranscriptSegment } from '#contracts/project/transcript';
 import { getActions } from '../../actions/editor-actions';
 import { removeAudioTrack } from '../../document/audio-edits';
 import { applyPreset, HIDDEN_CURSOR } from '../../document/look-edits';
@@ -7,6 +8,10 @@ import { hasAudioTrack } from '../../editor/editor-state';
 import { getExportInput } from '../../output/export-input';
 import { DEFAULT_EXPORT_SETTINGS } from '../../output/export-settings';
 import { rangesOf } from '../../testing/sample-editor';
+import { deleteRanges } from '../../transcript/edits/range-edits';
+import { readRows, say, transcriptOf } from '../../transcript/testing/transcripts';
+import { getTranscriptView } from '../../transcript/text/derived-text';
+import { getTextRows } from '../../transcript/text/transcript-view';
 import { addVoiceover } from '../../voiceover/place-take';
 import { listMediaUrls } from '../media/media-urls';
 import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR } from '../session-errors';
@@ -202,6 +207,52 @@ test('a clip whose project was deleted is in the way only for as long as it play
     expect(videoSources).toEqual([editor.getDocument().videoSrc]);
     expect(videoSegments.map(({ sourceIndex = 0 }) => sourceIndex)).toEqual([0, 0]);
   }
+});
+
+test('a save leaves out the video and the words of a deleted clip, which Undo and Redo still have', async () => {
+  const { bench, session, editor, change, currentWork } = await openWithWork();
+  change({ fillerBlocks: [] });
+  await session.save();
+  for (const [filePath, content] of [...bench.disk]) bench.disk.set(filePath.replace(FOLDER, '/Clip.lumarek'), content);
+  bench.disk.set(editor.getDocument().videoSourcePaths[0]!.replace(FOLDER, '/Clip.lumarek'), new Blob([video(11)]));
+  bench.chosenFolder = '/Clip.lumarek';
+  await session.importProjectAsClip();
+  const { segments, ...transcript } = transcriptOf(say('secret', 1), say('gone', 2), say('kept', 3));
+  const inVideo = (segment: TranscriptSegment, sourceIndex: number): TranscriptSegment =>
+    JSON.parse(JSON.stringify(segment), (key, value) => (key === 'sourceIndex' ? sourceIndex : value));
+  change({
+    transcriptData: { ...transcript, segments: segments.map((segment, index) => inVideo(segment, Math.min(index, 1))) },
+    transcriptWordEdits: { '0.0': 'secret name', '2.0': 'still here' },
+  });
+  const [, row] = getTextRows(getTranscriptView(editor.getDocument())!);
+  editor.edit((document) => deleteRanges(document, [row!], row));
+  session.history.recordPendingStep();
+  const joined = await currentWork();
+  const clip = joined.videoSegments.filter(({ sourceIndex }) => sourceIndex === 1);
+  change({ videoSegments: clip });
+  const rows = readRows(getTranscriptView(editor.getDocument()));
+  expect(rows).toEqual(['(deleted)', 'kept']);
+
+  await session.save();
+  const listVideos = () =>
+    Promise.all(
+      [...bench.disk]
+        .filter(([name]) => name.startsWith(`${FOLDER}/assets`) && name.includes('video-'))
+        .map(([, file]) => file.text()),
+    );
+  expect(await listVideos()).toEqual([video(11)]);
+  expect(await bench.disk.get(`${FOLDER}/project.json`)!.text()).not.toContain('secret');
+  bench.disk.delete('/tmp/screen.mp4');
+  const reopened = (await bench.open({ projectDir: FOLDER })).editor.getDocument();
+  expect([readRows(getTranscriptView(reopened)), reopened.transcriptWordEdits]).toEqual([
+    rows,
+    { '2.0': 'still here' },
+  ]);
+
+  session.undo();
+  expect(await currentWork()).toEqual(joined);
+  await session.save();
+  expect(await listVideos()).toHaveLength(2);
 });
 
 test('a Save As that fails changes nothing, and one that succeeds gives the project a new id and the chosen name', async () => {

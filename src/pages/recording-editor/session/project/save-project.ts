@@ -11,6 +11,7 @@ import { fetchExisting, isReadableFile } from '../media/side-files';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { MissingMediaError } from '../session-errors';
 import type { Workspace } from '../workspace';
+import { listNeededVideos } from './needed-videos';
 import { planSave, type SavePlan } from './plan-save';
 
 const MAX_IMAGE_BYTES = 64 * 1024 * 1024;
@@ -34,7 +35,14 @@ async function dropMissingWaveforms(document: RecordingProjectState): Promise<Re
   };
 }
 
-/** The files behind all that the editor can still show, also after an Undo or a Paste. */
+/** The videos that the plan leaves out, and that Undo or Redo can bring back. */
+function listHeldVideos({ editor, history }: Workspace, { videoSourceOps }: SavePlan): string[] {
+  const held = new Set(history.getEntries().flatMap((entry) => [...listNeededVideos(entry)]));
+  const saved = new Set(videoSourceOps.map(({ src }) => src));
+  return editor.getDocument().videoSourcePaths.filter((filePath, index) => held.has(index) && !saved.has(filePath));
+}
+
+/** The pictures and clips that the editor can still show, also after an Undo or a Paste. */
 function listHeldFiles({ editor, listHeldUrls }: Workspace): HeldFile[] {
   const { cameraPathByUrl, voiceoverPathByUrl } = editor.getDocument();
   return listHeldUrls().flatMap((url): HeldFile[] => {
@@ -102,7 +110,10 @@ async function locateSavedFiles(
     if (kind !== 'image') pathByUrl[kind][newUrl] = filePath;
   }
   const { videoSourceFilenames, audioWaveformFilenames, voiceoverFilenames, voiceoverWaveformFilenames } = plan.file;
-  const videoSourcePaths = videoSourceFilenames.map((name, index) => saved.assetPathsByDest[name] ?? oldPaths[index]!);
+  const videoSourcePaths = videoSourceFilenames.map((name, index) => {
+    const oldPath = oldPaths[index]!;
+    return saved.assetPathsByDest[name] ?? saved.movedPaths[oldPath] ?? oldPath;
+  });
   const videoSources = await Promise.all(videoSourcePaths.map(toPlaybackUrl));
   const pieces = {
     videoSourcePaths,
@@ -157,7 +168,7 @@ export async function saveRecordingProject(
     projectJson: JSON.stringify(plan.file),
     videoSourceOps: plan.videoSourceOps,
     assetFileOps: [...plan.waveformOps, ...copyOps],
-    retainedPaths: heldFiles.map(({ filePath }) => filePath),
+    retainedPaths: [...heldFiles.map(({ filePath }) => filePath), ...listHeldVideos(workspace, plan)],
   });
 
   await rememberOriginals(workspace, checkpoints, plan, saved);

@@ -156,7 +156,8 @@ const getTranscriptId = rememberFor(
 );
 
 const asOneWord = (segment: TranscriptSegment) => ({ ...segment, id: `segment-word:${segment.id}` });
-const wordsOrWhole = (segment: TranscriptSegment) => (segment.words?.length ? segment.words : [asOneWord(segment)]);
+export const wordsOrWhole = (segment: TranscriptSegment) =>
+  segment.words?.length ? segment.words : [asOneWord(segment)];
 
 /** The recognised gap counts too, so an ellipsis stays where the silence itself was cut away. */
 function ellipsisBefore(segment: TranscriptSegment, measuredGap: number, prefix: string): EllipsisPart[] {
