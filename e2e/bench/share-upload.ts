@@ -38,6 +38,7 @@ async function upload(): Promise<number[]> {
     },
     {
       apiClient: {
+        getCapabilities: async () => ({ publishingEnabled: true }),
         requestPartUrls: async (_id, { partNumbers }) => ({
           parts: partNumbers.map((partNumber) => ({ partNumber, url })),
         }),

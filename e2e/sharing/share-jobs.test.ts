@@ -160,7 +160,7 @@ test.each([
   [
     '/part-urls',
     { status: 502, body: '<h1>Bad gateway' },
-    1,
+    6,
     'INTERNAL_ERROR',
     'Request failed with status 502.',
     true,
@@ -207,6 +207,34 @@ test.each([
   if (!retryable) return expect(manager.getJob(jobId)?.stage).toBe('failed');
   expect(await downloadShare((await reach(jobId, 'ready')).publicUrl!)).toEqual(world.video);
   expect(world.calls.filter((name) => name.startsWith('PUT'))).toHaveLength(11 - storedParts);
+});
+
+test('a share outlasts an outage at any of its calls, and addresses that have expired meanwhile', async () => {
+  const endings = ['POST /api/v1/shares', '/part-urls', '/4', '/complete'];
+  const shareDespiteOutage = async (ending: string) => {
+    const world = await setUp();
+    let outage: 'ahead' | 'now' | 'over' = 'ahead';
+    let areAddressesExpired = false;
+    world.service.intercept((name) => {
+      if (outage === 'ahead') {
+        if (!name.endsWith(ending)) return undefined;
+        outage = 'now';
+        areAddressesExpired = true;
+        return 'cut answer';
+      }
+      if (outage === 'now') {
+        if (name.endsWith('/capabilities')) outage = 'over';
+        return 'cut';
+      }
+      if (name.endsWith('/part-urls')) areAddressesExpired = false;
+      return areAddressesExpired && name.startsWith('PUT') ? { status: 403 } : undefined;
+    });
+    const { start, reach } = world.launch();
+    const { publicUrl } = await reach(start(), 'ready');
+    expect(await downloadShare(publicUrl!)).toEqual(world.video);
+    expect(world.service.records.shares).toHaveLength(1);
+  };
+  await Promise.all(endings.map(shareDespiteOutage));
 });
 
 const sessionIn = (state: string, totalParts = 1) => ({
@@ -369,11 +397,26 @@ test('a cancellation is finished after a start that came before the network', as
     manager.cancelJob(jobId);
   });
   const jobId = start();
-  await vi.waitFor(() => expect(manager.getJob(jobId)?.error?.message).toMatch('could not be confirmed'));
-  expect(manager.getJob(jobId)?.stage).toBe('uploading');
+  await vi.waitFor(() => expect(manager.getJob(jobId)).toMatchObject({ stage: 'uploading', isCancelling: true }));
 
   const next = await launchBeforeNetwork(world);
   await next.reach(jobId, 'cancelled');
+  expect(world.service.records.shares).toEqual([]);
+});
+
+test('a share whose creation got no answer is still being cancelled until the service is back and has deleted it', async () => {
+  const world = await setUp();
+  const { manager, start, reach } = world.launch();
+  world.when('POST /api/v1/shares', () => {
+    world.service.intercept(() => 'cut');
+    return 'cut answer';
+  });
+  const jobId = start();
+  await vi.waitFor(() => expect(world.service.records.shares).toHaveLength(1));
+  manager.cancelJob(jobId);
+  expect(manager.getJob(jobId)?.isCancelling).toBe(true);
+  world.service.intercept(null);
+  await reach(jobId, 'cancelled');
   expect(world.service.records.shares).toEqual([]);
 });
 

@@ -157,10 +157,7 @@ await scenario('share-survives-faults', async (machine) => {
   jobId = await startShare('cancelled');
   await isUploading;
   await (await dock()).request('shareCancel', jobId);
-  await until(
-    'the refusal',
-    async () => (await readJob(jobId)).error?.message.startsWith('Cancellation could not be confirmed') || undefined,
-  );
+  assert.equal((await readJob(jobId)).isCancelling, true);
   await lumarek.kill();
   shareService.faults.clear();
   shareService.intercept(null);

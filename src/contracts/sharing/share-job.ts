@@ -42,6 +42,8 @@ export interface ShareJobSnapshot {
   expiryDays: ShareExpiryDays;
   commentsMode: ShareCommentsMode;
   stage: ShareJobStage;
+  /** The user has cancelled it, and the service has not confirmed that yet. With an error it has refused. */
+  isCancelling: boolean;
   /** 0 to 1, like `uploadProgress`. */
   exportProgress: number;
   uploadProgress: number;

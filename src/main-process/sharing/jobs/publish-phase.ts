@@ -38,17 +38,25 @@ async function uploadThumbnailIfPresent(run: ShareJobRun, url: string): Promise<
 }
 
 /** Creates the share, or a new version of one. The service answers a repeated call as it did the first. */
-function createOnService(run: ShareJobRun): Promise<CreateShareResult> {
+export function createOnService(run: ShareJobRun, token: string): Promise<CreateShareResult> {
   const { apiClient } = run.dependencies;
   const { idempotencyKey, authorizationId, title, expiryDays, commentsMode, exportFingerprint } = run.job;
   const { targetShareId, sourceProjectId, visibility, allowedEmails, outputMetadata: output } = run.job;
   if (!output || !authorizationId) throw new Error('Missing export output metadata.');
   const draft = { idempotencyKey, authorizationId, title, expiryDays, commentsMode, exportFingerprint, output };
-  return run.withAccessToken((token) =>
-    targetShareId
-      ? apiClient.createVersion(targetShareId, draft, token)
-      : apiClient.createShare({ ...draft, sourceProjectId, visibility, allowedEmails }, token),
-  );
+  return targetShareId
+    ? apiClient.createVersion(targetShareId, draft, token)
+    : apiClient.createShare({ ...draft, sourceProjectId, visibility, allowedEmails }, token);
+}
+
+/** Stored also after a cancellation, which needs to know what there is to take back. */
+export function storeCreated(run: ShareJobRun, created: CreateShareResult): void {
+  const { shareId, versionId, publicUrl } = created;
+  run.stored.write({
+    ...{ shareId, versionId, publicUrl },
+    ...(created.state === 'uploading' && sessionFields(created.uploadSession)),
+    ...(created.state === 'uploading' && !run.signal.aborted && { stage: 'uploading' }),
+  });
 }
 
 /**
@@ -68,7 +76,7 @@ async function completeUpload(run: ShareJobRun, uploadSessionId: string, capabil
     failure = error;
   }
   for (;;) {
-    const { state } = await apiClient.getUploadSession(uploadSessionId, capabilityToken);
+    const { state } = await run.repeatCall(() => apiClient.getUploadSession(uploadSessionId, capabilityToken));
     if (state === 'promoted') return;
     if (state !== 'validating') throw failure;
     await sleep(VALIDATION_CHECK_MS, undefined, { signal: run.signal });
@@ -82,7 +90,7 @@ async function uploadAndComplete(run: ShareJobRun): Promise<void> {
   if (!uploadSessionId || !capabilityToken || !localFilePath) throw new Error('Missing upload session state.');
 
   run.signal.throwIfAborted();
-  const session = await apiClient.getUploadSession(uploadSessionId, capabilityToken);
+  const session = await run.repeatCall(() => apiClient.getUploadSession(uploadSessionId, capabilityToken));
   if (session.state === 'promoted') return;
   if (session.state !== 'validating' && session.state !== 'failed') {
     const completedParts = await runMultipartUpload(
@@ -98,15 +106,16 @@ async function uploadAndComplete(run: ShareJobRun): Promise<void> {
   } else {
     run.advance({ stage: 'validating', uploadProgress: 1 });
   }
-  await completeUpload(run, uploadSessionId, capabilityToken);
+  await run.repeatCall(() => completeUpload(run, uploadSessionId, capabilityToken));
 }
 
 async function replaceUploadSession(run: ShareJobRun, shareId: string, versionId: string): Promise<void> {
   // Stored first, so that a request cut off by a quit is repeated as the same one.
   const idempotencyKey = run.job.replacementSessionIdempotencyKey ?? randomUUID();
   run.advance({ stage: 'uploading', replacementSessionIdempotencyKey: idempotencyKey });
-  const session = await run.withAccessToken((token) =>
-    run.dependencies.apiClient.replaceUploadSession(shareId, versionId, { idempotencyKey }, token),
+  const { apiClient } = run.dependencies;
+  const session = await run.repeatCall(() =>
+    run.withAccessToken((token) => apiClient.replaceUploadSession(shareId, versionId, { idempotencyKey }, token)),
   );
   run.advance(sessionFields(session));
   await uploadThumbnailIfPresent(run, session.thumbnailUploadUrl);
@@ -128,16 +137,8 @@ async function uploadWithReplacements(run: ShareJobRun): Promise<void> {
 /** Takes a job with a measured video to its link, from wherever it stands. */
 export async function runPublishPhase(run: ShareJobRun): Promise<void> {
   if (!run.job.uploadSessionId) {
-    const created = await createOnService(run);
-    const { shareId, versionId, publicUrl } = created;
-    // Stored also after a cancellation, which needs to know what there is to take back.
-    run.stored.write({
-      shareId,
-      versionId,
-      publicUrl,
-      ...(created.state === 'uploading' && sessionFields(created.uploadSession)),
-      ...(created.state === 'uploading' && !run.signal.aborted && { stage: 'uploading' }),
-    });
+    const created = await run.repeatCall(() => run.withAccessToken((token) => createOnService(run, token)));
+    storeCreated(run, created);
     if (created.state === 'uploading') await uploadThumbnailIfPresent(run, created.uploadSession.thumbnailUploadUrl);
   }
   const needsUpload = run.job.uploadSessionId !== null;

@@ -18,7 +18,6 @@ import {
 } from './share-job-record';
 import { errorCodeOf, type ShareJobDependencies, ShareJobRun } from './share-job-run';
 import type { ShareJobStore } from './share-job-store';
-import { waitForService } from './wait-for-service';
 
 const RETAINED_JOB_MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
@@ -79,9 +78,10 @@ export class ShareJobManager {
     if (runningPipeline && job.stage === 'exporting' && job.exportManagerJobId) {
       // The job ends when the export has: until then the helper writes into its folder.
       this.options.exports.cancelJob(job.exportManagerJobId);
-    } else {
+    } else if (!runningPipeline || job.shareId !== null || !isExportMeasured(job)) {
       this.inBackground(jobId, finishCancellation(run));
     }
+    // Else its pipeline is about to hear whether there is a share to take back.
   }
 
   /** Goes on from the step that failed. An export is never repeated: its inputs are gone. */
@@ -128,24 +128,20 @@ export class ShareJobManager {
   private resumeJob(jobId: string): void {
     const run = this.createRun(jobId);
     const { job } = run;
-    const cancel = async () => {
-      await waitForService(run);
-      await finishCancellation(run);
-    };
-    if (job.cancelRequested) this.inBackground(jobId, cancel());
+    if (job.cancelRequested) this.inBackground(jobId, finishCancellation(run));
     else if (job.stage === 'ready') run.trackCreatedShareUsage();
     else if (isTerminalShareJobStage(job.stage)) return;
-    else if (isExportMeasured(job)) this.continueJob(job, waitForService);
+    else if (isExportMeasured(job)) this.continueJob(job);
     else run.fail('INTERNAL_ERROR', 'Export was interrupted by quitting and needs to be restarted.', false);
   }
 
-  private continueJob(job: ShareJobRecord, prepare?: PipelineStep): void {
+  private continueJob(job: ShareJobRecord): void {
     const stage = job.uploadSessionId ? 'uploading' : 'preparing';
     // The folder of exports can have moved since the job was stored.
     const { finalPath, thumbnailPath } = this.options.resolveExportPaths(job.jobId);
     const localFiles = { localVideoPath: finalPath, localThumbnailPath: thumbnailPath };
     this.persistAndBroadcast({ ...job, ...localFiles, stage, retryable: false, error: null });
-    this.runPipeline(job.jobId, prepare);
+    this.runPipeline(job.jobId);
   }
 
   private runPipeline(jobId: string, prepare?: PipelineStep): void {

@@ -1,11 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import type { ShareJobSnapshot, StartShareJobRequest } from '#contracts/sharing/share-job';
+import {
+  isTerminalShareJobStage,
+  type ShareJobSnapshot,
+  type StartShareJobRequest,
+} from '#contracts/sharing/share-job';
 import type { CompletedUploadPart, ShareOutputMetadata, UploadSessionSnapshot } from '#contracts/sharing/share-service';
 
 type ShareOptions = Omit<StartShareJobRequest, 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output'>;
 
 /** One share job as it is stored: enough to go on after a restart. Times are ISO 8601. */
-export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'updatedAt'> {
+export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'updatedAt' | 'isCancelling'> {
   /** The account that started it. No other sees it or lends it a token. */
   ownerId: string | null;
   /** Outlives the process, so that the next launch finishes the cancellation and not the upload. */
@@ -94,7 +98,8 @@ export function toPublicSnapshot(record: ShareJobRecord): ShareJobSnapshot {
     record;
   const { stage, exportProgress, uploadProgress, retryable, error, updatedAtIso: updatedAt } = record;
   const link = { shareId, targetShareId, sourceProjectId, title, visibility, expiryDays, commentsMode, publicUrl };
-  return { jobId, ...link, stage, exportProgress, uploadProgress, retryable, error, updatedAt };
+  const isCancelling = record.cancelRequested && !isTerminalShareJobStage(stage);
+  return { jobId, ...link, stage, isCancelling, exportProgress, uploadProgress, retryable, error, updatedAt };
 }
 
 export const isExportMeasured = ({ localVideoPath, outputMetadata }: ShareJobRecord) =>

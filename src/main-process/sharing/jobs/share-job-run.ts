@@ -4,6 +4,7 @@ import type { ShareVisibility } from '#contracts/sharing/share-job';
 import type { ThumbnailResult } from '../../export/video-thumbnail';
 import type { ShareThumbnailCache } from '../library/share-thumbnail-cache';
 import type { OpenRequest, StorageUpload } from '../service/put-to-storage';
+import { repeatCall } from '../service/repeat-call';
 import type { ShareApiClient } from '../service/share-api-client';
 import { ShareApiError } from '../service/share-api-error';
 import { type ShareOwner, withOwnerAccessToken } from '../service/share-owner-auth';
@@ -98,6 +99,11 @@ export class ShareJobRun {
   getAccessToken = (): string | null => (this.isOwnerSignedIn() ? this.dependencies.owner.getAccessToken() : null);
 
   requestRefresh = async (): Promise<boolean> => this.isOwnerSignedIn() && this.dependencies.owner.requestRefresh();
+
+  /** A call of the pipeline that outlasts an outage. Only for one that the service answers as the first when repeated. */
+  repeatCall<Result>(call: () => Promise<Result>): Promise<Result> {
+    return repeatCall(call, { apiClient: this.dependencies.apiClient, signal: this.signal });
+  }
 
   /** An owner call of the pipeline. The job shows that it waits while a page refreshes the session. */
   withAccessToken<Result>(call: (accessToken: string) => Promise<Result>): Promise<Result> {

@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { type FileHandle, open } from 'node:fs/promises';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { type CompletedUploadPart, MAX_PART_URLS_PER_REQUEST } from '#contracts/sharing/share-service';
 import { isSuccess, putToStorage, type StorageUpload } from './put-to-storage';
+import { repeatAttempt, repeatCall } from './repeat-call';
 import type { ShareApiClient } from './share-api-client';
+import { ShareApiError } from './share-api-error';
 
 const MAX_CONCURRENT_PART_UPLOADS = 3;
 const MAX_PART_UPLOAD_ATTEMPTS = 5;
-const BASE_BACKOFF_MS = 500;
-const MAX_BACKOFF_MS = 15_000;
 const FILE_TOO_SHORT = 'The exported file is shorter than the upload expects.';
 
 interface MultipartUploadPlan {
@@ -23,7 +22,7 @@ interface MultipartUploadPlan {
 }
 
 interface UploadDependencies extends StorageUpload {
-  apiClient: Pick<ShareApiClient, 'requestPartUrls'>;
+  apiClient: Pick<ShareApiClient, 'requestPartUrls' | 'getCapabilities'>;
   onProgress(progress: { uploadedBytes: number; totalBytes: number }): void;
 }
 
@@ -31,9 +30,6 @@ function partByteRange({ partSizeBytes, fileSizeBytes }: MultipartUploadPlan, pa
   const start = (partNumber - 1) * partSizeBytes;
   return { start, length: Math.min(partSizeBytes, fileSizeBytes - start) };
 }
-
-const backoffWithJitter = (attempt: number) =>
-  Math.random() * Math.min(MAX_BACKOFF_MS, BASE_BACKOFF_MS * 2 ** (attempt - 1));
 
 async function readPart(file: FileHandle, start: number, bytes: Buffer): Promise<void> {
   for (let filled = 0; filled < bytes.length; ) {
@@ -51,23 +47,13 @@ async function putPart(url: string, bytes: Buffer, upload: StorageUpload): Promi
   return String(etag);
 }
 
-async function uploadPartWithRetry(url: string, bytes: Buffer, upload: StorageUpload): Promise<string> {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      return await putPart(url, bytes, upload);
-    } catch (error) {
-      if (upload.signal.aborted || attempt === MAX_PART_UPLOAD_ATTEMPTS) throw error;
-      await sleep(backoffWithJitter(attempt), undefined, { signal: upload.signal });
-    }
-  }
-}
-
 /** Sends the parts that the storage lacks, and gives all parts in order. Completing the upload is the caller's step. */
 export async function runMultipartUpload(
   plan: MultipartUploadPlan,
   { apiClient, onProgress, ...upload }: UploadDependencies,
 ): Promise<CompletedUploadPart[]> {
   const { signal } = upload;
+  const repetition = { apiClient, signal };
   const etags = new Map<number, string>();
   let uploadedBytes = 0;
   const recordPart = ({ partNumber, etag }: CompletedUploadPart) => {
@@ -78,19 +64,36 @@ export async function runMultipartUpload(
   for (const part of plan.completedParts) recordPart(part);
   reportProgress();
 
+  async function requestPartUrls(partNumbers: number[], idempotencyKey: string): Promise<Map<number, string>> {
+    const request = { idempotencyKey, partNumbers };
+    const { parts } = await apiClient.requestPartUrls(plan.uploadSessionId, request, plan.capabilityToken);
+    return new Map(parts.map(({ partNumber, url }) => [partNumber, url]));
+  }
+
+  /** Each further attempt gets a new URL: the first may have expired while the network was away. */
+  function uploadPart(partNumber: number, firstUrls: Map<number, string>, bytes: Buffer): Promise<string> {
+    let urls: Map<number, string> | null = firstUrls;
+    const attempt = async () => {
+      const url = (urls ?? (await requestPartUrls([partNumber], randomUUID()))).get(partNumber);
+      urls = null;
+      if (!url) throw new ShareApiError('INTERNAL_ERROR', `No signed URL returned for part ${partNumber}.`, 200);
+      return putPart(url, bytes, upload);
+    };
+    const isNoAnswer = (error: unknown) => !(error instanceof ShareApiError);
+    return repeatAttempt(attempt, isNoAnswer, MAX_PART_UPLOAD_ATTEMPTS, repetition);
+  }
+
   async function uploadParts(file: FileHandle, partNumbers: number[], buffers: Buffer[]): Promise<void> {
     signal.throwIfAborted();
-    const request = { idempotencyKey: randomUUID(), partNumbers };
-    const { parts } = await apiClient.requestPartUrls(plan.uploadSessionId, request, plan.capabilityToken);
+    const idempotencyKey = randomUUID();
+    const urls = await repeatCall(() => requestPartUrls(partNumbers, idempotencyKey), repetition);
     const waiting = [...partNumbers];
     const uploadWaiting = async (buffer: Buffer) => {
       for (let partNumber = waiting.shift(); partNumber; partNumber = waiting.shift()) {
-        const url = parts.find((part) => part.partNumber === partNumber)?.url;
-        if (!url) throw new Error(`No signed URL returned for part ${partNumber}.`);
         const { start, length } = partByteRange(plan, partNumber);
         const bytes = buffer.subarray(0, length);
         await readPart(file, start, bytes);
-        recordPart({ partNumber, etag: await uploadPartWithRetry(url, bytes, upload) });
+        recordPart({ partNumber, etag: await uploadPart(partNumber, urls, bytes) });
         reportProgress();
       }
     };

@@ -106,6 +106,6 @@ export function libraryItemActions({ share, job }: Omit<LibraryItem, 'key'>) {
     canRevoke: share?.state === 'ready' || share?.state === 'expired',
     canRetry: job?.stage === 'failed' && job.retryable,
     canPermanentDelete: share !== null,
-    canCancel: job !== null && isActiveShareJob(job),
+    canCancel: job !== null && isActiveShareJob(job) && (!job.isCancelling || job.error !== null),
   };
 }

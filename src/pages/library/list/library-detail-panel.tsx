@@ -123,7 +123,7 @@ function ReceiptDetails({ receipt, known }: { receipt: DashboardReceipt; known: 
 
 function ShareDetails({ item }: { item: LibraryItem }) {
   const { shares } = useLibrary();
-  const { share } = item;
+  const { share, job } = item;
   const { canCancel, canOpen, canRename } = libraryItemActions(item);
   const actions = share && {
     openLabel: 'Open in browser',
@@ -141,7 +141,7 @@ function ShareDetails({ item }: { item: LibraryItem }) {
   return (
     <Details
       src={useShareThumbnail(share)}
-      placeholder={canCancel ? 'Preparing…' : NO_PREVIEW}
+      placeholder={job?.isCancelling ? 'Cancelling…' : canCancel ? 'Preparing…' : NO_PREVIEW}
       title={{ value: titleOf(item), editable: canRename, onSave: (title) => shares.rename(share!.id, title) }}
       date={share?.createdAt}
       actions={canOpen ? actions : null}

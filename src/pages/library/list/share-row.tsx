@@ -88,7 +88,7 @@ export const ShareRow = memo(function ShareRow({ share, job, ...place }: RowPlac
         thumbnail={{ src, ref, kind: 'recording', tightCrop: true }}
         facts={[
           formatShareDate(share?.createdAt ?? job?.updatedAt ?? ''),
-          share ? <AccessFact key="access" share={share} /> : 'Local',
+          job?.isCancelling ? 'Cancelling…' : share ? <AccessFact key="access" share={share} /> : 'Local',
           share && formatShareDurationMs(share.durationMs),
         ]}
         menu={{

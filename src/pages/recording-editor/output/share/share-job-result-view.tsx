@@ -39,6 +39,9 @@ function ShareLinkCopyField({ publicUrl }: { publicUrl: string }) {
 export function ShareJobResultView({ job, onStartOver }: { job: ShareJobSnapshot; onStartOver: () => void }) {
   const [isCompletionShown, setCompletionShown] = useState(!isActiveShareJob(job));
   const { stage, publicUrl, error } = job;
+  if (job.isCancelling) {
+    return <p className={styles.reason}>{error?.message ?? 'Waiting for the share service to confirm.'}</p>;
+  }
   if (isActiveShareJob(job) || (stage === 'ready' && !isCompletionShown)) {
     return <ShareProgressView job={job} onComplete={() => setCompletionShown(true)} />;
   }

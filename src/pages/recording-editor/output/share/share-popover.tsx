@@ -70,7 +70,7 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
   const heading = (
     <span className={styles.heading}>
       {job?.stage === 'failed' && <TriangleAlert size={14} className={styles.warning} />}
-      {job && isActiveShareJob(job) ? 'Sharing...' : 'Share video'}
+      {job && isActiveShareJob(job) ? (job.isCancelling ? 'Cancelling...' : 'Sharing...') : 'Share video'}
     </span>
   );
 

@@ -48,6 +48,7 @@ export default {
   update: popover({ libraryList: () => succeeded({ shares: [link], nextCursor: null }) }),
   'links-unknown': popover({ libraryList: () => failed('RATE_LIMITED', 'Too many requests. Try again in a minute.') }),
   progress: popover({}, { stage: 'uploading', uploadProgress: 0.4 }),
+  cancelling: popover({}, { stage: 'uploading', isCancelling: true }),
   link: popover({}, ready),
   failed: popover({}, { stage: 'failed', error: { code: 'QUOTA_EXCEEDED', message: '' } }),
   disable: popover({}, ready, '[aria-label="More actions"]', 'text="Disable"'),

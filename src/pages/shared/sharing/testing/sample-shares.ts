@@ -29,6 +29,7 @@ export const sampleShareJob = (jobId: string, changes: Partial<ShareJobSnapshot>
   expiryDays: 30,
   commentsMode: 'enabled',
   stage: 'exporting',
+  isCancelling: false,
   exportProgress: 0,
   uploadProgress: 0,
   retryable: false,
