@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type {
@@ -41,6 +41,12 @@ function placeToSave({ defaultPath = '', filters = [] }: SaveDialogOptions): str
   return isFolder ? path.join(place, extension ? `Untitled.${extension}` : 'Untitled') : place;
 }
 
+/** Where an open panel begins unless it is told another place. */
+function usualPlaceToOpen(): string {
+  const downloads = path.join(os.homedir(), 'Downloads');
+  return existsSync(downloads) ? downloads : os.homedir();
+}
+
 /** The first button that says so cancels, as on the real system; else the first of all. */
 function cancelButtonOf({ cancelId, buttons = [] }: MessageBoxOptions): number {
   if (cancelId !== undefined) return cancelId;
@@ -78,7 +84,7 @@ export const dialog = {
     const { windowId, options } = splitArguments<OpenDialogOptions>(args);
     const properties = options.properties ?? ['openFile'];
     const answer = await desktop.ask({
-      ...fileDialogBase(windowId, options),
+      ...fileDialogBase(windowId, { defaultPath: usualPlaceToOpen(), ...options }),
       kind: 'open',
       picksFiles: properties.includes('openFile') || !properties.includes('openDirectory'),
       picksFolders: properties.includes('openDirectory'),

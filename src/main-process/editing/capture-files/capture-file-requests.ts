@@ -187,7 +187,10 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
 }
 
 async function openProject(sender: WebContents) {
-  const { projectDir } = await showOpenProjectDialog(sender, { title: 'Open capture project' });
+  const { projectDir } = await showOpenProjectDialog(sender, {
+    title: 'Open capture project',
+    defaultPath: app.getPath('documents'),
+  });
   if (projectDir === null) return CANCELLED;
   if (!isLumarekProjectPath(projectDir)) throw new Error('The selected file is not an Lumarek project.');
   if ((await classifyBundle(projectDir)) !== 'capture')

@@ -2,6 +2,7 @@ import path from 'node:path';
 import { BrowserWindow, type OpenDialogOptions, type SaveDialogOptions, type WebContents } from 'electron';
 import type { ChosenProject } from '#contracts/editing/project-bundle';
 import { isLiveWindow } from '../../app-state';
+import { getDefaultRecordingRoot } from '../../library/default-paths';
 import { buildUniquePath } from '../../library/unique-path';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
 import { choosePathToOpen, choosePathToSave } from '../../shell/windows/file-panels';
@@ -44,7 +45,9 @@ export async function showOpenProjectDialog(
   sender: WebContents,
   extra: Pick<OpenDialogOptions, 'title' | 'defaultPath'> = {},
 ): Promise<ChosenProject> {
-  const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, ...extra };
+  // Without a place, the dialog would always begin with the downloads.
+  const defaultPath = getDefaultRecordingRoot();
+  const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, defaultPath, ...extra };
   const projectDir = await showInFront(() => choosePathToOpen(getOpenProjectDialogParent(sender), options));
   return { canceled: projectDir === null, projectDir };
 }

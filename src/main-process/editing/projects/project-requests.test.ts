@@ -29,7 +29,9 @@ test.each([
   ['a screenshot', 'screenshot.png', { isGiven: false, isOpened: true, isRefused: false }],
   ['something else', 'notes.txt', { isGiven: false, isOpened: false, isRefused: true }],
 ])('the dock opens a chosen project of %s, or says why not', async (_content, fileName, expected) => {
-  const projectDir = path.join(temporaryFolder(), 'Walk.lumarek');
+  const folder = temporaryFolder();
+  appState.preferences = { ...createDefaultAppPreferences(false), recordingProjectFolder: folder };
+  const projectDir = path.join(folder, 'Walk.lumarek');
   mkdirSync(projectDir);
   writeFileSync(path.join(projectDir, fileName), '{}');
   const dock = new BrowserWindow();
@@ -37,7 +39,10 @@ test.each([
   appWindows.dock = dock as never;
   dialog.answers.push({ canceled: false, filePaths: [projectDir] }, { response: 0 });
 
+  const shownBefore = dialog.shown.length;
+
   const chosen = await ipcMain.request(dock.webContents, 'open-project-dialog', []);
+  expect(dialog.shown[shownBefore]).toMatchObject({ defaultPath: folder });
   expect({
     isGiven: Object(chosen).projectDir === projectDir,
     isOpened: opened.includes(projectDir),

@@ -2,6 +2,7 @@
 import { dialog, type OpenDialogOptions, type SaveDialogOptions } from 'electron';
 import type { DirectoryPickerAnswer, OpenDialogAnswer, SaveDialogAnswer } from '#contracts/application/file-dialogs';
 import { isJsonObject } from '#contracts/base/json';
+import { getDefaultRecordingRoot } from '../../library/default-paths';
 import { sanitizeOptionalAbsoluteDirectory } from '../ipc/argument-validators';
 import { registerIpc } from '../ipc/register-ipc';
 import { showInFront } from '../windows/show-in-front';
@@ -12,7 +13,11 @@ const optionsOf = (value: unknown) => (isJsonObject(value) ? value : {});
 async function showOpenDialog(request: unknown): Promise<OpenDialogAnswer> {
   const { filters } = optionsOf(request) as OpenDialogOptions;
   const { canceled, filePaths } = await showInFront(() =>
-    dialog.showOpenDialog({ properties: ['openFile'], ...(filters && { filters }) }),
+    dialog.showOpenDialog({
+      properties: ['openFile'],
+      defaultPath: getDefaultRecordingRoot(),
+      ...(filters && { filters }),
+    }),
   );
   const [filePath] = filePaths;
   return filePath === undefined ? { canceled } : { canceled, filePath };
