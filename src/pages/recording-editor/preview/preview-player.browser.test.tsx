@@ -175,6 +175,21 @@ test('a text overlay snaps to the middle with a guide, takes a fixed width from 
   expect(editor.getSelection().selectedTextOverlayId).toBe('text');
 });
 
+test('what lies on a selected picture can be clicked, and what is typed lies on top', async () => {
+  const editor = await show(
+    {
+      imageOverlays: [{ id: 'image', ...span, x: 0.1, y: 0.1, width: 0.5, height: 0.5, src: RED }],
+      textOverlays: [{ ...DEFAULT_TEXT_OVERLAY, id: 'text', ...span, x: 0.5, y: 0.3, width: 0.2, height: 0.1 }],
+    },
+    (shown) => getActions(shown).overlays.image.openSettings('image'),
+  );
+  const { right, top, height } = button('Image overlay').element().getBoundingClientRect();
+  // The text lies over the right edge of the picture.
+  await expect.poll(() => document.elementFromPoint(right, top + height / 2)).toBe(handle('e'));
+  await button('Text overlay').click({ position: { x: 10, y: 10 } });
+  expect(editor.getSelection().selectedTextOverlayId).toBe('text');
+});
+
 test('what is dragged or typed on the picture stays in view: playing stops, and the timeline previews nothing', async () => {
   const text = { ...DEFAULT_TEXT_OVERLAY, id: 'text', ...span, x: 0.2, y: 0.2, width: 0.2, height: 0.1, text: 'Hello' };
   const editor = await show({ textOverlays: [text] }, (shown) => getActions(shown).overlays.text.openSettings('text'));

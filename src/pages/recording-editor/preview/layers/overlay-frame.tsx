@@ -37,6 +37,7 @@ export function OverlayFrame(props: OverlayFrameProps) {
       className={styles.box}
       data-selected={isSelected || undefined}
       data-text={isText || undefined}
+      data-typing={props.isTyping || undefined}
       style={{ ...boxStyle(box), transform: props.transform }}
     >
       <button

@@ -45,7 +45,10 @@ function layOut(layer: FillerLayer, area: TitleCardArea, scale: number) {
   return { layer, text, box: scaled({ x: center.x - width / 2, y, width, height: lines.length * lineHeight }) };
 }
 
-/** How the canvas has moved a layer from its place at rest. A text that comes piece by piece goes by its first one. */
+/**
+ * How the canvas has moved a layer from its place at rest. A text that comes piece by piece goes by its first one. At
+ * rest there is none: the handles of a transformed box can't lie above other boxes.
+ */
 function getTransform({ layer, text }: ReturnType<typeof layOut>, elapsed: number, duration: number, scale: number) {
   const remaining = Math.max(0, duration - elapsed);
   const state =
@@ -55,7 +58,9 @@ function getTransform({ layer, text }: ReturnType<typeof layOut>, elapsed: numbe
           index: 0,
           segmentCount: text?.tokens.length ?? 1,
         });
-  return `translate(${state.translateX * scale}px, ${state.translateY * scale}px) scale(${state.scale})`;
+  const { translateX: x, translateY: y } = state;
+  if (x === 0 && y === 0 && state.scale === 1) return undefined;
+  return `translate(${x * scale}px, ${y * scale}px) scale(${state.scale})`;
 }
 
 export function TitleCardLayers(props: LayerProps) {
