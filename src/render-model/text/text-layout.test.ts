@@ -5,7 +5,7 @@ import {
   normalizeTextFontSize,
   normalizeTextFontWeight,
 } from './text-layout';
-import { alignTextOverlayOrigin, normalizeTextOverlayGeometry } from './text-overlay-geometry';
+import { alignTextOverlayOrigin, normalizeTextOverlayGeometry, refitTextOverlay } from './text-overlay-geometry';
 import { getTextOverlayLayout, getTextOverlayStyle } from './text-overlay-style';
 
 /** Without a canvas, as here, each character is 5.6 pixels wide at 10 pixels. */
@@ -55,4 +55,20 @@ test.each([
   const aligned = alignTextOverlayOrigin(overlay, alignment);
   expect(aligned).toEqual({ x: expect.closeTo(origin.x, 9), y: expect.closeTo(origin.y, 9) });
   expect(alignTextOverlayOrigin({ ...overlay, width: 1.2 }, 'right').x).toBe(0);
+});
+
+test.each([
+  ['stays aligned to the right', 'right', 'left', 1],
+  ['stays aligned to the left', 'left', 'right', 0],
+  ['stays in the middle', 'center', 'left', 0.5],
+  ['grows to the right from where its lines begin', null, 'left', 0],
+  ['grows to the left from where its lines end', null, 'right', 1],
+] as const)('a box that follows a longer text %s', (_, alignment, textAlign, anchor) => {
+  const short = normalizeTextOverlayGeometry({ ...overlay, textAlign, text: 'Hello' }, 16 / 9);
+  const placed = { ...short, ...(alignment && alignTextOverlayOrigin(short, alignment)) };
+  const atBottom = { ...placed, ...alignTextOverlayOrigin(placed, 'bottom') };
+  const grown = refitTextOverlay({ ...atBottom, text: 'Hello\nto all of you' }, 16 / 9);
+  expect(grown.width).toBeGreaterThan(1.5 * short.width);
+  expect(grown.x + anchor * grown.width).toBeCloseTo(placed.x + anchor * placed.width, 9);
+  expect(grown.y + grown.height).toBeCloseTo(0.96, 9);
 });

@@ -2,7 +2,7 @@ import type { HorizontalAlignment, Point, Rectangle, Size, VerticalAlignment } f
 import type { TextOverlay } from '#contracts/project/overlays';
 import { clamp } from '../base/numbers';
 import { isSameShape, resizeInPlace } from '../overlays/overlay-frame';
-import { getTextOverlayLayout, TEXT_OVERLAY_REFERENCE_HEIGHT } from './text-overlay-style';
+import { getTextOverlayLayout, TEXT_ANCHORS, TEXT_OVERLAY_REFERENCE_HEIGHT } from './text-overlay-style';
 
 const SAME_SIZE = 0.0005;
 /** The margin at the frame's edges, as a fraction of the frame. */
@@ -68,3 +68,28 @@ export const alignTextOverlayOrigin = (
       return { x: place(1 - EDGE_MARGIN - width, width), y };
   }
 };
+
+const HORIZONTAL = ['left', 'center', 'right'] as const satisfies HorizontalAlignment[];
+const VERTICAL = ['top', 'middle', 'bottom'] as const satisfies VerticalAlignment[];
+
+/**
+ * Fits a box to a text that was edited. One that stands where it can be aligned to is aligned there again. Any other
+ * grows from the side to which its lines are aligned.
+ */
+export function refitTextOverlay<Edited extends TextOverlay>(overlay: Edited, aspectRatio: number): Edited {
+  const textAlign = overlay.textAlign ?? 'center';
+  const fitted = normalizeTextOverlayGeometry(overlay, aspectRatio, TEXT_ANCHORS[textAlign]);
+  if (fitted === overlay) return overlay;
+  const isAligned = (side: HorizontalAlignment | VerticalAlignment) => {
+    const { x, y } = alignTextOverlayOrigin(overlay, side);
+    return Math.abs(x - overlay.x) < SAME_SIZE && Math.abs(y - overlay.y) < SAME_SIZE;
+  };
+  // A box as wide as the frame stands at every side. Its lines tell which one is meant.
+  const column = [textAlign, ...HORIZONTAL].find(isAligned);
+  const row = VERTICAL.find(isAligned);
+  return {
+    ...fitted,
+    ...(column && { x: alignTextOverlayOrigin(fitted, column).x }),
+    ...(row && { y: alignTextOverlayOrigin(fitted, row).y }),
+  };
+}

@@ -5,7 +5,11 @@ import type { ImageOverlay, Overlay } from '#contracts/project/overlays';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { croppedAspectOf } from '#render-model/overlays/image-crop';
 import { changeFrame, fillsHeight, isSameShape, resizeInPlace } from '#render-model/overlays/overlay-frame';
-import { moveTextToFrame, normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
+import {
+  moveTextToFrame,
+  normalizeTextOverlayGeometry,
+  refitTextOverlay,
+} from '#render-model/text/text-overlay-geometry';
 import { TEXT_ANCHORS } from '#render-model/text/text-overlay-style';
 import { derive, getClipDimensions, getReferenceVideoDimensions } from './derived';
 import { changeEach, indexById, merge } from './pieces';
@@ -92,7 +96,7 @@ export function fitOverlays(document: Project, previous: Project): Project {
       // Boxes were once measured by the largest clip. The words stay where they began or ended in such a one.
       if (!aspectBefore)
         return normalizeTextOverlayGeometry(overlay, aspect, TEXT_ANCHORS[overlay.textAlign ?? 'center']);
-      return aspectBefore === aspect ? normalizeTextOverlayGeometry(overlay, aspect) : moveTextToFrame(overlay, aspect);
+      return aspectBefore === aspect ? refitTextOverlay(overlay, aspect) : moveTextToFrame(overlay, aspect);
     }),
   });
 }
