@@ -27,6 +27,12 @@ test.each([
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
+async function uploadPicture(width: number, height: number): Promise<void> {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"/>`;
+  const file = new File([svg], 'a.svg', { type: 'image/svg+xml' });
+  await userEvent.upload(document.querySelector('input[type="file"]')!, file);
+}
+
 test('a picture on a cropped video is measured in the pixels that the crop leaves', async () => {
   const { editor, project, overlays } = createSampleEditor([[0, 20]], {
     sourceVideoDimensions: { width: 1600, height: 1000 },
@@ -34,9 +40,7 @@ test('a picture on a cropped video is measured in the pixels that the crop leave
   });
   overlays.image.addAtPlayhead();
   await render(<ContextualSidebar editor={editor} subtitlePresets={NO_PRESETS} />);
-  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"/>';
-  const file = new File([svg], 'a.svg', { type: 'image/svg+xml' });
-  await userEvent.upload(document.querySelector('input[type="file"]')!, file);
+  await uploadPicture(400, 300);
   const [width, height] = ['W', 'H'].map((name) => page.getByRole('spinbutton', { name, exact: true }));
   const sizeInPixels = () => project().imageOverlays.map((image) => [image.width * 800, image.height * 1000]);
   await expect.poll(sizeInPixels).toEqual([[400, 300]]);
@@ -65,4 +69,20 @@ test.each([
   await userEvent.keyboard('{Enter}');
   const { x, y, width: w, height: h } = project().imageOverlays[0]!;
   expect([x, y, w, h]).toEqual(resized);
+});
+
+test.each([
+  // The card is 608 pixels wide.
+  ['an upright title card', '9:16', 24, { width: 560, height: 420 }],
+  ['one with a wide margin', '9:16', 300, { width: 200, height: 150 }],
+  ['a wide one', '16:9', 24, { width: 800, height: 600 }],
+] as const)('a large picture fits into %s', async (_what, aspectRatio, padding, size) => {
+  const { editor, project, cards, look, addCard } = createSampleEditor();
+  look.updateSettings({ video: { ...project().settings.video, aspectRatio } });
+  const id = addCard(0);
+  cards.update(id, { padding });
+  cards.addLayer(id, 'image');
+  await render(<ContextualSidebar editor={editor} subtitlePresets={NO_PRESETS} />);
+  await uploadPicture(1600, 1200);
+  await expect.poll(() => project().fillerBlocks[0]!.layers!.at(-1)).toMatchObject(size);
 });

@@ -1,6 +1,8 @@
 import type { Size } from '#contracts/base/geometry';
-import type { FillerImageLayer, FillerLayer, FillerTextLayer } from '#contracts/project/filler-block';
+import type { FillerBlock, FillerImageLayer, FillerLayer, FillerTextLayer } from '#contracts/project/filler-block';
 import { croppedAspectOf } from '#render-model/overlays/image-crop';
+import { TITLE_CARD_DEFAULTS } from '#render-model/title-cards/title-card-layers';
+import { getTitleCardArea } from '#render-model/title-cards/title-card-layout';
 import type { ImportedImage } from '#shared/images/import-user-image-file.ts';
 import { ImageAnimationRow, TextAnimationRow } from '#shared/overlays/animation-rows.tsx';
 import { ImageButton } from '#shared/overlays/image-button.tsx';
@@ -11,19 +13,30 @@ import { FieldRow } from '#ui-kit/layout/stacks.tsx';
 import { DimensionInput } from '#ui-kit/number-fields/dimension-input.tsx';
 import { getActions } from '../../actions/editor-actions';
 import type { LayerPatch } from '../../document/card-edits';
-import { type PanelProps, SoftDivider } from '../inspector-panel';
+import { getCanvasDimensions } from '../../document/derived';
+import type { RecordingProjectState } from '../../document/recording-project';
+import type { Editor } from '../../editor/editor';
+import { useShallowEditorState } from '../../editor/use-editor-state';
+import { SoftDivider } from '../inspector-panel';
 import { LayerAlignmentButtons } from '../layer-alignment-buttons';
 import { useHasNewText } from '../use-has-new-text';
 
 const LONGEST_IMPORTED_SIDE_PX = 800;
 const LONGEST_SIDE_PX = 7680;
 
+const toPixels = (length: number) => Math.max(1, Math.round(length));
+
+/** Where the picture and its handles can be reached. A wide margin doesn't make new pictures tiny. */
+function getRoom(document: RecordingProjectState, card: FillerBlock): Size {
+  const { width, height, inset } = getTitleCardArea(card, getCanvasDimensions(document));
+  const { imageSize } = TITLE_CARD_DEFAULTS;
+  return { width: Math.max(imageSize, width - 2 * inset), height: Math.max(imageSize, height - 2 * inset) };
+}
+
 interface LayerFieldsProps<Layer> {
   layer: Layer;
   onChange: (patch: LayerPatch) => void;
 }
-
-const toPixels = (length: number) => Math.max(1, Math.round(length));
 
 const TextLayerFields = ({ layer, onChange, isNew }: LayerFieldsProps<FillerTextLayer> & { isNew: boolean }) => (
   <>
@@ -40,9 +53,10 @@ const TextLayerFields = ({ layer, onChange, isNew }: LayerFieldsProps<FillerText
   </>
 );
 
-function ImageLayerFields({ layer, onChange }: LayerFieldsProps<FillerImageLayer>) {
+function ImageLayerFields({ layer, onChange, room }: LayerFieldsProps<FillerImageLayer> & { room: Size }) {
   function showImage({ src, width, height }: ImportedImage): void {
-    const scale = Math.min(1, LONGEST_IMPORTED_SIDE_PX / Math.max(width, height));
+    const longest = LONGEST_IMPORTED_SIDE_PX / Math.max(width, height);
+    const scale = Math.min(1, longest, room.width / width, room.height / height);
     const size = { width: toPixels(width * scale), height: toPixels(height * scale) };
     onChange({ src, ...size, sourceWidth: width, sourceHeight: height, crop: undefined });
   }
@@ -82,8 +96,10 @@ function ImageLayerFields({ layer, onChange }: LayerFieldsProps<FillerImageLayer
 }
 
 /** One text or picture of a title card. */
-export function CardLayerPanel({ editor, id, layer }: PanelProps & { layer: FillerLayer }) {
+export function CardLayerPanel({ editor, card, layer }: { editor: Editor; card: FillerBlock; layer: FillerLayer }) {
+  const { id } = card;
   const { cards } = getActions(editor);
+  const room = useShallowEditorState(editor, ({ document }) => getRoom(document, card));
   const isNew = useHasNewText(editor);
   const change = (patch: LayerPatch) => cards.updateLayer(id, layer.id, patch);
   // A place that the layer was dragged to would win over any alignment.
@@ -101,7 +117,7 @@ export function CardLayerPanel({ editor, id, layer }: PanelProps & { layer: Fill
       {layer.type === 'text' ? (
         <TextLayerFields layer={layer} onChange={change} isNew={isNew} />
       ) : (
-        <ImageLayerFields layer={layer} onChange={change} />
+        <ImageLayerFields layer={layer} onChange={change} room={room} />
       )}
     </LayerPanel>
   );

@@ -38,7 +38,7 @@ export function FillerBlockSettingsPanel({ editor, id }: PanelProps) {
   if (!card) return null;
   const layers = getFillerLayers(card);
   const selectedLayer = findById(layers, layerId);
-  if (selectedLayer) return <CardLayerPanel key={layerId} editor={editor} id={id} layer={selectedLayer} />;
+  if (selectedLayer) return <CardLayerPanel key={layerId} editor={editor} card={card} layer={selectedLayer} />;
 
   const { sequenceIndex, animationStyle = 'fade', animationDuration = 1 } = card;
   const timeCaption = animationStyle === 'slide' ? 'Slide Time' : 'Fade Time';
