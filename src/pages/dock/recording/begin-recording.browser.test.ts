@@ -97,7 +97,10 @@ test('the area of a discarded recording stays in view for the next one', async (
 });
 
 test('a picked window is recorded with what is drawn on it, even if that can not be kept', async () => {
-  const { dock, main } = openRecordingDock({ captureMode: 'window' }, { startAnnotationRecording: fail('No.') });
+  const { dock, main } = openRecordingDock(
+    { captureMode: 'window', showDesktopIcons: false },
+    { startAnnotationRecording: fail('No.') },
+  );
   await handleRecord(dock);
   expect(main.callsOf('openWindowSelect')).toEqual([[{ intent: 'record' }]]);
   main.push('window-selected', {
@@ -110,6 +113,7 @@ test('a picked window is recorded with what is drawn on it, even if that can not
   await vi.waitFor(() => expect(dock.state.dockState).toBe('recording'));
   expect(main.callsOf('sckStart')[0]![0]).toMatchObject({ type: 'window', windowId: 7 });
   expect(main.callsOf('startAnnotationRecording')).toEqual([[{ windowId: 7 }]]);
+  expect(main.callsOf('hideDesktopIcons')).not.toContainEqual([true]);
   expect(main.callsOf('sckTerminate')).toHaveLength(0);
 });
 

@@ -63,11 +63,12 @@ function keepBarOnScreen({ state }: Dock): void {
   if (!state.dockOnScreen) void quietly(offeredBridge().showDock?.());
 }
 
-function showPendingRecordingBar(dock: Dock): void {
+function showPendingRecordingBar(dock: Dock, { windowId }: RecordingStartRequest): void {
   // Settings that were opened during the countdown would cover the way to stop.
   dock.update({ ...modalsClosed, pendingRecordingBar: true, view: 'recording' });
   keepBarOnScreen(dock);
-  if (!dock.state.showDesktopIcons) void quietly(getPageBridge().hideDesktopIcons(true));
+  // A window's picture has no icons, and hiding them closes the Finder's own windows.
+  if (!dock.state.showDesktopIcons && windowId === undefined) void quietly(getPageBridge().hideDesktopIcons(true));
 }
 
 /** The recorder runs, and everything around it. */
@@ -84,7 +85,7 @@ export function finalizeRecordingStart(dock: Dock, backend: RecordingBackend): v
 async function startRecorder(dock: Dock, request: RecordingStartRequest): Promise<boolean> {
   const start = () => {
     const started = startScreenRecording(dock, request);
-    showPendingRecordingBar(dock);
+    showPendingRecordingBar(dock, request);
     return started;
   };
   try {

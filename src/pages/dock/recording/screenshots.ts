@@ -14,9 +14,11 @@ export const SCREENSHOT_FAILED = "Couldn't take the screenshot";
 
 /** Takes a screenshot. When that fails, the person reads why. */
 export async function captureOrTell(dock: Dock, what: string, options: CaptureTakeOptions): Promise<boolean> {
+  // A window's picture has no icons, and hiding them closes the Finder's own windows.
+  const hideDesktopIcons = !dock.state.showDesktopIcons && options.mode !== 'window';
   let error: string;
   try {
-    const result = await getPageBridge().captureTake({ ...options, hideDesktopIcons: !dock.state.showDesktopIcons });
+    const result = await getPageBridge().captureTake({ ...options, hideDesktopIcons });
     if (result.ok) {
       console.log('[capture-flow] saved screenshot:', result.path);
       return true;
