@@ -36,7 +36,10 @@ function showRecordingExportCompleteNotification(filePath: string | null): void 
 
 export const notifications: NotificationService = {
   announceExport({ status, outputPath, errorMessage }) {
-    if (status === 'completed') showRecordingExportCompleteNotification(outputPath);
+    if (status === 'completed') {
+      showRecordingExportCompleteNotification(outputPath);
+      if (appState.preferences.revealExportsAfterSave) shell.showItemInFolder(outputPath);
+    }
     if (status === 'failed')
       announceFailure('Export failed', `${path.basename(outputPath)}: ${errorMessage || 'Please try again.'}`);
   },

@@ -71,4 +71,8 @@ test('a finished export is announced, and a click shows it', async () => {
     notifications.announceExport({ status, outputPath: '/videos/c.mp4', errorMessage: 'The disk is full.' });
   }
   expect(Notification.shown.slice(2).map(({ options }) => options.body)).toEqual(['c.mp4: The disk is full.']);
+  expect(shell.revealed).toHaveLength(1);
+  appState.preferences.revealExportsAfterSave = true;
+  notifications.announceExport({ status: 'completed', outputPath: '/videos/d.mp4', errorMessage: '' });
+  expect(shell.revealed).toEqual(['/videos/a.mp4', '/videos/d.mp4']);
 });
