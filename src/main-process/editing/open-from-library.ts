@@ -26,7 +26,14 @@ export async function showProjectInEditor(projectDir: string, kind: EditorKind):
 export async function editFinishedFile(filePath: string, kind: EditorKind): Promise<boolean> {
   if (kind === 'capture') return openScreenshot(filePath, undefined, { initialFrameStyle });
   if (!(await closeEditorWindow('recording'))) return false;
-  const launchData = { videoPath: filePath, hasMicAudio: false, cameraFilePath: null, initialFrameStyle };
+  const launchData = {
+    videoPath: filePath,
+    hasMicAudio: false,
+    cameraFilePath: null,
+    // The video's own size says how large it can be exported, not the resolution that the dock records in.
+    recordingResolution: null,
+    initialFrameStyle,
+  };
   if (!(await resumeRecording(filePath))) createEditorWindow(JSON.stringify(launchData));
   return true;
 }
