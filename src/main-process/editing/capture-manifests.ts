@@ -79,12 +79,16 @@ export async function loadCaptureManifest(pngPath: string): Promise<StoredEdits>
   };
 }
 
+/** A project that was moved or renamed would come into being again under its old name, with nothing but this file. */
+export function assertFolderIsThere(folder: string): void {
+  if (!existsSync(folder)) throw new Error(`"${folder}" can't be found on the disk any more.`);
+}
+
 /** Writes under the name itself: a link in a bundle from someone else is replaced, not followed. */
 export async function writeStoredEdits(manifestPath: string, manifest: CaptureManifest): Promise<void> {
   const folder = path.dirname(manifestPath);
   const isInStore = folder === getCaptureManifestStore();
-  // A project that was moved or renamed would come into being again under its old name, with nothing but these edits.
-  if (!isInStore && !existsSync(folder)) throw new Error(`"${folder}" can't be found on the disk any more.`);
+  if (!isInStore) assertFolderIsThere(folder);
   // On a full disk there may still be room for the edits themselves.
   const stored = await storeWallpaper(manifest, folder).catch(() => manifest);
   await writeFileAtomic(manifestPath, JSON.stringify(stored));

@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
@@ -21,7 +30,8 @@ const touchThumbnail = vi.fn(() => null);
 
 registerCaptureFileRequests();
 providePartialServices({
-  captureDock: { makeWayForEditor: () => {} },
+  captureDock: { makeWayForEditor: () => {}, stayBelowDialog: () => () => {} },
+  cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: { endSession: () => false, keepSession: () => {} },
   lifecycle: { cancelQuit: () => {} },
@@ -105,6 +115,21 @@ test('a project is asked for once, and again with Save As; autosaves stay in the
   await ask('save-manifest', { manifestJson: '{"turn": 4}' });
   expect(read(projectDir, 'manifest.json')).toBe('{"turn":2}');
   expect(readFileSync(path.join(projectDir, 'screenshot.png'))).toEqual(png);
+});
+
+test('a project that was renamed or thrown away is not made anew by the next save, which says where it was', async () => {
+  await createCaptureEditorWindow(pngPath);
+  const projectDir = path.join(folder, 'Documents/a.lumarek');
+  dialog.answers.push({ canceled: false, filePath: projectDir });
+  await ask('save-project', { manifestJson: '{"turn":1}' });
+  renameSync(projectDir, path.join(folder, 'Documents/b.lumarek'));
+  dialog.answers.push({ response: 0 }, { canceled: false, filePath: projectDir });
+  expect(await ask('save-project', { manifestJson: '{"turn":2}' })).toEqual({ ok: false, cancelled: true });
+  expect(dialog.shown.at(-1)?.message).toBe(`"${projectDir}" can't be found on the disk any more.`);
+  expect(existsSync(projectDir)).toBe(false);
+
+  expect(await ask('save-project', { manifestJson: '{"turn":3}', saveAs: true })).toMatchObject({ ok: true });
+  expect(read(projectDir, 'manifest.json')).toBe('{"turn":3}');
 });
 
 test('a save that is asked for during another goes to the project that the other one names', async () => {

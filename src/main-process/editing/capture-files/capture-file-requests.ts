@@ -1,4 +1,5 @@
 /** What the screenshot editor has the main process write, copy and open. */
+import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { app, shell, type WebContents } from 'electron';
 import { isOneOf } from '#contracts/base/is-one-of';
@@ -23,7 +24,13 @@ import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
 import { choosePathToSave } from '../../shell/windows/file-panels';
 import { getOpenCapture, type OpenCapture } from '../capture-editor';
-import { forgetStoredEdits, getBundleOfPng, restoreSavedEdits, writeStoredEdits } from '../capture-manifests';
+import {
+  assertFolderIsThere,
+  forgetStoredEdits,
+  getBundleOfPng,
+  restoreSavedEdits,
+  writeStoredEdits,
+} from '../capture-manifests';
 import { openScreenshot } from '../open-screenshot';
 import {
   BUNDLE_MANIFEST_NAME,
@@ -34,7 +41,7 @@ import {
   registerProjectRoots,
   resolvePlace,
 } from '../project-paths';
-import { showOpenProjectDialog, showSaveProjectDialog } from '../projects/project-dialogs';
+import { showOpenProjectDialog, showSaveProjectDialog, tellIsGone } from '../projects/project-dialogs';
 import { keepEditsSavedByPage, readEditsSavedBefore, rebaseSessionOfPage } from '../recovery/page-sessions';
 import { tellOfLostWork } from '../recovery/reopen-editor';
 import { writeCaptureBundle } from './capture-bundle';
@@ -42,6 +49,8 @@ import { writeCaptureBundle } from './capture-bundle';
 type Payload = Record<string, unknown>;
 
 const CANCELLED = { ok: false, cancelled: true } as const;
+
+const STILL_OPEN = 'Your edits are still open in the editor.';
 
 const EXPORT_FILTERS: Record<CaptureExportFormat, Electron.FileFilter> = {
   png: { name: 'PNG image', extensions: ['png'] },
@@ -117,7 +126,10 @@ async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender:
   await writeManagedFile(
     () => capture.data.pngPath,
     'capturePath',
-    (pngPath) => writeFileAtomic(pngPath, pngData),
+    async (pngPath) => {
+      assertFolderIsThere(path.dirname(pngPath));
+      await writeFileAtomic(pngPath, pngData);
+    },
   );
   await leaveProjectOutOfRecovery(capture, sender);
 }
@@ -130,7 +142,10 @@ async function saveImage(capture: OpenCapture, payload: Payload, sender: WebCont
   return { ok: true } as const;
 }
 
-/** Null when the user cancels, or must first decide about lost work on the project that this one would replace. */
+/**
+ * Null when the user cancels, must first decide about lost work on the project that this one would replace, or has moved
+ * the project: a save would bring it back under its old name, beside the one that holds the earlier work.
+ */
 async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, exportedFilePath, saveAs }: Payload) {
   if (typeof projectDir === 'string') {
     // The folder is opened to pages afterwards, so a page may only name one that is open to it already.
@@ -139,7 +154,11 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
     return realDir;
   }
   if (autoSave) return buildDefaultProjectPath('Screenshot', exportedFilePath);
-  if (!saveAs && capture.projectDir) return capture.projectDir;
+  if (!saveAs && capture.projectDir) {
+    if (existsSync(capture.projectDir)) return capture.projectDir;
+    await tellIsGone(capture.projectDir, `${STILL_OPEN} Put it back to where it was, or choose "Save Project As…".`);
+    return null;
+  }
   const name = path.basename(capture.data.pngPath).replace(/\.png$/i, '') || 'screenshot';
   // The save dialog would open a project that is there, and put the new one into it.
   const defaultPath = buildUniquePath(app.getPath('documents'), name + LUMAREK_PROJECT_EXTENSION);

@@ -25,6 +25,10 @@ function getOpenProjectDialogParent(sender: WebContents): BrowserWindow | null {
 export const tellProjectIsOpen = (projectDir: string, detail: string) =>
   showMessageBox({ type: 'warning', message: `"${path.basename(projectDir)}" is open in another window.`, detail });
 
+/** A project or a picture that was moved, renamed or deleted since, or whose disk was taken out. */
+export const tellIsGone = (place: string, detail: string) =>
+  showMessageBox({ type: 'warning', message: `"${place}" can't be found on the disk any more.`, detail });
+
 /** Asks where to save a project, and opens that place to pages. */
 export async function showSaveProjectDialog(
   options: Pick<SaveDialogOptions, 'title' | 'defaultPath'>,

@@ -13,7 +13,7 @@ import { createCaptureEditorWindow } from '../capture-editor';
 import { getBundleOfPng, isScreenshot } from '../capture-manifests';
 import { type RecoveredSession, showEditorWindow } from '../editor-windows';
 import { isRecordingProjectBundle, resolvePlace } from '../project-paths';
-import { tellProjectIsOpen } from '../projects/project-dialogs';
+import { tellIsGone, tellProjectIsOpen } from '../projects/project-dialogs';
 import { createEditorWindow, listEditorsOfProject } from '../recording-editor';
 import { normalizeDisplayDimensions } from '../recording-launch-data';
 import { editorRecoveryByPage, toRecoveredSession } from './page-sessions';
@@ -59,11 +59,7 @@ async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession):
   const { pngPath, captureTimestamp, captureMode } = data;
   if (typeof pngPath !== 'string') return null;
   if (!(await isScreenshot(pngPath))) {
-    await showMessageBox({
-      type: 'warning',
-      message: `"${getBundleOfPng(pngPath) ?? pngPath}" can't be found on the disk any more.`,
-      detail: 'Put it back to where it was, then continue editing.',
-    });
+    await tellIsGone(getBundleOfPng(pngPath) ?? pngPath, 'Put it back to where it was, then continue editing.');
     return null;
   }
   const displayDimensions = normalizeDisplayDimensions(data.displayDimensions);
