@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
 import type { SaveDialog } from '../../stand-ins/desktop/desktop-records';
@@ -19,6 +19,8 @@ const sizeOf = async (png: Buffer) =>
     .then(({ width, height }) => `${width}x${height}`);
 const pixelsOf = (png: Buffer) => sharp(png).removeAlpha().raw().toBuffer();
 const readManifest = (bundle: string) => JSON.parse(readFileSync(path.join(bundle, 'manifest.json'), 'utf8'));
+
+const writtenAtNs = (bundle: string) => statSync(path.join(bundle, 'manifest.json'), { bigint: true }).mtimeNs;
 
 const untilPadding = ({ window }: ScreenshotEditor, padding: number) =>
   until(
@@ -78,6 +80,7 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   const otherWallpaper = path.join(machine.folder, 'other.png');
   await sharp({ create: { width: 1600, height: 1000, channels: 3, background: 'tomato' } }).toFile(otherWallpaper);
   updateSystemState(machine.system, { wallpaperPath: otherWallpaper });
+  const savedAtNs = writtenAtNs(bundle);
   const opening = desktop.expectDialog();
   await editor.menu('File', 'Open Project');
   await (await opening).choosePaths(bundle);
@@ -94,6 +97,7 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   await close(reopened);
   assert.ok(readFileSync(path.join(bundle, 'screenshot.png')).equals(original), 'Copy and close keep the original');
   assert.equal(readManifest(bundle).shapeOverlays.length, 2);
+  assert.equal(writtenAtNs(bundle), savedAtNs, 'A project that is only looked at is not written');
 }
 
 const countShapes = (bundle: string): number => readManifest(bundle).shapeOverlays.length;

@@ -1,5 +1,5 @@
 import type { ActionResult, DialogResult } from '../base/action-result';
-import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '../editing/editor-launch';
+import type { CaptureEditorLaunchData, CaptureSaveReason, EditorKind, RecoverySummary } from '../editing/editor-launch';
 import type { CaptureExportFormat } from '../project/capture-manifest';
 import { defineIncoming, definePushes, signature } from './define';
 
@@ -13,7 +13,7 @@ export const editorsIncoming = defineIncoming({
   },
   'capture-editor:save-manifest': {
     member: 'saveCaptureManifest',
-    call: signature<(save: { manifestJson: string }) => ActionResult<{ path: string }>>(1),
+    call: signature<(save: { manifestJson: string; reason: CaptureSaveReason }) => DialogResult<{ path: string }>>(1),
   },
   'capture-editor:save-image': {
     member: 'saveCaptureImage',

@@ -71,6 +71,8 @@ export interface CaptureEditorLaunchData {
   pngFingerprint?: string;
   captureTimestamp?: number;
   manifest: CaptureManifest | null;
+  /** The manifest is what a lost editor has written last: the screenshot's file may lack these edits. */
+  isRecovered?: boolean;
   /** The project's own manifest couldn't be read, so the screenshot opens without those edits. */
   hasDamagedManifest?: boolean;
   captureMode?: CaptureMode;
@@ -79,6 +81,12 @@ export interface CaptureEditorLaunchData {
   initialFrameStyle?: InitialFrameStyle;
   startWithSystemWallpaper: boolean;
 }
+
+/**
+ * Why a screenshot's edits are written. Where somebody else has changed its project meanwhile, an autosave asks once, and
+ * a save each time. A discard puts older edits back, and leaves what is somebody else's.
+ */
+export type CaptureSaveReason = 'autosave' | 'save' | 'discard';
 
 /** An editor that was lost with its work, as the dock and the status menu offer it. */
 export interface RecoverySummary {

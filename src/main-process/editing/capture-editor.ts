@@ -13,7 +13,7 @@ import { registerManagedRoot } from '../shell/files/managed-paths';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
 import { openStoredWallpaper } from './capture-files/stored-wallpaper';
-import { forgetStoredEdits, getBundleOfPng, loadCaptureManifest } from './capture-manifests';
+import { forgetStoredEdits, getBundleOfPng, hashEditsIn, loadCaptureManifest } from './capture-manifests';
 import { closeEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
 import { registerProjectRoots, resolvePlace } from './project-paths';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
@@ -31,6 +31,10 @@ export interface OpenCapture {
   /** The content of the file at `manifestPath`. */
   storedManifest: CaptureManifest | null;
   readonly recovery: RecoveredSession | null;
+  /** Hashes of the edits in the project that this editor has last read or written. Any others are somebody else's. */
+  ownEdits: string[];
+  /** The user keeps somebody else's edits: no autosave goes to the project before the next save. */
+  keepsNewerEdits: boolean;
   /** The bundle that it was opened from or last saved as. */
   projectDir: string | null;
   /** One project save at a time: the one before it may ask for the place that the next one goes to. */
@@ -74,6 +78,8 @@ async function readCapture(
   facts: CaptureFacts,
   recovery: RecoveredSession | null,
 ): Promise<OpenCapture> {
+  const projectDir = recovery?.projectDir ?? getBundleOfPng(pngPath);
+  const foundEdits = projectDir && (await hashEditsIn(projectDir));
   const [png, { manifest: foundManifest, manifestPath, isDamaged }] = await Promise.all([
     probePng(pngPath),
     loadCaptureManifest(pngPath),
@@ -83,12 +89,14 @@ async function readCapture(
     captureTimestamp ?? getCaptureTimestampFromManifest(storedManifest) ?? getCaptureTimestampFromPath(pngPath);
   const { captureMode, displayDimensions, defaultSource } = facts;
   const initialFrameStyle = normalizeInitialFrameStyle(facts.initialFrameStyle);
-  const manifest = (recovery?.checkpoint as CaptureManifest | null | undefined) ?? storedManifest;
+  const lostManifest = recovery?.checkpoint as CaptureManifest | null | undefined;
+  const manifest = lostManifest ?? storedManifest;
   const data: CaptureEditorLaunchData = {
     pngPath,
     ...png,
     ...(timestamp !== null && { captureTimestamp: timestamp }),
     manifest,
+    ...(lostManifest && { isRecovered: true }),
     ...(isDamaged && { hasDamagedManifest: true }),
     ...(captureMode && { captureMode }),
     ...(displayDimensions && { displayDimensions }),
@@ -97,8 +105,16 @@ async function readCapture(
     ...(initialFrameStyle && !manifest && { initialFrameStyle }),
     startWithSystemWallpaper: appState.preferences.startCaptureProjectsWithSystemWallpaper,
   };
-  const projectDir = recovery?.projectDir ?? getBundleOfPng(pngPath);
-  return { data, manifestPath, storedManifest, recovery, projectDir, enqueueProjectSave: createSerialQueue() };
+  return {
+    data,
+    manifestPath,
+    storedManifest,
+    recovery,
+    ownEdits: recovery?.ownEdits ?? (foundEdits ? [foundEdits] : []),
+    keepsNewerEdits: false,
+    projectDir,
+    enqueueProjectSave: createSerialQueue(),
+  };
 }
 
 /** The page reads the picture, and writes it and its edits. */
@@ -170,6 +186,6 @@ export function registerCaptureEditor(): void {
     if (!manifest) return data;
     // The edits hold the first frame style already, and a Save may have replaced the picture since the window opened.
     const { initialFrameStyle: _style, displayDimensions: _area, ...unchanged } = data;
-    return { ...unchanged, ...(await probePng(data.pngPath)), manifest };
+    return { ...unchanged, ...(await probePng(data.pngPath)), manifest, isRecovered: true };
   });
 }

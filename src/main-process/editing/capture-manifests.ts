@@ -84,14 +84,28 @@ export function assertFolderIsThere(folder: string): void {
   if (!existsSync(folder)) throw new Error(`"${folder}" can't be found on the disk any more.`);
 }
 
+export const hashEdits = (text: string): string => createHash('sha256').update(text).digest('hex');
+
+/** Tells the edits in a project from any others. Null when there are none, or none that can be read. */
+export const hashEditsIn = (projectDir: string): Promise<string | null> =>
+  readTextInFolder(projectDir, BUNDLE_MANIFEST_NAME).then(hashEdits, () => null);
+
 /** Writes under the name itself: a link in a bundle from someone else is replaced, not followed. */
-export async function writeStoredEdits(manifestPath: string, manifest: CaptureManifest): Promise<void> {
+export async function writeStoredEdits(
+  manifestPath: string,
+  manifest: CaptureManifest,
+  beforeWriting?: (text: string) => Promise<void>,
+): Promise<void> {
   const folder = path.dirname(manifestPath);
   const isInStore = folder === getCaptureManifestStore();
   if (!isInStore) assertFolderIsThere(folder);
   // On a full disk there may still be room for the edits themselves.
   const stored = await storeWallpaper(manifest, folder).catch(() => manifest);
-  await writeFileAtomic(manifestPath, JSON.stringify(stored));
+  const text = JSON.stringify(stored);
+  // In a folder that is shared, the same text written again would still count as a change.
+  if (!isInStore && (await hashEditsIn(folder)) === hashEdits(text)) return;
+  await beforeWriting?.(text);
+  await writeFileAtomic(manifestPath, text);
   if (!isInStore) await deleteOtherWallpapers(folder, stored);
 }
 
@@ -106,11 +120,20 @@ export interface SavedEdits {
   storedManifest: CaptureManifest | null;
 }
 
-/** A path that leads to any other file is left alone. */
-export async function restoreSavedEdits({ manifestPath, storedManifest }: SavedEdits): Promise<void> {
-  const isManifest =
-    path.dirname(manifestPath) === getCaptureManifestStore() || path.basename(manifestPath) === BUNDLE_MANIFEST_NAME;
-  if (!isManifest) return;
+/**
+ * Puts edits back over those of one editor. What somebody else has saved in the project since is left alone, and so is a
+ * path that leads to any other file. Earlier versions didn't note which edits are an editor's own.
+ */
+export async function restoreSavedEdits(
+  { manifestPath, storedManifest }: SavedEdits,
+  ownEdits: readonly string[] | null,
+): Promise<void> {
+  const folder = path.dirname(manifestPath);
+  if (folder !== getCaptureManifestStore()) {
+    if (path.basename(manifestPath) !== BUNDLE_MANIFEST_NAME) return;
+    const found = await hashEditsIn(folder);
+    if (found && ownEdits && !ownEdits.includes(found)) return;
+  }
   await (storedManifest ? writeStoredEdits(manifestPath, storedManifest) : rm(manifestPath, { force: true }));
 }
 

@@ -33,6 +33,8 @@ export interface RecoveredSession {
   checkpoint: unknown;
   /** Where a screenshot was saved as a project. */
   projectDir?: string | null;
+  /** See `OpenCapture`. */
+  ownEdits?: string[] | null;
 }
 
 export const TOO_SLOW_MESSAGE = 'The editor took too long to open. Please try again.';

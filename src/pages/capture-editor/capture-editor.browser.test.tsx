@@ -28,7 +28,8 @@ async function openEditor(launch?: Partial<CaptureEditorLaunchData>) {
     onProjectSafe: vi.fn(),
     onCopied: vi.fn(),
     onOutputStarted: vi.fn(),
-    beforeWriting: vi.fn(),
+    beforeSaving: vi.fn(async () => true),
+    beforeExporting: vi.fn(),
     onImageSaved: vi.fn(),
   };
   await render(<CaptureEditor editor={session.editor} output={events} onKeepDrawingToolActiveChange={() => {}} />);
@@ -78,7 +79,7 @@ test('a refused Save keeps the layers; one that succeeds writes scale 1 and flat
   await chooseFromFileMenu('Save');
   await expect.poll(() => events.onImageSaved).toHaveBeenCalledOnce();
   expect(widthOfPng(bridge.callsOf('saveCaptureImage')[1]![0].pngData)).toBe(SAMPLE_SIZE.width);
-  expect(events.beforeWriting).toHaveBeenLastCalledWith(bridge.callsOf('saveCaptureImage')[1]![0].pngData);
+  expect(events.beforeSaving).toHaveBeenLastCalledWith(bridge.callsOf('saveCaptureImage')[1]![0].pngData);
   expect(store.getDocument()).toMatchObject({ shapeOverlays: [], sourceRevision: 1 });
 });
 

@@ -37,13 +37,16 @@ export async function writeCaptureBundle(
   projectDir: string,
   pngPath: string,
   manifest: CaptureManifest,
+  beforeWriting?: (text: string) => Promise<void>,
 ): Promise<void> {
   await assertNoOtherBundleKind(projectDir, 'capture');
   const png = await readFile(await assertManagedReadPath(pngPath, 'capturePath'));
   const isNew = (await mkdir(projectDir, { recursive: true })) !== undefined;
   try {
     const stored = await storeWallpaper(manifest, projectDir);
-    await replacePictureAndManifest(projectDir, png, JSON.stringify(stored));
+    const text = JSON.stringify(stored);
+    await beforeWriting?.(text);
+    await replacePictureAndManifest(projectDir, png, text);
     await deleteOtherWallpapers(projectDir, stored);
   } catch (error) {
     if (isNew) await rm(projectDir, { recursive: true, force: true }).catch(() => {});

@@ -45,6 +45,7 @@ import { showOpenProjectDialog, showSaveProjectDialog, tellIsGone } from '../pro
 import { keepEditsSavedByPage, readEditsSavedBefore, rebaseSessionOfPage } from '../recovery/page-sessions';
 import { tellOfLostWork } from '../recovery/reopen-editor';
 import { writeCaptureBundle } from './capture-bundle';
+import { mayReplaceEdits, noteOwnEdits } from './own-edits';
 
 type Payload = Record<string, unknown>;
 
@@ -87,11 +88,15 @@ const announceNewPixels = (pngPath: string) =>
   });
 
 /** The place is asked for in its turn: a project save before it may have moved the screenshot. */
-const writeManagedFile = (getPath: () => string, label: string, write: (filePath: string) => Promise<void>) =>
+const writeManagedFile = <Result>(
+  getPath: () => string,
+  label: string,
+  write: (filePath: string) => Promise<Result>,
+): Promise<Result> =>
   enqueueWrite(async () => {
     const filePath = getPath();
     await assertManagedWritePath(filePath, label);
-    await write(filePath);
+    return write(filePath);
   });
 
 /** Names the picture over which recovery lays the page's edits after a crash. */
@@ -107,17 +112,23 @@ async function leaveProjectOutOfRecovery(capture: OpenCapture, sender: WebConten
   if (capture.projectDir) await recoverFrom(capture.data.pngPath, capture, sender);
 }
 
-async function saveManifest(capture: OpenCapture, payload: Payload) {
+async function saveManifest(capture: OpenCapture, payload: Payload, sender: WebContents) {
   const manifest = readManifest(payload);
-  await writeManagedFile(
+  const reason = isOneOf(['save', 'discard'] as const, payload.reason) ? payload.reason : 'autosave';
+  return writeManagedFile(
     () => capture.manifestPath,
     'manifestPath',
     async (manifestPath) => {
-      await writeStoredEdits(manifestPath, manifest);
+      const folder = path.dirname(manifestPath);
+      const isInProject = folder === capture.projectDir;
+      if (isInProject && !(await mayReplaceEdits(capture, reason))) return CANCELLED;
+      await writeStoredEdits(manifestPath, manifest, async (text) => {
+        if (isInProject) await noteOwnEdits(capture, folder, text, sender.id);
+      });
       capture.storedManifest = manifest;
+      return { ok: true, path: manifestPath } as const;
     },
   );
-  return { ok: true, path: capture.manifestPath } as const;
 }
 
 /** The edits are in the picture from now on. The manifest that the page has just stored names that picture. */
@@ -172,7 +183,13 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
  * Each autosave of a screenshot that was opened from its project goes there too. Saved as another project, it belongs to
  * that one, and the old one gets back the edits with which it was saved.
  */
-async function goOnInProject(capture: OpenCapture, projectDir: string, manifest: CaptureManifest, pageId: number) {
+async function goOnInProject(
+  capture: OpenCapture,
+  projectDir: string,
+  manifest: CaptureManifest,
+  oldOwnEdits: readonly string[],
+  pageId: number,
+) {
   const { manifestPath: oldPath } = capture;
   const manifestPath = path.join(projectDir, BUNDLE_MANIFEST_NAME);
   const data = { ...capture.data, pngPath: path.join(projectDir, BUNDLE_PNG_NAME) };
@@ -181,7 +198,7 @@ async function goOnInProject(capture: OpenCapture, projectDir: string, manifest:
   if ((await resolvePlace(manifestPath)) === (await resolvePlace(oldPath))) return;
   await logFailure('Failed to give the old project its edits back:', async () => {
     const oldEdits = await readEditsSavedBefore(pageId, oldPath);
-    if (oldEdits) await restoreSavedEdits(oldEdits);
+    if (oldEdits) await restoreSavedEdits(oldEdits, oldOwnEdits);
   });
 }
 
@@ -193,13 +210,19 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
   const isFromProject = getBundleOfPng(capture.data.pngPath) !== null;
   // The project of an exported picture is a copy then.
   const isCopy = isFromProject && payload.autoSave === true;
-  await enqueueWrite(async () => {
-    await writeCaptureBundle(projectDir, capture.data.pngPath, manifest);
-    if (isFromProject && !isCopy) await goOnInProject(capture, projectDir, manifest, sender.id);
+  const isWritten = await enqueueWrite(async () => {
+    if (projectDir === capture.projectDir && !(await mayReplaceEdits(capture, 'save'))) return false;
+    const { ownEdits } = capture;
+    await writeCaptureBundle(projectDir, capture.data.pngPath, manifest, async (text) => {
+      if (!isCopy) await noteOwnEdits(capture, projectDir, text, sender.id);
+    });
+    if (isFromProject && !isCopy) await goOnInProject(capture, projectDir, manifest, ownEdits, sender.id);
+    return true;
   });
+  if (!isWritten) return CANCELLED;
   await logFailure('Failed to list the saved project:', () => services.savedProjects.record(projectDir));
   if (!isCopy) {
-    capture.projectDir = projectDir;
+    Object.assign(capture, { projectDir, keepsNewerEdits: false });
     await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
   }
   return { ok: true, projectDir, pngPath: capture.data.pngPath } as const;

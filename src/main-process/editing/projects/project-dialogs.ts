@@ -29,6 +29,20 @@ export const tellProjectIsOpen = (projectDir: string, detail: string) =>
 export const tellIsGone = (place: string, detail: string) =>
   showMessageBox({ type: 'warning', message: `"${place}" can't be found on the disk any more.`, detail });
 
+/** True when the user wants to replace what somebody else has saved in the project, as on another Mac that shares it. */
+export async function askToReplaceNewerWork(projectDir: string): Promise<boolean> {
+  const { response } = await showMessageBox({
+    type: 'warning',
+    message: `"${path.basename(projectDir)}" was changed elsewhere while you had it open.`,
+    detail:
+      '"Save Anyway" replaces that version with yours. Otherwise your changes stay in this window until you save the project, which you can do under another name.',
+    buttons: ['Save Anyway', 'Cancel'],
+    defaultId: 1,
+    cancelId: 1,
+  });
+  return response === 0;
+}
+
 /** Asks where to save a project, and opens that place to pages. */
 export async function showSaveProjectDialog(
   options: Pick<SaveDialogOptions, 'title' | 'defaultPath'>,

@@ -225,6 +225,62 @@ test('a project that is moved while it is edited does not come into being again,
   expect(await readEdits(path.join(movedDir, 'screenshot.png'))).toBe('lost');
 });
 
+/** As a sync brings it from another Mac. */
+const saveElsewhere = (text: string) => writeFileSync(path.join(projectDir, 'manifest.json'), JSON.stringify({ text }));
+const readProject = () => JSON.parse(readFileSync(path.join(projectDir, 'manifest.json'), 'utf8')).text ?? 'own';
+const SAVE_ANYWAY = { response: 0 };
+const CANCEL = { response: 1 };
+
+test('newer work in a synced project is replaced only after a question, which an autosave asks once', async () => {
+  await (await open()).saveProject('first');
+  await close();
+  const { draw, saveProject } = await open(path.join(projectDir, 'screenshot.png'));
+  await draw('own');
+  await draw('own, too');
+  saveElsewhere('newer');
+  const shownBefore = dialog.shown.length;
+  dialog.answers.push(CANCEL);
+  await draw('not saved');
+  await draw('not saved either');
+  expect(dialog.shown.slice(shownBefore)).toMatchObject([
+    { message: '"Shot.lumarek" was changed elsewhere while you had it open.' },
+  ]);
+  dialog.answers.push(CANCEL);
+  expect(await saveProject('cancelled')).toEqual({ ok: false, cancelled: true });
+  expect(readProject()).toBe('newer');
+
+  // The editor that goes on after a crash knows it, too.
+  await lose();
+  await open(path.join(projectDir, 'screenshot.png'));
+  dialog.answers.push(CANCEL);
+  await ask('capture-editor:save-manifest', { manifestJson: '{}' });
+  expect(readProject()).toBe('newer');
+  dialog.answers.push(SAVE_ANYWAY);
+  expect(await saveProject('saved')).toMatchObject({ ok: true });
+  await draw('drawn after it');
+  expect(readProject()).toBe('own');
+});
+
+test.each<[string, (editor: Opened) => Promise<unknown>]>([
+  ['a discard of lost work', () => lose().then(discard)],
+  [
+    'Save As',
+    () => {
+      dialog.answers.push({ canceled: false, filePath: path.join(folder, 'Other.lumarek') });
+      return ask('capture-editor:save-project', { manifestJson: '{}', saveAs: true });
+    },
+  ],
+  ['closing without the changes', () => ask('capture-editor:save-manifest', { manifestJson: '{}', reason: 'discard' })],
+])('%s puts no older edits over newer work in a synced project', async (_, putBack) => {
+  await (await open()).saveProject('first');
+  await close();
+  const editor = await open(path.join(projectDir, 'screenshot.png'));
+  await editor.draw('own');
+  saveElsewhere('newer');
+  await putBack(editor);
+  expect(readProject()).toBe('newer');
+});
+
 test('no other screenshot replaces a picture or a project with lost work, which would be laid over it', async () => {
   const lost = await open();
   await lost.saveProject('saved');

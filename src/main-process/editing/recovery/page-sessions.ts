@@ -14,10 +14,16 @@ export interface RecoveryBinding {
 export const editorRecoveryByPage = new Map<number, RecoveryBinding>();
 
 /** A capture editor is given the manifest in its checkpoint, a recording editor the whole of it. */
-export function toRecoveredSession({ sessionId, kind, generation, checkpointJson }: RecoveryLaunch): RecoveredSession {
+export function toRecoveredSession(launch: RecoveryLaunch): RecoveredSession {
+  const { sessionId, kind, generation, checkpointJson, ownEdits } = launch;
   const checkpoint = checkpointJson === null ? null : JSON.parse(checkpointJson);
   if (kind === 'recording') return { sessionId, generation, checkpoint };
-  return { sessionId, generation, checkpoint: (checkpoint?.kind === 'capture' && checkpoint.manifest) || null };
+  return {
+    sessionId,
+    generation,
+    checkpoint: (checkpoint?.kind === 'capture' && checkpoint.manifest) || null,
+    ownEdits,
+  };
 }
 
 /** What a page has open, by its last save. Null for a page without a session. */
@@ -36,6 +42,12 @@ export async function readSessionOfPage(pageId: number): Promise<RecoveryLaunch 
 export async function keepEditsSavedByPage(pageId: number, edits: SavedEdits): Promise<void> {
   const binding = editorRecoveryByPage.get(pageId);
   if (binding) await editorRecoveryManager.keepSavedEdits(binding.sessionId, edits, true);
+}
+
+/** For the editor that goes on with the page's session. */
+export async function keepOwnEditsOfPage(pageId: number, ownEdits: string[]): Promise<void> {
+  const binding = editorRecoveryByPage.get(pageId);
+  if (binding) await editorRecoveryManager.keepOwnEdits(binding.sessionId, ownEdits);
 }
 
 /** The edits that a discard of the page's session would bring back there. Null when it holds none. */

@@ -30,6 +30,7 @@ interface NewSession {
   launchPayload: string;
   ownedPaths?: string[];
   borrowedPaths?: string[];
+  ownEdits?: string[];
 }
 
 async function findLastChange(files: readonly string[]): Promise<number> {
@@ -53,6 +54,7 @@ export interface RecoveryLaunch {
   checkpointJson: string | null;
   generation: RecoveryGeneration | null;
   fallback: 'checkpoint' | 'launch';
+  ownEdits: string[] | null;
 }
 
 /** For writes that only record what memory already holds: a full disk must not keep anybody from their work. */
@@ -123,6 +125,7 @@ export class EditorRecoveryManager {
     launchPayload,
     ownedPaths = [],
     borrowedPaths = [],
+    ownEdits = [],
   }: NewSession): Promise<string> {
     const sessionId = randomUUID();
     const folder = path.join(this.rootPath, sessionId);
@@ -144,6 +147,7 @@ export class EditorRecoveryManager {
       failedGenerations: [],
       ownedPaths: keepTemporaryPaths(ownedPaths),
       borrowedPaths: borrowedPaths.map(resolveEntry),
+      ownEdits,
     });
     await mkdir(folder, { recursive: true });
     await session.update();
@@ -254,7 +258,7 @@ export class EditorRecoveryManager {
     const session = this.sessions.get(sessionId);
     if (!session) return null;
     const checkpoint = await session.readCheckpoint();
-    const { kind, title, launchPayload, savedLaunchPayload, originalLaunchPayload } = session.manifest;
+    const { kind, title, launchPayload, savedLaunchPayload, originalLaunchPayload, ownEdits } = session.manifest;
     return {
       sessionId,
       kind,
@@ -263,6 +267,7 @@ export class EditorRecoveryManager {
       originalLaunchPayload,
       ...(checkpoint ?? { checkpointJson: null, generation: null }),
       fallback: checkpoint ? 'checkpoint' : 'launch',
+      ownEdits,
     };
   }
 
@@ -279,10 +284,16 @@ export class EditorRecoveryManager {
   readSavedEdits = async (sessionId: string): Promise<SavedEdits[]> =>
     (await this.sessions.get(sessionId)?.readSavedEdits()) ?? [];
 
+  async keepOwnEdits(sessionId: string, ownEdits: string[]): Promise<void> {
+    await this.sessions.get(sessionId)?.update({ ownEdits }).catch(warnOfFailedWrite);
+  }
+
   /** The user gives up what the lost editor did: its autosave has stored that beside the picture, too. */
   async giveUp(sessionId: string): Promise<void> {
     try {
-      await Promise.all((await this.readSavedEdits(sessionId)).map(restoreSavedEdits));
+      const ownEdits = this.sessions.get(sessionId)?.manifest.ownEdits ?? null;
+      const savedEdits = await this.readSavedEdits(sessionId);
+      await Promise.all(savedEdits.map((edits) => restoreSavedEdits(edits, ownEdits)));
     } catch (error) {
       console.warn('[editor-recovery] failed to bring the saved edits back:', error);
     }

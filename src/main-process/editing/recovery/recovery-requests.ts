@@ -24,6 +24,7 @@ interface OpenEditor {
   recovery: RecoveredSession | null;
   /** Where the page's autosave writes. */
   savedEdits?: SavedEdits;
+  ownEdits?: string[];
 }
 
 function findRecordingEditor(page: WebContents): OpenEditor | null {
@@ -37,12 +38,13 @@ function findCaptureEditor(page: WebContents): OpenEditor | null {
   const capture = getOpenCapture();
   if (!capture) throw new Error('Capture launch data is unavailable.');
   const { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource, initialFrameStyle } = capture.data;
-  const { manifestPath, storedManifest, recovery } = capture;
+  const { manifestPath, storedManifest, recovery, ownEdits } = capture;
   return {
     launchData: { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource, initialFrameStyle },
     borrowedPaths: [manifestPath],
     recovery,
     savedEdits: { manifestPath, storedManifest },
+    ownEdits,
   };
 }
 
@@ -53,7 +55,7 @@ function titleOf(launchData: unknown): string {
 }
 
 async function openSession(kind: EditorKind, editor: OpenEditor): Promise<RecoveryBinding> {
-  const { launchData, borrowedPaths, recovery } = editor;
+  const { launchData, borrowedPaths, recovery, ownEdits } = editor;
   if (recovery) {
     if (!(await manager.activate(recovery.sessionId))) throw new Error('Recovery session is unavailable.');
     return { kind, sessionId: recovery.sessionId, generation: recovery.generation };
@@ -64,6 +66,7 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
     launchPayload: JSON.stringify(launchData),
     ownedPaths: recoveryOwnedPathsFromPayload(launchData),
     borrowedPaths,
+    ...(ownEdits && { ownEdits }),
   });
   const { videoFilePath } = launchData;
   if (typeof videoFilePath === 'string') void services.recordingsFolder.forgetCursorJournal(videoFilePath);

@@ -105,7 +105,7 @@ export function createCaptureOutput(
     view.update({ isSaving: true });
     try {
       const image = await composeWith(store.getDocument(), { format: 'png', scale: 1 });
-      await events.beforeWriting(image.bytes);
+      if (!(await events.beforeSaving(image.bytes))) return false;
       const answer = await getPageBridge().saveCaptureImage({ pngData: image.bytes });
       if (!answer.ok) throw new Error(answer.error);
       continueOnImage(image);
@@ -159,7 +159,7 @@ export function createCaptureOutput(
   async function storeExport(document: CaptureManifest, format: CaptureExportFormat, image: ComposedImage) {
     const suggestedName = suggestName(document.pngPath, format);
     // Stored while the user chooses the place, which may be the screenshot's own.
-    if (format === 'png') void events.beforeWriting(image.bytes);
+    if (format === 'png') events.beforeExporting(image.bytes);
     const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
     if ('cancelled' in answer) return null;
     if (!answer.ok) throw new ExportWriteError(answer.error);

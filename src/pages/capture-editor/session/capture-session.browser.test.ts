@@ -139,6 +139,37 @@ test('closing asks nothing about what the editor has filled in by itself', async
   expect(await bridge.requestClose()).toEqual([true]);
 });
 
+const STORED = buildInitialDocument(sampleLaunch());
+const inProject = sampleLaunch({ pngPath: '/Users/ada/Shot.lumarek/screenshot.png', manifest: STORED });
+
+test.each([
+  ['a new screenshot is', sampleLaunch(), true],
+  ['a project with edits that were recovered is', { ...inProject, isRecovered: true }, true],
+  ['a project that is only looked at is not', inProject, false],
+])('%s written two seconds after it opens', async (_what, launch, isWritten) => {
+  const { bridge, session, getSaved } = await open({}, launch);
+  session.editor.completeSettings({ background: { ...STORED.settings.background, color: '#123456' } });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(getSaved()).toHaveLength(isWritten ? 1 : 0);
+  expect(await bridge.requestClose()).toEqual([true]);
+  await bridge.requestFlush();
+  expect(getSaved()).toHaveLength(isWritten ? 1 : 0);
+});
+
+test('closing beside newer work of somebody else asks about the edits that are in no file, and tells no failure', async () => {
+  const { bridge, edit, getDialog, answer } = await open({}, inProject);
+  bridge.answers.saveCaptureManifest = () => ({ ok: false, cancelled: true });
+  edit();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(getDialog()).toBeNull();
+  for (const mayClose of [false, true]) {
+    const closing = bridge.requestClose();
+    await answer('close-beside-newer', mayClose);
+    expect(await closing).toEqual([mayClose]);
+  }
+  await bridge.requestFlush();
+});
+
 test.each([
   ['a project', '/Users/ada/Shot.lumarek/screenshot.png'],
   ['a screenshot', '/Users/ada/Shot.png'],

@@ -12,10 +12,11 @@ import { createCaptureAutosave } from './capture-autosave';
 import type { CaptureOutputEvents } from './capture-output-events';
 import { createCapturePreferences } from './capture-preferences';
 
+type SessionQuestion = 'unsaved-changes' | 'close-unsaved' | 'close-beside-newer';
+
 /** The one dialog that the page has open. A question is answered with whether the window may close. */
 type SessionDialog =
-  | { kind: 'unsaved-changes' | 'close-unsaved'; answer: (mayClose: boolean) => void }
-  | { kind: 'save-failed' | 'replace-failed' };
+  { kind: SessionQuestion; answer: (mayClose: boolean) => void } | { kind: 'save-failed' | 'replace-failed' };
 
 export type CaptureSession = ReturnType<typeof createCaptureSession>;
 
@@ -51,6 +52,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
 
   const autosave = createCaptureAutosave({
     getDocument: getKept,
+    openedDocument: launch.manifest && !launch.isRecovered ? firstDocument : null,
     recoverySessionId,
     onUnawaitedSave(failure) {
       // Told once: while the disk stays full, every edit would bring the dialog back.
@@ -76,7 +78,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     void getPageBridge().showEditorWindow();
   }
 
-  const ask = (kind: 'unsaved-changes' | 'close-unsaved') =>
+  const ask = (kind: SessionQuestion) =>
     new Promise<boolean>((answer) => tellWhileClosing({ kind, answer })).finally(dismissDialog);
 
   async function commitDeferredCopyReplace(): Promise<boolean> {
@@ -132,7 +134,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     if (isAsked) keptDocument = safeDocument ?? firstDocument;
     if (!(await commitDeferredCopyReplace())) return false;
     try {
-      await autosave.saveNow();
+      const isStored = await autosave.saveNow(isAsked ? 'discard' : 'autosave');
+      if (!isStored) return isAsked || ask('close-beside-newer');
     } catch (error) {
       logError('capture-editor', error, 'save before closing');
       return isAsked || ask('close-unsaved');
@@ -150,7 +153,11 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       outputsUnderWay.add(output);
       void output.then(() => outputsUnderWay.delete(output));
     },
-    beforeWriting: autosave.saveBeforeWriting,
+    beforeSaving: (picture) => autosave.saveBeforeWriting(picture, 'save'),
+    beforeExporting(picture) {
+      // No export replaces the picture of a project.
+      if (!isInBundle(launch.pngPath)) void autosave.saveBeforeWriting(picture);
+    },
     onImageSaved() {
       markSafe();
       deferredCopy = null;
@@ -166,12 +173,15 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       autosave.cancel,
       preferences.start(),
       getPageBridge().onEditorCloseRequest(confirmClose),
-      getPageBridge().onCaptureEditorFlushRequest(autosave.saveNow),
+      getPageBridge().onCaptureEditorFlushRequest(() => autosave.saveNow(keptDocument ? 'discard' : 'autosave')),
       store.subscribe(() => {
         if (store.getDocument() === knownDocument) return;
         const { historyPast, historyFuture } = store.getState();
         const isByUser = historyPast.length + historyFuture.length > 0;
-        if (!isByUser && knownDocument === safeDocument) markSafe();
+        if (!isByUser && knownDocument === safeDocument) {
+          markSafe();
+          autosave.takeAsOpened(store.getDocument());
+        }
         knownDocument = store.getDocument();
         keptDocument = null;
         autosave.saveAfterPause();

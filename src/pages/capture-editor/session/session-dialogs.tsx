@@ -30,6 +30,19 @@ export function SessionDialogs({ session }: { session: CaptureSession }) {
           onCancel={() => dialog.answer(false)}
         />
       );
+    case 'close-beside-newer':
+      return (
+        <ConfirmDialog
+          title="Your edits aren't in the project"
+          description="The project was changed elsewhere, and you have kept that version. To keep your edits, too, go back to the editor and save them as another project."
+          confirmLabel="Close Anyway"
+          cancelLabel="Keep Editing"
+          destructive
+          zIndex={stacking.unsavedChanges}
+          onConfirm={() => dialog.answer(true)}
+          onCancel={() => dialog.answer(false)}
+        />
+      );
     case 'save-failed':
       return (
         <InfoDialog
