@@ -12,7 +12,8 @@ export const projectsIncoming = defineIncoming({
   'save-project': {
     member: 'saveProject',
     ...everyRole,
-    call: signature<(save: ProjectSaveRequest) => SavedProject>(1),
+    /** Null when the user keeps what somebody else has saved there. */
+    call: signature<(save: ProjectSaveRequest) => SavedProject | null>(1),
   },
   'save-project-asset': {
     member: 'saveProjectAsset',

@@ -7,6 +7,8 @@ export interface ProjectFileOperation {
 export interface ProjectSaveRequest {
   projectDir: string;
   projectJson: string;
+  /** The `savedAt` that the page knows of this project. When the file names another one, the user is asked. */
+  knownSavedAt: string | null;
   videoSourceOps: ProjectFileOperation[];
   assetFileOps?: ProjectFileOperation[];
   /** Files that the document no longer names, but that Undo or Paste can bring back. */

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { holdMedia, isBeingExported } from '../../export/media-in-use';
 import { ensureRecordingsTempDir } from '../../shell/files/managed-folders';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
-import { app } from '../../testing/electron-double';
+import { app, dialog } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { registerProjectRoots } from '../project-paths';
@@ -20,7 +20,8 @@ let neededElsewhere: string | null;
 
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
-  captureDock: { makeWayForEditor: () => {} },
+  captureDock: { makeWayForEditor: () => {}, stayBelowDialog: () => () => {} },
+  cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: {
     getLeasedPaths: () => leasedPaths,
@@ -41,8 +42,8 @@ const layRecording = (name: string) => layFile(`data/unsaved-work/lumarek-record
 
 const sendAsset = (filename: string, text: string) =>
   saveProjectAsset(PAGE_ID, { projectDir, filename, data: new TextEncoder().encode(text).buffer });
-const save = (document: object, request = {}) =>
-  saveProject(PAGE_ID, { projectDir, projectJson: JSON.stringify({ version: 1, ...document }), ...request });
+const save = async (document: object, request = {}) =>
+  (await saveProject(PAGE_ID, { projectDir, projectJson: JSON.stringify({ version: 1, ...document }), ...request }))!;
 const saveVideo = (src: string, document = {}, request = {}) =>
   save(
     { videoSourceFilenames: ['video-0.mp4'], ...document },
@@ -66,6 +67,22 @@ beforeEach(async () => {
   app.paths.userData = at('data');
   mkdirSync(at('data'));
   await Promise.all([ensureRecordingsTempDir(), registerProjectRoots(projectDir)]);
+});
+
+test('what was saved elsewhere since the page has read the project is replaced only after a question', async () => {
+  await save({ savedAt: 'Monday' });
+  const shownBefore = dialog.shown.length;
+  await save({ savedAt: 'Tuesday' }, { knownSavedAt: 'Monday' });
+  expect(dialog.shown).toHaveLength(shownBefore);
+
+  const [saveAnyway, cancel] = [{ response: 0 }, { response: 1 }];
+  dialog.answers.push(cancel, saveAnyway);
+  await saveVideo(layRecording('newer.mp4'), { savedAt: 'Wednesday' });
+  const newer = readBundle();
+  expect(await save({ savedAt: 'Thursday' }, { knownSavedAt: 'Tuesday' })).toBeNull();
+  expect(readBundle()).toEqual(newer);
+  expect(await save({ savedAt: 'Thursday' }, { knownSavedAt: 'Tuesday' })).toMatchObject({ success: true });
+  expect(dialog.shown.at(-1)?.message).toBe('"Walk.lumarek" was changed elsewhere while you had it open.');
 });
 
 test('a bundle holds exactly the files that its document names, and a caption is no file name', async () => {

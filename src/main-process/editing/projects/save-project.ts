@@ -14,11 +14,18 @@ import {
   assertSessionFileName,
 } from '../../shell/ipc/argument-validators';
 import { derivedMediaManager } from '../media/derived-media';
-import { ASSETS_FOLDER_NAME, isFile, isLumarekProjectPath, PROJECT_FILE_NAME } from '../project-paths';
+import {
+  ASSETS_FOLDER_NAME,
+  isFile,
+  isLumarekProjectPath,
+  PROJECT_FILE_NAME,
+  readTextInFolder,
+} from '../project-paths';
 import { listEditorsOfProject } from '../recording-editor';
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
 import { collectTexts, createGenerationPrefix, deleteFiles, listFileNames, replaceAssetNames } from './asset-names';
 import { markDirectoryAsPackage } from './mark-package';
+import { askToReplaceNewerWork } from './project-dialogs';
 import { StagingArea } from './staging-area';
 
 /** Two pages may save into one bundle, and each would delete as unreferenced what the other has just moved in. */
@@ -119,10 +126,24 @@ async function deleteTemporarySources(operations: ProjectFileOperation[]): Promi
   await Promise.allSettled(unneeded.map(({ src }) => rm(src)));
 }
 
-export async function saveProject(pageId: number, request: unknown): Promise<SavedProject> {
+/** One that can't be read, as while a sync brings it, tells nothing. */
+async function isSavedElsewhere(projectDir: string, knownSavedAt: unknown): Promise<boolean> {
+  if (typeof knownSavedAt !== 'string') return false;
+  try {
+    const document: unknown = JSON.parse(await readTextInFolder(projectDir, PROJECT_FILE_NAME));
+    return isJsonObject(document) && document.savedAt !== knownSavedAt;
+  } catch {
+    return false;
+  }
+}
+
+/** Null when the user keeps what somebody else has saved in the project since the page has read it. */
+export async function saveProject(pageId: number, request: unknown): Promise<SavedProject | null> {
   const fields = fieldsOf(request);
   const staging = await StagingArea.locate(fields.projectDir, pageId);
   const requested = parseDocument(fields.projectJson);
+  const isNewer = await isSavedElsewhere(staging.projectDir, fields.knownSavedAt);
+  if (isNewer && !(await askToReplaceNewerWork(staging.projectDir))) return null;
   const videos = await readOperations(fields.videoSourceOps, 'videoSourceOps');
   const operations = [...videos, ...(await readOperations(fields.assetFileOps, 'assetFileOps'))];
 

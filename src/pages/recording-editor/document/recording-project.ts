@@ -73,6 +73,8 @@ export interface RecordingProjectState {
   readonly projectId: string;
   /** The bundle that it was opened from or last saved to. */
   readonly projectDir: string | null;
+  /** The time in that bundle's file, as this editor has last read or written it. Another one is somebody else's save. */
+  readonly savedAt: string | null;
 
   /** One file for each source, in the order of the segments' `sourceIndex`. */
   readonly videoSourcePaths: readonly string[];
@@ -152,6 +154,7 @@ export const createRecordingProject = (): RecordingProjectState => ({
   projectName: formatDefaultProjectName('Recording'),
   projectId: crypto.randomUUID(),
   projectDir: null,
+  savedAt: null,
   videoSourcePaths: [],
   videoSources: [],
   videoSrc: null,

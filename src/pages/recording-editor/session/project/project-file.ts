@@ -5,7 +5,7 @@ import type { ById, RecordingProjectState } from '../../document/recording-proje
 
 export const PROJECT_FILE_VERSION = 1;
 
-type NamedPieces = 'projectName' | 'projectId' | 'recordingResolution' | 'displayDimensions';
+type NamedPieces = 'projectName' | 'projectId' | 'savedAt' | 'recordingResolution' | 'displayDimensions';
 
 export interface ProjectFileContent extends Pick<RecordingProjectState, (typeof STORED_PIECES)[number] | NamedPieces> {
   videoSourceFilenames: readonly string[];

@@ -147,6 +147,7 @@ export const isAnnotationDocument = (value: unknown): value is AnnotationDocumen
 const projectFileSchema = v.looseObject({
   projectName: text,
   projectId: v.fallback(text, () => crypto.randomUUID()),
+  savedAt: v.fallback(v.nullable(text), null),
   recordingResolution: v.fallback(v.nullable(v.picklist(EXPORT_RESOLUTIONS)), null),
   displayDimensions: v.fallback(v.nullable(record<Size>(each(number, 'width height'))), null),
   ...each(ids, 'videoSourceFilenames voiceoverFilenames'),

@@ -47,6 +47,21 @@ test('a saved project opens as it was, and again after the save of what was open
   }
 });
 
+test('what somebody else has saved in the project meanwhile is told from own saves, also after a crash', async () => {
+  const { bench, ...page } = await openWithWork();
+  await page.session.save();
+  const file = `${FOLDER}/project.json`;
+  const project = JSON.parse(await bench.disk.get(file)!.text());
+  const newer = new Blob([JSON.stringify({ ...project, savedAt: 'later' })]);
+  bench.disk.set(file, newer);
+  for (const { session, editor } of [page, await bench.recover()]) {
+    expect([await session.save(), editor.getView().error]).toEqual([null, null]);
+    expect(bench.disk.get(file)).toBe(newer);
+  }
+  const { session } = await bench.open({ projectDir: FOLDER });
+  for (let count = 0; count < 2; count++) expect(await session.save()).toBe(FOLDER);
+});
+
 test('Undo after a save brings back the media that the save has taken out of the bundle', async () => {
   const { session, editor, change, currentWork } = await openWithWork();
   const work = await currentWork();

@@ -152,7 +152,7 @@ async function hydrate(file: ProjectFileContent, projectDir: string) {
   const document: RecordingProjectState = {
     ...createRecordingProject(),
     ...mapMediaUrls(named, ({ url: name }) => name && urlByName.get(name)!),
-    ...pickPieces(file, ['projectName', 'projectId', 'recordingResolution', 'displayDimensions']),
+    ...pickPieces(file, ['projectName', 'projectId', 'savedAt', 'recordingResolution', 'displayDimensions']),
     ...sources,
     projectDir,
     cursorData,

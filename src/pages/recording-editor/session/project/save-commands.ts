@@ -47,11 +47,15 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       await untilBackgroundIsComplete(editor);
       editor.applyPendingTrim();
       const isNamed = action === 'save_as' || (action === 'save' && editor.getDocument().projectDir === null);
-      await saveRecordingProject(workspace, checkpoints, {
+      const isSaved = await saveRecordingProject(workspace, checkpoints, {
         projectDir,
         ...(action === 'save_as' && { projectId: crypto.randomUUID() }),
         ...(isNamed && { projectName: nameOfBundle(projectDir) }),
       });
+      if (!isSaved) {
+        await getPageBridge().abortProjectSave(projectDir);
+        return null;
+      }
     } catch (error) {
       // Awaited, or it could remove the staging folder of the next save.
       if (projectDir)

@@ -147,12 +147,15 @@ async function rememberOriginals(
   for (const [oldPath, movedPath] of Object.entries(saved.movedPaths)) workspace.originalPaths.set(oldPath, movedPath);
 }
 
-/** Writes the open project into a bundle, and goes on with the files in there. A failure changes nothing. */
+/**
+ * Writes the open project into a bundle, and goes on with the files in there. A failure changes nothing. False when the
+ * user keeps what somebody else has saved there.
+ */
 export async function saveRecordingProject(
   workspace: Workspace,
   checkpoints: CheckpointWriter,
   place: { projectDir: string; projectId?: string; projectName?: string },
-): Promise<void> {
+): Promise<boolean> {
   const { editor, files } = workspace;
   const { projectDir } = place;
   // After this, the recovery session holds the temporary files, which the save would otherwise delete, and no longer
@@ -166,10 +169,12 @@ export async function saveRecordingProject(
   const saved = await getPageBridge().saveProject({
     projectDir,
     projectJson: JSON.stringify(plan.file),
+    knownSavedAt: projectDir === document.projectDir ? document.savedAt : null,
     videoSourceOps: plan.videoSourceOps,
     assetFileOps: [...plan.waveformOps, ...copyOps],
     retainedPaths: [...heldFiles.map(({ filePath }) => filePath), ...listHeldVideos(workspace, plan)],
   });
+  if (!saved) return false;
 
   await rememberOriginals(workspace, checkpoints, plan, saved);
   const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, heldFiles, document);
@@ -192,6 +197,8 @@ export async function saveRecordingProject(
     cameraPathByUrl: { ...current.cameraPathByUrl, ...pathByUrl.camera },
     voiceoverPathByUrl: { ...current.voiceoverPathByUrl, ...pathByUrl.voiceover },
     ...place,
+    savedAt: plan.file.savedAt,
   });
   await checkpoints.flush();
+  return true;
 }

@@ -7,6 +7,7 @@ export const CHECKPOINT_SCHEMA_VERSION = 1;
 /** What a checkpoint says about the media, beside the tracks. */
 export const MEDIA_PIECES = [
   'projectDir',
+  'savedAt',
   'videoSourcePaths',
   'recordingResolution',
   'displayDimensions',

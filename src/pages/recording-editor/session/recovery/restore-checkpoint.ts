@@ -101,6 +101,7 @@ export async function restoreCheckpoint(checkpoint: RecordingRecoveryCheckpoint)
     }),
     ...pickPieces(checkpoint, ['projectName', 'projectId', 'showSubtitles', 'activeSubtitlePreset']),
     ...pickPieces(media, ['recordingResolution', 'displayDimensions']),
+    savedAt: media.savedAt ?? null,
     projectDir: media.projectDir && (await openBundle(media.projectDir)) ? media.projectDir : null,
     videoSourcePaths,
     videoSources,

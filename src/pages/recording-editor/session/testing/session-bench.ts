@@ -72,7 +72,10 @@ export function createSessionBench(files: Record<string, string>) {
   };
   const choose = () => ({ canceled: !bench.chosenFolder, projectDir: bench.chosenFolder });
 
-  const saveProject: BridgeAnswers['saveProject'] = ({ projectDir, projectJson, videoSourceOps, ...request }) => {
+  const saveProject: BridgeAnswers['saveProject'] = async ({ projectDir, projectJson, videoSourceOps, ...request }) => {
+    const replaced = await disk.get(`${projectDir}/project.json`)?.text();
+    // The user keeps what somebody else has saved.
+    if (replaced && request.knownSavedAt && JSON.parse(replaced).savedAt !== request.knownSavedAt) return null;
     const assets = `${projectDir}/assets/`;
     const assetPathsByDest: Record<string, string> = {};
     const place = (name: string, content: Blob | undefined) => {
