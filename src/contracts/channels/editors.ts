@@ -61,7 +61,10 @@ export const editorsIncoming = defineIncoming({
   },
   'editor-recovery:sidecar': {
     member: 'writeEditorRecoverySidecar',
-    call: signature<(sidecar: { sessionId: string; data: ArrayBuffer; extension: string }) => { filePath: string }>(1),
+    /** No path: there is no room for it. */
+    call: signature<
+      (sidecar: { sessionId: string; data: ArrayBuffer; extension: string }) => { filePath: string | null }
+    >(1),
   },
   'editor-recovery:rebase': {
     member: 'rebaseEditorRecovery',

@@ -94,17 +94,31 @@ test.each([
   expect(await manager.readLaunch(id)).toMatchObject({ generation: 'current', checkpointJson: checkpoint(1) });
 });
 
-test('a sidecar is stored once under a harmless name, within the budget of its session', async () => {
+test('a sidecar is stored once under a harmless name, for as long as a checkpoint or an open page may need it', async () => {
   const id = await begin();
   const write = async (extension: string, data = Uint8Array.of(1)) =>
-    (await manager.writeSidecar(id, data, extension)).filePath;
+    (await manager.writeSidecar(id, data, extension)).filePath!;
   const paths = await Promise.all(['.PNG', 'png', '/../', 'abcdefghijk'].map((extension) => write(extension)));
   expect(paths.map((filePath) => path.extname(filePath))).toEqual(['.png', '.png', '.bin', '.abcdefgh']);
   expect(readdirSync(at('sessions', id, 'sidecars'))).toHaveLength(3);
 
   truncateSync(paths[2]!, 256 * 1024 * 1024);
-  await expect(write('png', Uint8Array.of(2))).rejects.toThrow('session disk budget');
-  expect(await write('png')).toBe(paths[0]);
+  expect([await write('png', Uint8Array.of(2)), await write('png')]).toEqual([null, paths[0]]);
+  // A picture too many leaves room for the rest of the work.
+  const transcript = await write('json');
+  const countFiles = () => readdirSync(at('sessions', id, 'sidecars')).length;
+  await manager.writeCheckpoint(id, checkpoint(1, { paths, transcript }));
+  await manager.writeCheckpoint(id, checkpoint(2, { transcript }));
+  expect(countFiles()).toBe(4);
+  await manager.writeCheckpoint(id, checkpoint(3, { transcript }));
+  expect(countFiles()).toBe(1);
+
+  // What the page was opened with may come back to it by Undo.
+  const picture = await write('png', Uint8Array.of(2));
+  await manager.writeCheckpoint(id, checkpoint(4, { picture }));
+  manager.beginPage(id);
+  for (const edit of [5, 6]) await manager.writeCheckpoint(id, checkpoint(edit));
+  expect(existsSync(picture)).toBe(true);
   await manager.discard(id);
   await expect(write('png')).rejects.toThrow('not active');
 });

@@ -172,8 +172,12 @@ export class EditorRecoveryManager {
     return this.find(sessionId).writeCheckpoint(checkpointJson);
   }
 
-  async writeSidecar(sessionId: string, data: Uint8Array, extension: string): Promise<{ filePath: string }> {
+  async writeSidecar(sessionId: string, data: Uint8Array, extension: string): Promise<{ filePath: string | null }> {
     return this.find(sessionId).writeSidecar(data, extension);
+  }
+
+  beginPage(sessionId: string): void {
+    this.sessions.get(sessionId)?.beginPage();
   }
 
   /** The session is recoverable as soon as this is called: a quit that follows leaves it alone. */

@@ -81,6 +81,7 @@ async function beginSession(page: WebContents, kind: unknown): Promise<{ session
   const pageId = page.id;
   const binding = editorRecoveryByPage.get(pageId) ?? (await openSession(kind, editor));
   editorRecoveryByPage.set(pageId, binding);
+  manager.beginPage(binding.sessionId);
   if (editor.savedEdits) await manager.keepSavedEdits(binding.sessionId, editor.savedEdits, false);
   // The window went while the session was written, and found none to keep.
   if (page.isDestroyed()) endSession(pageId, 'unasked');

@@ -7,7 +7,6 @@ import { createSerialQueue } from '#contracts/base/serial-queue';
 import type { RecoveryGeneration } from '#contracts/editing/editor-launch';
 import { openStoredWallpaper, storeWallpaper } from '../capture-files/stored-wallpaper';
 import type { SavedEdits } from '../capture-manifests';
-import { directoryBytes } from '../directory-bytes';
 import { isFile } from '../project-paths';
 import { listTemporaryPictures, recoveryOwnedPathsFromPayload } from './owned-paths';
 import { RECOVERY_SCHEMA_VERSION, type RecoverySessionManifest, toIso } from './session-manifest';
@@ -15,7 +14,9 @@ import { RECOVERY_SCHEMA_VERSION, type RecoverySessionManifest, toIso } from './
 const MIB = 1024 * 1024;
 const MAX_RECOVERY_CHECKPOINT_BYTES = 16 * MIB;
 const MAX_RECOVERY_SIDECAR_BYTES = 64 * MIB;
-const MAX_RECOVERY_SIDECARS_TOTAL_BYTES = 256 * MIB;
+const MAX_RECOVERY_PICTURES_BYTES = 256 * MIB;
+/** With transcripts and cursor tracks, which pictures must leave room for. */
+const MAX_RECOVERY_SIDECARS_BYTES = 2 * MAX_RECOVERY_PICTURES_BYTES;
 export const MANIFEST_FILE_NAME = 'session.json';
 /** Of a folder for the edits that a discard brings back, with their wallpaper. */
 const SAVED_EDITS_PREFIX = 'saved-edits-';
@@ -59,6 +60,8 @@ interface StoredCheckpoint {
 /** The folder of one session. Its writes run one after another, and none runs once it is deleted. */
 export class RecoverySession {
   private readonly enqueue = createSerialQueue();
+  /** The names of the sidecars that the open page has written. Only these are counted, and deleted before the session. */
+  private readonly pageSidecars = new Set<string>();
 
   constructor(
     private readonly folder: string,
@@ -99,24 +102,39 @@ export class RecoverySession {
         manifest.checkpointHash = null;
         throw error;
       });
+      await this.deleteUnnamedSidecars(checkpointJson);
       return { changed: true };
     });
   }
 
-  async writeSidecar(data: Uint8Array, extension: string): Promise<{ filePath: string }> {
+  /** Its Undo may bring back what an earlier page has written, and the checkpoint that it was opened from has named. */
+  beginPage(): void {
+    this.pageSidecars.clear();
+  }
+
+  /** Gives no path when there is no room for it among all that the checkpoints name. */
+  async writeSidecar(data: Uint8Array, extension: string): Promise<{ filePath: string | null }> {
     if (data.byteLength === 0 || data.byteLength > MAX_RECOVERY_SIDECAR_BYTES) {
       throw new Error(`Recovery sidecar exceeds ${MAX_RECOVERY_SIDECAR_BYTES} bytes.`);
     }
     const suffix = extension.toLowerCase().replace(/[^a-z0-9]/g, '');
     const sidecars = path.join(this.folder, 'sidecars');
-    const filePath = path.join(sidecars, `${sha256(data)}.${suffix.slice(0, 8) || 'bin'}`);
+    const name = `${sha256(data)}.${suffix.slice(0, 8) || 'bin'}`;
+    const filePath = path.join(sidecars, name);
+    const maxTotalBytes = /^(json|gz)$/.test(suffix) ? MAX_RECOVERY_SIDECARS_BYTES : MAX_RECOVERY_PICTURES_BYTES;
     return this.enqueue(async () => {
       if (await isFile(filePath)) return { filePath };
       await makeFolder(sidecars);
-      if ((await directoryBytes(sidecars)) + data.byteLength > MAX_RECOVERY_SIDECARS_TOTAL_BYTES) {
-        throw new Error('Recovery sidecars exceed the session disk budget.');
-      }
+      const sizes = [...this.pageSidecars].map((each) =>
+        stat(path.join(sidecars, each)).then(
+          ({ size }) => size,
+          () => 0,
+        ),
+      );
+      const totalBytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, data.byteLength);
+      if (totalBytes > maxTotalBytes) return { filePath: null };
       await replaceFile(filePath, data);
+      this.pageSidecars.add(name);
       return { filePath };
     });
   }
@@ -181,6 +199,19 @@ export class RecoverySession {
   private async writeManifest(): Promise<void> {
     if (this.manifest.status === 'discarded') return;
     await replaceFile(path.join(this.folder, MANIFEST_FILE_NAME), `${JSON.stringify(this.manifest)}\n`);
+  }
+
+  private async deleteUnnamedSidecars(checkpointJson: string): Promise<void> {
+    const unnamed = [...this.pageSidecars].filter((name) => !checkpointJson.includes(name));
+    if (unnamed.length === 0) return;
+    const previousJson = await readFile(this.checkpointPath('previous'), 'utf8').catch(() => '');
+    for (const name of unnamed.filter((each) => !previousJson.includes(each))) {
+      const isDeleted = rm(path.join(this.folder, 'sidecars', name), { force: true }).then(
+        () => true,
+        () => false,
+      );
+      if (await isDeleted) this.pageSidecars.delete(name);
+    }
   }
 
   private rotateCheckpoints(checkpointJson: string): Promise<void> {

@@ -49,3 +49,23 @@ test('an image that could not be stored is tried again', async () => {
   isDiskFull = false;
   expect(await persistRecoveryImageSidecars(state, 'session', cache)).toEqual({ src: 'lumarek-file:///tmp/a.png' });
 });
+
+test('an image without room is left blank and tried again, and one that was removed is forgotten', async () => {
+  let room = 1;
+  const main = installFakePageBridge({
+    writeEditorRecoverySidecar: ({ data }) => ({ filePath: room-- > 0 ? `/tmp/${data.byteLength}.png` : null }),
+  });
+  const [first, second] = ['data:image/png;base64,AAAA', 'data:image/png;base64,AAAAAAAA'];
+  const cache: RecoverySidecarCache = new Map();
+  const store = (...urls: (string | undefined)[]) =>
+    persistRecoveryImageSidecars(
+      urls.map((src) => ({ src })),
+      'session',
+      cache,
+    );
+  expect(await store(first, second)).toEqual([{ src: 'lumarek-file:///tmp/3.png' }, { src: '' }]);
+  room = 2;
+  expect(await store(second)).toEqual([{ src: 'lumarek-file:///tmp/6.png' }]);
+  await store(first, second);
+  expect(main.callsOf('writeEditorRecoverySidecar')).toHaveLength(4);
+});

@@ -16,6 +16,9 @@ const extensions: Record<string, string> = {
 /** The file address of each image that was stored or is being stored, by the address it had in the page. */
 export type RecoverySidecarCache = Map<string, Promise<string>>;
 
+/** The address of an image without a picture: one too many must not keep the rest of the work out. */
+const NO_ROOM = '';
+
 const livesInPage = (address: string) => address.startsWith('blob:') || address.startsWith('data:image/');
 
 function extensionOf({ headers }: Response): string {
@@ -29,25 +32,29 @@ async function storeImage(address: string, sessionId: string): Promise<string> {
   const data = await readBoundedResponseArrayBuffer(response, { maxBytes: MAX_IMAGE_BYTES, label: 'Recovery image' });
   const sidecar = { sessionId, data, extension: extensionOf(response) };
   const { filePath } = await getPageBridge().writeEditorRecoverySidecar(sidecar);
-  return toLocalAssetUrl(filePath);
+  return filePath === null ? NO_ROOM : toLocalAssetUrl(filePath);
 }
 
 /**
  * Gives a copy of an editor's state in which each image that only the page's memory holds is a file of the recovery
- * session, so that it can be shown after a crash. The editor keeps the cache as long as the session.
+ * session, so that it can be shown after a crash. The editor keeps the cache as long as the session. The session deletes
+ * what its checkpoints no longer name, so the cache then forgets it, too.
  */
 export async function persistRecoveryImageSidecars<State>(
   state: State,
   sessionId: string,
   cache: RecoverySidecarCache,
 ): Promise<State> {
+  const named = new Set<string>();
   const store = (address: string) => {
+    named.add(address);
     const known = cache.get(address);
     if (known) return known;
     const storing = storeImage(address, sessionId);
     cache.set(address, storing);
     // The next checkpoint tries again.
-    storing.catch(() => cache.delete(address));
+    const forget = () => cache.delete(address);
+    storing.then((url) => url === NO_ROOM && forget(), forget);
     return storing;
   };
   const copy = async (value: unknown): Promise<unknown> => {
@@ -59,5 +66,7 @@ export async function persistRecoveryImageSidecars<State>(
     });
     return Object.fromEntries(await Promise.all(entries));
   };
-  return copy(state) as Promise<State>;
+  const stored = (await copy(state)) as State;
+  for (const address of cache.keys()) if (!named.has(address)) cache.delete(address);
+  return stored;
 }

@@ -2,7 +2,7 @@ import { assetSourceToPath } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 import { persistRecoveryImageSidecars, type RecoverySidecarCache } from '#shared/recovery/recovery-image-sidecars.ts';
 import { HISTORY_PIECES, pickPieces } from '../../document/document-pieces';
-import type { RecordingProjectState } from '../../document/recording-project';
+import type { ById, RecordingProjectState } from '../../document/recording-project';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { CHECKPOINT_SCHEMA_VERSION, MEDIA_PIECES, type RecordingRecoveryCheckpoint } from './checkpoint';
 
@@ -11,18 +11,37 @@ function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBuffer> 
   return (isCompressed ? new Response(text.stream().pipeThrough(new CompressionStream('gzip'))) : text).arrayBuffer();
 }
 
+/**
+ * Of what stands in for the files of saved projects, only what these files may need: the session keeps each picture that
+ * a checkpoint names.
+ */
+function pickOriginals(originalPaths: ReadonlyMap<string, string>, filePaths: readonly string[]): ById<string> {
+  const picked = new Map<string, string>();
+  for (const shownPath of filePaths) {
+    let filePath: string | undefined = shownPath;
+    while (filePath !== undefined && !picked.has(filePath)) {
+      const originalPath = originalPaths.get(filePath);
+      if (originalPath !== undefined) picked.set(filePath, originalPath);
+      filePath = originalPath;
+    }
+  }
+  return Object.fromEntries(picked);
+}
+
 export type CheckpointBuilder = ReturnType<typeof createCheckpointBuilder>;
 
 /** Turns documents into checkpoints of one session. Each picture, track and transcript is written to it once. */
 export function createCheckpointBuilder(sessionId: string) {
   const imageSidecars: RecoverySidecarCache = new Map();
-  const jsonSidecars = new WeakMap<object, string>();
+  /** Those of the last checkpoint. The session deletes the files of earlier ones. */
+  const jsonSidecars = new Map<object, string>();
 
   async function storeJson(value: object | null, extension: 'json' | 'gz'): Promise<string | undefined> {
     if (!value) return undefined;
     if (!jsonSidecars.has(value)) {
       const data = await encodeJson(value, extension === 'gz');
       const { filePath } = await getPageBridge().writeEditorRecoverySidecar({ sessionId, data, extension });
+      if (filePath === null) return undefined;
       jsonSidecars.set(value, filePath);
     }
     return jsonSidecars.get(value);
@@ -42,6 +61,8 @@ export function createCheckpointBuilder(sessionId: string) {
       originalPaths: ReadonlyMap<string, string>,
     ): Promise<RecordingRecoveryCheckpoint> {
       const { cursorData, annotationData, ...snapshot } = pickPieces(document, HISTORY_PIECES);
+      const named: unknown[] = [document.transcriptData, cursorData, annotationData];
+      for (const value of jsonSidecars.keys()) if (!named.includes(value)) jsonSidecars.delete(value);
       const references = listMediaReferences(snapshot);
       const pathsById = (kind: 'camera' | 'voiceover') =>
         Object.fromEntries(
@@ -50,6 +71,16 @@ export function createCheckpointBuilder(sessionId: string) {
             .map(({ ownerId, url }) => [ownerId, document[`${kind}PathByUrl`][url]!]),
         );
       const [cameraSourcePathsById, voiceoverSourcePathsById] = [pathsById('camera'), pathsById('voiceover')];
+      const imagePaths = references.flatMap(({ url }) =>
+        url.startsWith('lumarek-file:') ? [assetSourceToPath(url)] : [],
+      );
+      const mediaPaths = [
+        ...new Set([
+          ...document.videoSourcePaths,
+          ...Object.values(cameraSourcePathsById),
+          ...Object.values(voiceoverSourcePathsById),
+        ]),
+      ];
       const withoutClipUrls = mapMediaUrls(snapshot, ({ kind, url }) => (kind === 'image' ? url : ''));
       return {
         schemaVersion: CHECKPOINT_SCHEMA_VERSION,
@@ -64,15 +95,9 @@ export function createCheckpointBuilder(sessionId: string) {
           ...pickPieces(document, MEDIA_PIECES),
           cursorSidecarPath: await storeJson(cursorData, 'gz'),
           annotationSidecarPath: await storeJson(annotationData, 'gz'),
-          originalPaths: Object.fromEntries(originalPaths),
+          originalPaths: pickOriginals(originalPaths, [...mediaPaths, ...imagePaths]),
         },
-        mediaPaths: [
-          ...new Set([
-            ...document.videoSourcePaths,
-            ...Object.values(cameraSourcePathsById),
-            ...Object.values(voiceoverSourcePathsById),
-          ]),
-        ],
+        mediaPaths,
       };
     },
   };
