@@ -47,7 +47,7 @@ await scenario('library', async (machine) => {
   await editor.close();
   await editor.waitUntilClosed();
 
-  const library = await openLibrary(lumarek);
+  let library = await openLibrary(lumarek);
   async function choose(title: string, action: string): Promise<void> {
     await library.waitUntilGone({ css: '[role=menu], [role=dialog], [role=alertdialog]' });
     await library.click(row(title), { button: 'right' });
@@ -149,7 +149,21 @@ await scenario('library', async (machine) => {
   });
   assert.equal(await library.count(row('Foreign')), 0);
 
-  await library.click(button('Recent'));
+  // Deleted for good also when the library is closed at once.
+  const older = ['Older 0', 'Older 1', 'Older 2'];
+  await choose(older[0]!, 'Select');
+  for (const title of older.slice(1)) await library.click({ css: `${row(title).css} label` });
+  await library.click(button('Delete'));
+  await library.click({ css: '[role=alertdialog] [data-tone=destructive]' });
+  await library.waitFor({ text: 'Deleting…' });
+  await library.close();
+  await library.waitUntilClosed();
+  await until(
+    'the links to be deleted',
+    () => !shareService.records.shares.some(({ title }) => older.includes(title)) || undefined,
+  );
+
+  library = await openLibrary(lumarek);
   await choose('Logo', 'Select');
   for (const title of ['Sketch', 'Launch']) await library.click({ css: `${row(title).css} label` });
   await library.waitFor({ text: '3 selected' });

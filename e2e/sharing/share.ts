@@ -77,13 +77,17 @@ await scenario('share', async (machine) => {
 
     const library = await openLibrary(lumarek);
     await library.waitFor({ css: '[aria-label="Details"] img' });
-    await library.close();
+    await library.waitFor({ text: 'Live' });
 
+    await lumarek.desktop.call('focusWindow', editor.id);
     await editor.click(button('More actions'));
     await editor.click({ role: 'menuitem', name: 'Disable' });
     await editor.click(button('Disable'));
     await editor.waitUntilGone({ role: 'alertdialog' });
     assert.equal((await stranger.reload())?.status(), 404);
+    // The library was open meanwhile.
+    await library.waitUntilGone({ text: 'Live' });
+    await library.close();
 
     await editor.click(SHARE_BUTTON);
     await editor.click(button('Private'));

@@ -155,6 +155,8 @@ interface SharingService {
   listShareFoldersInUse(): string[];
   /** Goes on with the signed-in account's unfinished shares, at its first boot of a run. */
   resumePendingJobsOnLaunch(): void;
+  /** Null when no link waits to be deleted. */
+  untilLinksAreDeleted(): Promise<unknown> | null;
 }
 
 /** A restart of this release, or one that installs the release that waits. */

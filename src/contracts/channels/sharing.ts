@@ -93,5 +93,6 @@ export const sharingIncoming = defineIncoming({
 
 export const sharingPushes = definePushes({
   'share:job-update': { member: 'onShareJobUpdate', call: signature<(snapshot: ShareJobSnapshot) => void>(1) },
+  'library:shares-changed': { member: 'onSharesChanged', call: signature<() => void>() },
   'library:navigate': { member: 'onLibraryNavigate', call: signature<(target: unknown) => void>(1) },
 });

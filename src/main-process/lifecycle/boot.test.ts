@@ -31,6 +31,7 @@ vi.mock('../shell/updates/update-client', () => ({
 const note = (event: string) => () => void events.push(event);
 const granted = { screenRecording: 'granted', accessibility: 'granted', microphone: 'granted', camera: 'granted' };
 let isRecording = false;
+let deletions: Promise<void> | null = null;
 let permissions = granted as Record<keyof typeof granted, 'granted' | 'denied'>;
 
 providePartialServices({
@@ -69,6 +70,7 @@ providePartialServices({
   recordingsFolder: { cleanupRecordingsDir: async () => note('sweep recordings')() },
   screenRecorder: { finishAbandonedRecording: async () => note('finish the recording')() },
   sharing: {
+    untilLinksAreDeleted: () => deletions,
     resumePendingJobsOnLaunch: () => {
       events.push('resume shares');
       throw new Error('A share is damaged.');
@@ -181,6 +183,24 @@ test('a quit goes on once the last editor has closed, and then marks the clean e
   app.emit('before-quit');
   app.emit('will-quit', { preventDefault: note('stay') });
   expect(events).toEqual(['finish the recording', 'mark the clean exit', 'close recovery']);
+});
+
+test.each([
+  ['ends then', false],
+  ['is called off when the application has been called up again', true],
+])('a quit waits for the links that are still to be deleted, and %s', async (_case, isInUse) => {
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  let finish = () => {};
+  deletions = new Promise((resolve) => {
+    finish = resolve;
+  });
+  app.asked.length = 0;
+  endWindows();
+  expect(events.at(-1)).toBe('stay');
+  if (isInUse) new BrowserWindow();
+  deletions = null;
+  finish();
+  await vi.waitFor(() => expect([appState.isAppQuitting, app.asked]).toEqual([!isInUse, isInUse ? [] : [['quit']]]));
 });
 
 test.each([

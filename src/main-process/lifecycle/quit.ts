@@ -111,8 +111,21 @@ export function restart(kind: RestartKind): boolean {
   return true;
 }
 
+/** The user may have called the application up again while the quit was waiting. */
+function quitUnlessInUse(): void {
+  if (BrowserWindow.getAllWindows().length > 0) cancelQuit();
+  else app.quit();
+}
+
 /** Every window has closed, so the quit can't be called off any more. The process ends right after this. */
 function finishQuit(event: Event): void {
+  const deletions = services.sharing.untilLinksAreDeleted();
+  if (deletions) {
+    // The user was told that they stop working at once, and nothing would delete them later.
+    event.preventDefault();
+    void deletions.then(quitUnlessInUse);
+    return;
+  }
   if (restartKind === 'update') {
     // The updater quits once more when it is ready to replace the application. Until this quit has ended, that would
     // be ignored.

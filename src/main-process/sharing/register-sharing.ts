@@ -16,6 +16,7 @@ import { ShareJobStore } from './jobs/share-job-store';
 import { UnseenFailures } from './jobs/unseen-failures';
 import { LibraryService } from './library/library-service';
 import { registerSharedLibrary } from './library/register-shared-library';
+import { ShareDeletions } from './library/share-deletions';
 import { ShareThumbnailCache } from './library/share-thumbnail-cache';
 import { ShareApiClient } from './service/share-api-client';
 import type { ShareOwner } from './service/share-owner-auth';
@@ -38,7 +39,9 @@ function trackShareCreationUsage(visibility: ShareVisibility): void {
 export function registerSharing(): void {
   const apiClient = new ShareApiClient(readShareServiceUrl());
   const thumbnailCache = new ShareThumbnailCache(() => app.getPath('userData'));
-  const unseenFailures = new UnseenFailures((title, body) => services.notifications.announceFailure(title, body));
+  const announceFailure = (title: string, body: string) => services.notifications.announceFailure(title, body);
+  const unseenFailures = new UnseenFailures(announceFailure);
+  const deletions = new ShareDeletions(announceFailure);
   const manager = new ShareJobManager({
     apiClient,
     owner,
@@ -67,8 +70,10 @@ export function registerSharing(): void {
       },
       listShareFoldersInUse: () => manager.listFoldersInUse(),
       resumePendingJobsOnLaunch: () => manager.resumePendingJobsOnLaunch(),
+      untilLinksAreDeleted: deletions.untilDone,
     },
   });
   registerShareJobs(manager, unseenFailures);
-  registerSharedLibrary(new LibraryService(apiClient, owner, thumbnailCache), thumbnailCache, apiClient.baseUrl);
+  const library = new LibraryService(apiClient, owner, thumbnailCache, deletions);
+  registerSharedLibrary(library, thumbnailCache, apiClient.baseUrl);
 }

@@ -4,6 +4,7 @@ import type { LibraryResult, ListSharesQuery, ShareThumbnail } from '#contracts/
 import type { ShareApiClient } from '../service/share-api-client';
 import { ShareApiAuthExpiredError, ShareApiError } from '../service/share-api-error';
 import { type ShareOwner, withOwnerAccessToken } from '../service/share-owner-auth';
+import type { ShareDeletions } from './share-deletions';
 import type { ShareThumbnailCache } from './share-thumbnail-cache';
 
 /** A thrown error reaches a page as its message alone, and pages must tell the failures apart. */
@@ -22,6 +23,7 @@ export class LibraryService {
     private readonly api: ShareApiClient,
     private readonly owner: ShareOwner,
     private readonly thumbnailCache: ShareThumbnailCache,
+    private readonly deletions: ShareDeletions,
   ) {}
 
   getCapabilities = () => toLibraryResult(this.api.getCapabilities());
@@ -64,10 +66,15 @@ export class LibraryService {
   renewShare = (shareId: string, expiryDays: ShareExpiryDays) =>
     this.run((token) => this.api.renewShare(shareId, { expiryDays }, token));
 
-  deleteSharePermanently = (shareId: string) =>
-    this.run(
-      (token) => this.api.deleteSharePermanently(shareId, token),
-      (ownerId) => this.thumbnailCache.removeShare(ownerId, shareId),
+  /** `isHeard` tells whether a page still waits for the answer: a failure is notified otherwise. */
+  deleteSharePermanently = (shareId: string, isHeard: () => boolean) =>
+    this.deletions.add(
+      () =>
+        this.run(
+          (token) => this.api.deleteSharePermanently(shareId, token),
+          (ownerId) => this.thumbnailCache.removeShare(ownerId, shareId),
+        ),
+      isHeard,
     );
 
   /** A code that signs the browser in once. The refresh token is read inside the call, after any refresh. */

@@ -1,8 +1,9 @@
-import { shell } from 'electron';
+import { shell, type WebContents } from 'electron';
 import { isOneOf } from '#contracts/base/is-one-of';
 import { SHARE_VISIBILITIES } from '#contracts/sharing/share-job';
+import type { LibraryResult } from '#contracts/sharing/share-library';
 import { services } from '../../services';
-import { registerIpc } from '../../shell/ipc/register-ipc';
+import { registerIpc, sendToOtherWindows } from '../../shell/ipc/register-ipc';
 import type { LibraryService } from './library-service';
 import type { ShareThumbnailCache } from './share-thumbnail-cache';
 import {
@@ -30,6 +31,16 @@ async function openShareInBrowser(library: LibraryService, serviceUrl: string, a
   await shell.openExternal(url.href);
 }
 
+/** Tells the other windows, which may list the same link. */
+async function tellChange<Data>(
+  { sender }: { sender: WebContents },
+  change: Promise<LibraryResult<Data>>,
+): Promise<LibraryResult<Data>> {
+  const result = await change;
+  if (result.ok) sendToOtherWindows(sender, 'library:shares-changed');
+  return result;
+}
+
 export function registerSharedLibrary(library: LibraryService, cache: ShareThumbnailCache, serviceUrl: string): void {
   registerIpc('share:capabilities', library.getCapabilities);
   registerIpc('share:account-capabilities', library.getCapabilities);
@@ -39,20 +50,31 @@ export function registerSharedLibrary(library: LibraryService, cache: ShareThumb
   registerIpc('library:thumbnail', (_event, payload) =>
     library.getShareThumbnail(shareIdOf(payload), assertShareId(Object(payload).versionId)),
   );
-  registerIpc('library:rename', (_event, payload) => library.renameShare(...assertRenamePayload(payload)));
-  registerIpc('library:set-visibility', (_event, payload) => {
+  registerIpc('library:rename', (event, payload) =>
+    tellChange(event, library.renameShare(...assertRenamePayload(payload))),
+  );
+  registerIpc('library:set-visibility', (event, payload) => {
     const shareId = shareIdOf(payload);
     const { visibility } = Object(payload);
     if (!isOneOf(SHARE_VISIBILITIES, visibility)) throw new Error('Invalid visibility.');
-    return library.setVisibility(shareId, visibility);
+    return tellChange(event, library.setVisibility(shareId, visibility));
   });
   registerIpc('library:list-viewers', (_event, payload) => library.listViewers(shareIdOf(payload)));
   registerIpc('library:add-viewer', (_event, payload) => library.addViewer(...assertViewerPayload(payload)));
   registerIpc('library:remove-viewer', (_event, payload) => library.removeViewer(...assertViewerPayload(payload)));
-  registerIpc('library:revoke', (_event, payload) => library.revokeShare(shareIdOf(payload)));
-  registerIpc('library:restore', (_event, payload) => library.restoreShare(...assertExpiryChangePayload(payload)));
-  registerIpc('library:renew', (_event, payload) => library.renewShare(...assertExpiryChangePayload(payload)));
-  registerIpc('library:delete', (_event, payload) => library.deleteSharePermanently(shareIdOf(payload)));
+  registerIpc('library:revoke', (event, payload) => tellChange(event, library.revokeShare(shareIdOf(payload))));
+  registerIpc('library:restore', (event, payload) =>
+    tellChange(event, library.restoreShare(...assertExpiryChangePayload(payload))),
+  );
+  registerIpc('library:renew', (event, payload) =>
+    tellChange(event, library.renewShare(...assertExpiryChangePayload(payload))),
+  );
+  registerIpc('library:delete', (event, payload) =>
+    tellChange(
+      event,
+      library.deleteSharePermanently(shareIdOf(payload), () => !event.sender.isDestroyed()),
+    ),
+  );
 
   registerIpc('library:thumbnail-cache-info', () => cache.getInfo(services.account.getVerifiedUserId()));
   registerIpc('library:clear-thumbnail-cache', async () => {

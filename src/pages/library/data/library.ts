@@ -9,9 +9,6 @@ import { createReceiptActions } from './receipt-actions';
 import { createShareActions, toLibraryActionResult } from './share-actions';
 import { ShareThumbnails } from './share-thumbnails';
 
-/** The service limits how fast shares are deleted. */
-const SHARE_DELETE_PAUSE_MS = 2500;
-
 export interface BulkDeleteResult {
   deletedKeys: string[];
   failed: { key: string; message: string }[];
@@ -69,15 +66,15 @@ export function createLibrary() {
     const outcome: BulkDeleteResult = { deletedKeys: [], failed: [] };
     const record = ({ key }: LibraryEntry, result: LibraryActionResult) =>
       result.ok ? outcome.deletedKeys.push(key) : outcome.failed.push({ key, message: result.message });
+    // All at once: the main process goes on with them when this window is closed.
     await Promise.all(
-      entries.map(async (entry) => entry.kind === 'receipt' && record(entry, await receipts.remove(entry.receipt))),
+      entries.map(async (entry) => {
+        if (entry.kind === 'receipt') record(entry, await receipts.remove(entry.receipt));
+        const share = shareOf(entry);
+        if (share) record(entry, await toLibraryActionResult(bridge.libraryDeletePermanently(share.id)));
+      }),
     );
-    const shareEntries = entries.filter(shareOf);
-    for (const [index, entry] of shareEntries.entries()) {
-      if (index > 0) await new Promise((resolve) => setTimeout(resolve, SHARE_DELETE_PAUSE_MS));
-      record(entry, await toLibraryActionResult(bridge.libraryDeletePermanently(shareOf(entry)!.id)));
-    }
-    if (shareEntries.some(({ key }) => outcome.deletedKeys.includes(key))) await shares.reload();
+    if (entries.some((entry) => shareOf(entry) && outcome.deletedKeys.includes(entry.key))) await shares.reload();
     return outcome;
   }
 
@@ -104,7 +101,11 @@ export function createLibrary() {
         void receipts.read(true);
         reloadMissingShares();
       };
-      const subscriptions = [bridge.onShareJobUpdate(receiveJob), bridge.onReceiptUpdated(receipts.receive)];
+      const subscriptions = [
+        bridge.onShareJobUpdate(receiveJob),
+        bridge.onSharesChanged(() => void shares.reload()),
+        bridge.onReceiptUpdated(receipts.receive),
+      ];
       addEventListener('focus', refresh);
       addEventListener('online', reloadMissingShares);
       void receipts.read(true);
