@@ -10,7 +10,11 @@ export const pickersIncoming = defineIncoming({
   },
   'close-window-select': { member: 'closeWindowSelect', call: signature<() => void>() },
   'hide-window-select': { member: 'hideWindowSelect', call: signature<() => void>() },
-  'get-window-bounds': { member: 'getWindowBounds', call: signature<() => WindowInfo[]>() },
+  /** As the open picker sees them, unless they are read anew. */
+  'get-window-bounds': {
+    member: 'getWindowBounds',
+    call: signature<(options?: { isReadAnew: boolean }) => WindowInfo[]>(1),
+  },
   'get-window-icons': { member: 'getWindowIcons', call: signature<() => Record<number, string>>() },
   /** The capture sources of kind window; the main bridge looks one up in them. */
   'get-window-source-ids': { call: signature<() => string[]>() },

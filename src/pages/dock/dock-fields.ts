@@ -50,6 +50,8 @@ interface SequenceFields {
 
 interface StartFields {
   pendingCountdownRequest: RecordingStartRequest | null;
+  /** What is recorded, or was recorded last. */
+  lastRequest: RecordingStartRequest | null;
   /** Resolves with null when the preparation failed. */
   preflight: Promise<RecordingPreflight | null> | null;
   /** Settles when the recorder and everything around it runs, or the start has failed. */
@@ -131,6 +133,7 @@ export const createDockFields = (): DockFields => ({
   countdownGeneration: createLatestWins(),
 
   pendingCountdownRequest: null,
+  lastRequest: null,
   preflight: null,
   startUnderWay: null,
   performanceRun: null,

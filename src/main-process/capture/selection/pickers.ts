@@ -115,7 +115,9 @@ export function registerPickers(): void {
   registerIpc('open-window-select', (_event, options) => openWindowPicker(options));
   registerIpc('close-window-select', () => windowPicker.hide());
   registerIpc('hide-window-select', () => windowPicker.hide());
-  registerIpc('get-window-bounds', () => windowBounds.getWindowBoundsForSession());
+  registerIpc('get-window-bounds', (_event, options) =>
+    windowBounds.getWindowBoundsForSession(isJsonObject(options) && options.isReadAnew === true),
+  );
   registerIpc('get-window-icons', getWindowIcons);
   registerIpcEvent('window-selection-result', (_event, selection) => acceptWindow(selection));
   registerIpcEvent('window-selection-cancel', cancelWindowSelection);

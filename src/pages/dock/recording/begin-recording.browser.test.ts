@@ -182,6 +182,39 @@ test('a restart that is called off shows the desktop icons again', async () => {
   expect(main.callsOf('hideDesktopIcons')).toEqual([[true], [false]]);
 });
 
+test.each([
+  ['window', { windowId: 7 }, 'openWindowSelect'],
+  ['full-screen', { displayId: 2 }, 'openDisplaySelect'],
+] as const)(
+  'a restart records the same %s where it is now, and asks only if it is gone',
+  async (captureMode, target, pick) => {
+    const moved = { x: 1700, y: 90, width: 800, height: 600 };
+    const { dock, main } = openRecordingDock(
+      { captureMode },
+      {
+        getWindowBounds: () => [{ ...moved, id: 7, name: '', owner: '' }],
+        getDisplays: () => [display, { ...display, ...moved, id: 2 }],
+      },
+    );
+    await handleRecord(dock);
+    if (captureMode === 'window') {
+      const nothingElse = { sourceId: 'window:7:0', previewBounds: null, previewViewport: null };
+      main.push('window-selected', { windowId: 7, captureBounds: { ...rect }, ...nothingElse });
+    } else main.push('display-selected', { displayId: 2, bounds: { ...rect } });
+    await vi.waitFor(() => expect(dock.state.dockState).toBe('recording'));
+
+    await restartRecording(dock);
+    expect(main.callsOf('sckStart').map(([options]) => options)).toMatchObject([target, target]);
+    expect(main.callsOf('startCursorTracking').map(([place]) => place)).toEqual([rect, moved]);
+    expect(main.callsOf(pick)).toHaveLength(1);
+
+    main.answers.getWindowBounds = () => [];
+    main.answers.getDisplays = () => [display, { ...display, id: 3 }];
+    await restartRecording(dock);
+    expect(main.callsOf(pick)).toHaveLength(2);
+  },
+);
+
 test('a dock that an editor hides before the recorder runs comes back with the recording', async () => {
   vi.useFakeTimers();
   const { dock, main } = openRecordingDock(

@@ -104,6 +104,7 @@ async function startRecorder(dock: Dock, request: RecordingStartRequest): Promis
 function startRecordingNow(dock: Dock, request: RecordingStartRequest): Promise<boolean> {
   const started = startRecorder(dock, request);
   dock.fields.pendingCountdownRequest = null;
+  dock.fields.lastRequest = request;
   dock.fields.startUnderWay = started;
   return started;
 }

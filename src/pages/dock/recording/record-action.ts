@@ -80,3 +80,30 @@ export async function handleRecord(dock: Dock, isCurrent?: () => boolean): Promi
     handleRecordingStartFailure(dock, 'Failed to start recording:', error);
   }
 }
+
+/** Where the recorded window or display is now; null if it is gone. */
+async function findTarget({ windowId, displayId }: RecordingStartRequest): Promise<GlobalRectangle | null> {
+  const bridge = getPageBridge();
+  const found =
+    windowId === undefined
+      ? (await bridge.getDisplays()).find(({ id }) => id === displayId)
+      : (await bridge.getWindowBounds({ isReadAnew: true })).find(({ id }) => id === windowId);
+  if (!found) return null;
+  const { x, y, width, height } = found;
+  return { x, y, width, height };
+}
+
+/** Records the same target as before, with the devices that are chosen now. Only if it is gone is another one picked. */
+export async function recordAgain(dock: Dock): Promise<void> {
+  const { lastRequest } = dock.fields;
+  const wasPicked =
+    lastRequest && !lastRequest.cropRect && (lastRequest.windowId ?? lastRequest.displayId) !== undefined;
+  try {
+    const cursorRect = wasPicked ? await findTarget(lastRequest) : null;
+    if (!wasPicked || !cursorRect) return await handleRecord(dock);
+    const { sourceId } = lastRequest;
+    await beginRecordingOrCountdown(dock, { ...lastRequest, ...describeRecordingStart(dock), sourceId, cursorRect });
+  } catch (error) {
+    handleRecordingStartFailure(dock, 'Failed to start recording:', error);
+  }
+}

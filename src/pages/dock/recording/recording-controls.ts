@@ -2,7 +2,7 @@ import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
 import { addSliceMarker, pauseElapsedTimer, startElapsedTimer } from './elapsed-timer';
-import { handleRecord } from './record-action';
+import { recordAgain } from './record-action';
 import { clearPendingRecorderAction, discardRecorders, isRecording } from './recording-session';
 import { leaveRecording } from './stop-recording';
 
@@ -93,5 +93,5 @@ export async function discardRecording(dock: Dock): Promise<void> {
 
 /** The desktop's icons stay hidden for the new recording, and the area's overlay stays up. */
 export async function restartRecording(dock: Dock): Promise<void> {
-  if (await dropRecording(dock)) await handleRecord(dock);
+  if (await dropRecording(dock)) await recordAgain(dock);
 }
