@@ -84,6 +84,10 @@ export function assertFolderIsThere(folder: string): void {
   if (!existsSync(folder)) throw new Error(`"${folder}" can't be found on the disk any more.`);
 }
 
+/** Whoever gets a project must not learn where its owner keeps things. An editor knows the picture's place by itself. */
+export const withoutOwnersPath = (manifest: CaptureManifest): CaptureManifest =>
+  manifest.pngPath ? { ...manifest, pngPath: BUNDLE_PNG_NAME } : manifest;
+
 export const hashEdits = (text: string): string => createHash('sha256').update(text).digest('hex');
 
 /** Tells the edits in a project from any others. Null when there are none, or none that can be read. */
@@ -101,7 +105,7 @@ export async function writeStoredEdits(
   if (!isInStore) assertFolderIsThere(folder);
   // On a full disk there may still be room for the edits themselves.
   const stored = await storeWallpaper(manifest, folder).catch(() => manifest);
-  const text = JSON.stringify(stored);
+  const text = JSON.stringify(isLumarekProjectPath(folder) ? withoutOwnersPath(stored) : stored);
   // In a folder that is shared, the same text written again would still count as a change.
   if (!isInStore && (await hashEditsIn(folder)) === hashEdits(text)) return;
   await beforeWriting?.(text);

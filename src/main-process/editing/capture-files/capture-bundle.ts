@@ -2,6 +2,7 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { assertManagedReadPath } from '../../shell/files/managed-paths';
+import { withoutOwnersPath } from '../capture-manifests';
 import { assertNoOtherBundleKind, BUNDLE_MANIFEST_NAME, BUNDLE_PNG_NAME } from '../project-paths';
 import { markDirectoryAsPackage } from '../projects/mark-package';
 import { trackProjectSaveStaging, untrackProjectSaveStaging } from '../projects/save-staging';
@@ -44,7 +45,7 @@ export async function writeCaptureBundle(
   const isNew = (await mkdir(projectDir, { recursive: true })) !== undefined;
   try {
     const stored = await storeWallpaper(manifest, projectDir);
-    const text = JSON.stringify(stored);
+    const text = JSON.stringify(withoutOwnersPath(stored));
     await beforeWriting?.(text);
     await replacePictureAndManifest(projectDir, png, text);
     await deleteOtherWallpapers(projectDir, stored);

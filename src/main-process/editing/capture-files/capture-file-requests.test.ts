@@ -132,6 +132,20 @@ test('a project that was renamed or thrown away is not made anew by the next sav
   expect(read(projectDir, 'manifest.json')).toBe('{"turn":3}');
 });
 
+test('a project names nothing of where its owner keeps the screenshot, after a save and after an autosave', async () => {
+  await createCaptureEditorWindow(pngPath);
+  const projectDir = path.join(folder, 'Documents/a.lumarek');
+  dialog.answers.push({ canceled: false, filePath: projectDir });
+  await ask('save-project', { manifestJson: JSON.stringify({ pngPath, turn: 1 }) });
+  expect(read(projectDir, 'manifest.json')).toBe('{"pngPath":"screenshot.png","turn":1}');
+
+  const copyPath = path.join(projectDir, 'screenshot.png');
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  await createCaptureEditorWindow(copyPath);
+  await ask('save-manifest', { manifestJson: JSON.stringify({ pngPath: copyPath, turn: 2 }) });
+  expect(read(projectDir, 'manifest.json')).toBe('{"pngPath":"screenshot.png","turn":2}');
+});
+
 test('a save that is asked for during another goes to the project that the other one names', async () => {
   lay({ 'One.lumarek/screenshot.png': png, 'One.lumarek/manifest.json': '{"turn":1}' });
   await createCaptureEditorWindow(path.join(folder, 'One.lumarek/screenshot.png'));
