@@ -30,6 +30,18 @@ test.each([
   ['at g (/Users/ann/My Work/x.js:12:7)', 'at g (<local-path>:12:7)'],
   ['open C:\\Users\\ann, then\n/home/ann', 'open <local-path>\n<local-path>'],
   ['/users/ann', '/users/ann'],
+  [
+    "ENOENT: no such file, open '/Volumes/Clients/Ann's (final): 2/x.mp4'\nnext 'word'",
+    "ENOENT: no such file, open '<local-path>'\nnext 'word'",
+  ],
+  ['"/opt/Film [1].mp4" can\'t be found: put it back', '"<local-path>" can\'t be found: put it back'],
+  ['"file:///opt/a (b)/c" or "/"', '"<local-path>"'],
+  ["Unexpected token '/' in 'x'", "Unexpected token '/' in 'x'"],
+  ['EPERM: /Volumes/Clients/Film (1): new/x.mp4: refused', 'EPERM: <local-path>: refused'],
+  [
+    'at h (/Users/ann/Work (old)/x.js:12:7)\nat file:///opt/a (b)/c.js',
+    'at h (<local-path>:12:7)\nat file://<local-path>',
+  ],
   // People, and white space.
   ['ask ann+x@mail.host.io, or @ann or ann@', 'ask <email>, or @ann or ann@'],
   ['  a \t b\n\n  c  \n', 'a b\n\n c'],
@@ -46,6 +58,8 @@ test.each([
   ['an unclosed quote', `password="${'\\"'.repeat(9)}`],
   ['blanks', 'secret   \t   '],
   ['addresses', 'https://a.b@'],
+  ['paths', '/Users/a ('],
+  ['quoted paths', `"/'/x`],
 ])('takes time in proportion to the length: %s', (_case, piece) => {
   const text = piece.repeat(1_000_000 / piece.length);
   // Processor time: other programs on a busy machine don't count.

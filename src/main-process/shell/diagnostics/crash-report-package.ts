@@ -7,6 +7,7 @@ import type { EditorKind } from '#contracts/editing/editor-launch';
 import { platform } from '../../platform';
 import type { CrashDump } from './crash-dump';
 import { replaceEmailAddresses } from './email-addresses';
+import { replaceQuotedPaths } from './quoted-paths';
 
 export const MAX_CRASH_REPORT_BYTES = 8 * 1024 * 1024;
 
@@ -27,11 +28,13 @@ export interface CrashContext {
   diagnostics?: unknown[];
 }
 
-const localPath = /(?:\/Users|\/home|[A-Za-z]:\\)[^\s"']+/g;
+const localPath = /(?:\/Users|\/home|\/Volumes|[A-Za-z]:\\)[^\s"']+/g;
 
 /** What is left of a text once nothing in it leads to the user. */
-const clearedText = (text: string, maxLength: number): string =>
-  replaceEmailAddresses(text.replace(localPath, '<redacted-path>'), '<redacted-email>').slice(0, maxLength);
+function clearedText(text: string, maxLength: number): string {
+  const withoutPaths = replaceQuotedPaths(text, '<redacted-path>').replace(localPath, '<redacted-path>');
+  return replaceEmailAddresses(withoutPaths, '<redacted-email>').slice(0, maxLength);
+}
 
 const finiteNumber = (value: unknown) => (Number.isFinite(value) ? (value as number) : null);
 

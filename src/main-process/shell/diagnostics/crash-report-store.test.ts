@@ -127,7 +127,11 @@ test('nothing in a report leads to the user, and everything in it is bounded', a
     exitCode: Number.NaN,
     memory: { ...numbers(30), n0: Number.POSITIVE_INFINITY },
     gpu: { webgl: 'enabled', list: [] as never },
-    diagnostics: [...Array(100).fill('old'), { details: { inner: { deepest: { lost: 1 }, kept: 'C:\\x y' } } }],
+    diagnostics: [
+      ...Array(100).fill('old'),
+      { details: { inner: { deepest: { lost: 1 }, kept: 'C:\\x y' } } },
+      "open '/Volumes/My disk/Film (1).mp4'",
+    ],
   });
   const { crash, minidump } = storedReport();
   expect(crash).toEqual({
@@ -137,8 +141,9 @@ test('nothing in a report leads to the user, and everything in it is bounded', a
     memory: { ...numbers(24), n0: null },
     gpu: { webgl: 'enabled', list: null },
     diagnostics: [
-      ...Array(99).fill('old'),
+      ...Array(98).fill('old'),
       { details: { inner: { deepest: { lost: null }, kept: '<redacted-path> y' } } },
+      "open '<redacted-path>'",
     ],
   });
   expect(minidump).toEqual({ included: false, omittedReason: 'not-found' });
