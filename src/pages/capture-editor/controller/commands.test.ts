@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
+import type { FrameAspectRatio } from '#contracts/project/project-settings';
 import { layoutMosaic } from '#render-model/overlays/blur-overlay-render';
 import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import { listShownTexts } from '../document/framing';
@@ -177,6 +178,38 @@ test('layers move with the screenshot when the padding changes, and aligned text
   editor.changeSettings({ video: { ...getDocument().settings.video, padding: 250 } });
   expect(getDocument().blurOverlays[0]).toMatchObject(near({ x: 350 / 1500, y: 0.35, width: 200 / 1500, height: 0.1 }));
   expect(getDocument().textOverlays[0]).not.toHaveProperty('positionX');
+});
+
+test('a crop of the canvas cuts off the same pixels and as much of the margin after a change of padding and crop', () => {
+  const setPadding = (padding: number) =>
+    editor.changeSettings({ video: { ...getDocument().settings.video, padding } });
+  const cropOfCanvas = () => getDocument().canvasCropRegion;
+  setPadding(100);
+  // From 200 to 800 of the screenshot's 1000 pixels, and without half of the upper margin.
+  editor.setCanvasCropRegion({ x: 0.25, y: 50 / 700, width: 0.5, height: 650 / 700 });
+  setPadding(250);
+  expect(cropOfCanvas()).toEqual(near({ x: 0.3, y: 0.125, width: 0.4, height: 0.875 }));
+  editor.setCropRegion({ x: 0.1, y: 0, width: 0.9, height: 1 });
+  expect(cropOfCanvas()).toEqual(near({ x: 350 / 1400, y: 0.125, width: 600 / 1400, height: 0.875 }));
+  editor.setCropRegion({ x: 0.9, y: 0, width: 0.1, height: 1 });
+  expect(cropOfCanvas()).toBeNull();
+});
+
+test('another ratio removes the crop of the canvas in the same undo step, one of the same shape does not', () => {
+  const setRatio = (aspectRatio: FrameAspectRatio) => {
+    const size = { customCanvasWidth: 2000, customCanvasHeight: 1000 };
+    editor.changeSettings({ video: { ...getDocument().settings.video, ...size, aspectRatio } });
+  };
+  const crop = { x: 0.25, y: 0, width: 0.5, height: 1 };
+  editor.setCanvasCropRegion(crop);
+  setRatio('custom');
+  expect(getDocument().canvasCropRegion).toEqual(crop);
+  editor.store.endStep();
+  const before = getDocument();
+  setRatio('9:16');
+  expect(getDocument().canvasCropRegion).toBeNull();
+  press('Cmd+z');
+  expect(getDocument()).toBe(before);
 });
 
 test('a crop leaves the layers on the pixels that they hide, also when it is undone or taken back', () => {

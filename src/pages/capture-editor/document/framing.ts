@@ -4,11 +4,13 @@ import type { CaptureManifest, CaptureTextLayer } from '#contracts/project/captu
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
+import { isSameShape } from '#render-model/overlays/overlay-frame';
 import {
   layoutCaptureFrame,
   resolvePngSize,
   resolveVisibleSource,
 } from '#render-model/screenshot/capture-frame-layout';
+import { moveCanvasCrop, type PicturePlace } from '#shared/boxes/crop-geometry.ts';
 import {
   isUnitPoint,
   mapPointBetweenRects,
@@ -19,18 +21,27 @@ import {
 import { remapLayersForFrame } from './layer-edits';
 import { type CaptureLayerRef, type CaptureLayerSnapshot, findLayers, listLayers } from './layers';
 
-/** What the whole PNG would fill of the canvas, which shows a part of it. In fractions. */
-function placePng(document: CaptureManifest): Rectangle {
+function placeScreenshot(document: CaptureManifest): PicturePlace {
   const visible = resolveVisibleSource(document);
   const layout = layoutCaptureFrame(document.settings, visible);
+  const shown = rectToFractions(layout.imageRect, layout);
   const png = { x: 0, y: 0, ...resolvePngSize(document.pngDimensions) };
-  return mapRectBetweenRects(png, visible, rectToFractions(layout.imageRect, layout));
+  return { shown, whole: mapRectBetweenRects(png, visible, shown) };
 }
 
-/** Keeps each layer on the pixels that it points at or hides, also when these are cropped away. */
+/** What the whole PNG would fill of the canvas, which shows a part of it. In fractions. */
+const placePng = (document: CaptureManifest): Rectangle => placeScreenshot(document).whole;
+
+/**
+ * Keeps each layer on the pixels that it points at or hides, also when these are cropped away, and the canvas crop on
+ * those that it cuts off.
+ */
 function moveLayersWithScreenshot(before: CaptureManifest, after: CaptureManifest): CaptureManifest {
-  const [from, to] = [placePng(before), placePng(after)];
-  return sameRect(from, to) ? after : remapLayersForFrame(after, { from, to });
+  const [from, to] = [placeScreenshot(before), placeScreenshot(after)];
+  if (sameRect(from.whole, to.whole)) return after;
+  const moved = remapLayersForFrame(after, { from: from.whole, to: to.whole });
+  const crop = after.canvasCropRegion;
+  return crop ? { ...moved, canvasCropRegion: moveCanvasCrop(crop, from, to) } : moved;
 }
 
 export const cropScreenshot = (
@@ -87,12 +98,22 @@ export function listShownLayers(document: CaptureManifest): CaptureLayerSnapshot
 export const isBalanced = ({ settings }: Pick<CaptureManifest, 'settings'>): boolean =>
   settings.video.balance?.enabled === true;
 
-/** Turning balance off also removes the crop that it made. */
+/** Whether the canvas gets another shape by its ratio. With the padding alone, a crop of it keeps its meaning. */
+function changesRatio(document: CaptureManifest, { video }: ProjectSettings): boolean {
+  const { aspectRatio, customCanvasWidth, customCanvasHeight } = video;
+  const reshaped = { ...document.settings.video, aspectRatio, customCanvasWidth, customCanvasHeight };
+  const visible = resolveVisibleSource(document);
+  const [from, to] = [document.settings.video, reshaped].map((frame) => layoutCaptureFrame({ video: frame }, visible));
+  return !isSameShape(from!.width / from!.height, to!.width / to!.height);
+}
+
+/** Turning balance off also removes the crop that it made, and another ratio the crop of the canvas. */
 export function changeSettings(document: CaptureManifest, patch: Partial<ProjectSettings>): CaptureManifest {
   const settings = { ...document.settings, ...patch };
   const losesCrop = document.cropRegionSource === 'balance' && isBalanced(document) && !isBalanced({ settings });
   const crop = losesCrop && { cropRegion: null, cropRegionSource: null };
-  return moveLayersWithScreenshot(document, { ...document, settings, ...crop });
+  const canvasCrop = document.canvasCropRegion && changesRatio(document, settings) && { canvasCropRegion: null };
+  return moveLayersWithScreenshot(document, { ...document, settings, ...crop, ...canvasCrop });
 }
 
 /** Balance is on, but its crop isn't known yet. */

@@ -15,7 +15,8 @@ export function createCropActions(editor: Editor) {
     editor.edit((document) =>
       editor.getView().cropTarget === 'canvas'
         ? merge(document, { canvasCropRegion: region })
-        : cropVideo(document, region),
+        : // What follows the crop can't come back from beyond the canvas's border, so each move of a drag begins anew.
+          cropVideo(merge(document, editor.getDragStart() ?? {}), region),
     );
 
   return {

@@ -117,6 +117,27 @@ describe('overlays', () => {
     });
   });
 
+  test('a crop of the canvas goes on cutting off the same part of the video, and goes with another ratio', () => {
+    const { crop, look, editor, project } = createSampleEditor();
+    const setFrame = (frame: Partial<FrameSettings>) =>
+      look.updateSettings({ video: { ...project().settings.video, ...frame } });
+    setFrame({ aspectRatio: '16:9', padding: 0 });
+    editor.edit((document) => ({ ...document, canvasCropRegion: { x: 0.4, y: 0, width: 0.6, height: 1 } }));
+    const start = () => project().canvasCropRegion?.x;
+    // The video is then half as large.
+    setFrame({ padding: 270 });
+    expect(start()).toBeCloseTo(0.25 + 0.4 / 2, 9);
+    setFrame({ padding: 0 });
+    const endDrag = editor.beginDrag();
+    for (const x of [0.2, 0.6, 0.2]) crop.setRegion({ x, y: 0, width: 1 - x, height: 1 - x });
+    endDrag(true);
+    expect(start()).toBeCloseTo((0.4 - 0.2) / 0.8, 9);
+    setFrame({ aspectRatio: 'custom', customCanvasWidth: 960, customCanvasHeight: 540 });
+    expect(start()).toBeCloseTo(0.25, 9);
+    setFrame({ aspectRatio: '9:16' });
+    expect(project().canvasCropRegion).toBeNull();
+  });
+
   test('a blurred area hides all of its span, and its fades leave out the clip next to it', () => {
     const place = { id: 'blur', x: 0, y: 0, width: 1, height: 1 };
     const fades = [span(2, 4), span(8, 10), span(10, 12)].map((time) => ({

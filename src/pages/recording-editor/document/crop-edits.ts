@@ -4,6 +4,7 @@ import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
 import { changeFrame } from '#render-model/overlays/overlay-frame';
 import { keepBlurStrength } from './blur-strength';
+import { keepCanvasCrop } from './canvas-crop';
 import { changeEach, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
@@ -39,5 +40,5 @@ export function cropVideo(document: Project, cropRegion: CropRegion | null): Pro
     imageOverlays: changeEach(document.imageOverlays, keepShape),
     zoomPoints: changeEach(document.zoomPoints, keepAimed),
   });
-  return keepBlurStrength(document, cropped);
+  return keepCanvasCrop(document, keepBlurStrength(document, cropped));
 }

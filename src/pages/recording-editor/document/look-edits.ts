@@ -8,6 +8,7 @@ import {
 } from '#render-model/zoom/zoom-settings';
 import { keepBlurStrength } from './blur-strength';
 import { squareOnScreen } from './camera-edits';
+import { keepCanvasCrop } from './canvas-crop';
 import { getCameraSettings } from './derived';
 import { findById, merge } from './pieces';
 import type { RecordingPreset } from './project-defaults';
@@ -24,8 +25,11 @@ const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: numb
   snapToVideoEdgePadding: resolveAutoZoomEdgePaddingPx(zoom, cornerRadius),
 });
 
+const keepWhatIsHidden = (before: Project, after: Project): Project =>
+  keepCanvasCrop(before, keepBlurStrength(before, after));
+
 export const changeSettings = (document: Project, patch: Partial<ProjectSettings>): Project =>
-  keepBlurStrength(document, merge(document, { settings: merge(document.settings, patch) }));
+  keepWhatIsHidden(document, merge(document, { settings: merge(document.settings, patch) }));
 
 /** A cursor that the video shows already isn't drawn a second time, unless the user has asked for that. */
 export const HIDDEN_CURSOR = { enabled: false, mode: 'disable' } as const;
@@ -52,7 +56,7 @@ export function applyPreset(document: Project, preset: RecordingPreset, parts: P
     }),
     ...(parts.zoomSettings && { zoomPresetSettings: toZoomSettings(zoomSettings, settings.video.borderRadius) }),
   });
-  return keepBlurStrength(document, styled);
+  return keepWhatIsHidden(document, styled);
 }
 
 /** The project's look, with the camera and the zoom that are selected in place of the defaults. */

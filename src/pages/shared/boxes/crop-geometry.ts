@@ -1,8 +1,8 @@
 /** The crops of a screenshot, a video or a canvas, in fractions of what they cut. */
-import type { CropRegion, Point } from '#contracts/base/geometry';
+import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { type BoxHandle, limitHandleTravel, resizeAbout, sidesOf } from './box-resize';
-import { moveRectWithin, resizeRectByStep } from './unit-geometry';
+import { clampUnit, mapPointBetweenRects, moveRectWithin, resizeRectByStep } from './unit-geometry';
 
 const SMALLEST_CROP = 0.05;
 
@@ -43,3 +43,38 @@ export const nudgeCropRegion = (crop: CropRegion, step: Point, isResize: boolean
   ...crop,
   ...(isResize ? resizeRectByStep(crop, step) : moveRectWithin(crop, step)),
 });
+
+const ROUNDING_ERROR = 1e-6;
+/** Less than a pixel of most canvases. */
+const SMALLEST_SHARE = 0.0005;
+
+/** A picture on its canvas, in fractions of that. */
+export interface PicturePlace {
+  /** The part of the picture that its own crop leaves. */
+  shown: Rectangle;
+  /** What all of the picture would fill. */
+  whole: Rectangle;
+}
+
+const endOf = (rect: Rectangle, axis: keyof Point): number => rect[axis] + rect[axis === 'x' ? 'width' : 'height'];
+
+/**
+ * The crop of a canvas whose picture has gone from one place to another. An edge on the picture stays on the same pixel,
+ * so that nothing comes back that was cut off. One beside it leaves as large a part of the margin, and one on the
+ * canvas's border all of it. Null when nothing would be left.
+ */
+export function moveCanvasCrop(crop: CropRegion, from: PicturePlace, to: PicturePlace): CropRegion | null {
+  const moveEdge = (edge: number, axis: keyof Point): number => {
+    if (edge < ROUNDING_ERROR || edge > 1 - ROUNDING_ERROR) return Math.round(edge);
+    const [start, newStart] = [from.shown[axis], to.shown[axis]];
+    const [end, newEnd] = [endOf(from.shown, axis), endOf(to.shown, axis)];
+    if (edge < start) return (edge / start) * newStart;
+    if (edge > end) return 1 - ((1 - edge) / (1 - end)) * (1 - newEnd);
+    const moved = mapPointBetweenRects({ x: edge, y: edge }, from.whole, to.whole)[axis];
+    return clampUnit(clamp(moved, newStart, newEnd));
+  };
+  const [left, top] = [moveEdge(crop.x, 'x'), moveEdge(crop.y, 'y')];
+  const width = moveEdge(crop.x + crop.width, 'x') - left;
+  const height = moveEdge(crop.y + crop.height, 'y') - top;
+  return Math.min(width, height) < SMALLEST_SHARE ? null : { x: left, y: top, width, height };
+}

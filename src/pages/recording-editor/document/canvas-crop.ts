@@ -1,0 +1,34 @@
+import { computeExportVideoLayout } from '#render-model/compose/video-layout';
+import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
+import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
+import { isSameShape } from '#render-model/overlays/overlay-frame';
+import { moveCanvasCrop, type PicturePlace } from '#shared/boxes/crop-geometry.ts';
+import { mapRectBetweenRects, rectToFractions, sameRect } from '#shared/boxes/unit-geometry.ts';
+import { getCanvasDimensions, getReferenceVideoDimensions } from './derived';
+import { merge } from './pieces';
+import type { RecordingProjectState as Project } from './recording-project';
+
+/** Of the clip that the canvas is made for; null when the padding leaves no room. */
+function placeVideo(document: Project): PicturePlace | null {
+  const { cropRegion, settings } = document;
+  const source = applyCropToCanvasReferenceDimensions(getReferenceVideoDimensions(document), cropRegion);
+  const canvas = getCanvasDimensions(document);
+  const layout = source && computeExportVideoLayout(source, canvas, settings.video, settings.video.padding);
+  if (!layout) return null;
+  const shown = rectToFractions(layout, canvas);
+  const crop = isValidCrop(cropRegion) ? cropRegion : FULL_CROP_REGION;
+  return { shown, whole: mapRectBetweenRects(FULL_CROP_REGION, crop, shown) };
+}
+
+/** Another ratio removes the crop of the canvas. Otherwise that goes on cutting off the same part of the video. */
+export function keepCanvasCrop(before: Project, after: Project): Project {
+  const crop = after.canvasCropRegion;
+  if (!crop) return after;
+  const [old, reshaped] = [before, { ...before, settings: after.settings }].map(getCanvasDimensions);
+  if (!isSameShape(old!.width / old!.height, reshaped!.width / reshaped!.height)) {
+    return merge(after, { canvasCropRegion: null });
+  }
+  const [from, to] = [placeVideo(before), placeVideo(after)];
+  if (!from || !to || sameRect(from.whole, to.whole)) return after;
+  return merge(after, { canvasCropRegion: moveCanvasCrop(crop, from, to) });
+}
