@@ -97,14 +97,27 @@ test('a refresh that does not work is reported as that', async () => {
 });
 
 test.each([
-  [400, 'refresh_token_not_found', true],
-  [429, 'over_request_rate_limit', false],
-])('a refusal with %i %s ends the sign-in: %s', async (status, code, isEnded) => {
-  configure();
-  const { main, refresh } = await openPage({ status, code });
-  expect(await refresh()).toBe(false);
-  expect(main.callsOf('authStorageRemove').some(([key]) => key === SUPABASE_STORAGE_KEY)).toBe(isEnded);
-});
+  [400, { error_code: 'refresh_token_not_found' }, 3600, true],
+  [400, { error_code: 'refresh_token_not_found' }, -60, true],
+  [400, { error: 'invalid_grant', error_description: 'Invalid Refresh Token' }, -60, true],
+  [429, { error_code: 'over_request_rate_limit' }, -60, false],
+  [403, '<h1>Blocked by your company', -60, false],
+  [511, { error: 'Sign in to the network.' }, -60, false],
+])(
+  'a refusal with %i %j, %i s before the tokens run out, ends the sign-in: %s',
+  async (status, body, lifeSeconds, isEnded) => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    configure();
+    const { main, refresh, askBackend } = await openPage({ lifeSeconds });
+    askBackend.mockImplementation(async () =>
+      typeof body === 'string' ? new Response(body, { status }) : Response.json(body, { status }),
+    );
+    const refreshing = refresh();
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(await refreshing).toBe(false);
+    expect(main.callsOf('authStorageRemove').some(([key]) => key === SUPABASE_STORAGE_KEY)).toBe(isEnded);
+  },
+);
 
 test('a network that is back is used at once, whatever failed before', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });

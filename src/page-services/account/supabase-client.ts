@@ -61,6 +61,27 @@ function followRefreshOwner({ auth }: SupabaseClient): void {
   authRefreshRegister().catch((error) => console.error('[auth] refresh registration failed', error));
 }
 
+/** In any of the forms that the backend has given them; a proxy's page or JSON has another. */
+async function isRefusalOfBackend(response: Response): Promise<boolean> {
+  const body = await response
+    .clone()
+    .json()
+    .catch(() => null);
+  return ['error_code', 'code', 'error_description'].some((field) => typeof body?.[field] === 'string');
+}
+
+/**
+ * The client ends the sign-in after any refusal of a refresh but a server's fault. One that comes from a proxy, or for
+ * too many requests, says nothing about the session, so it is passed on as such a fault.
+ */
+async function fetchFromBackend(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  // A redirect would take the tokens to another host.
+  const response = await fetch(input, { ...init, redirect: 'error' });
+  if (response.ok || !String(input).includes('grant_type=refresh_token')) return response;
+  const isFinal = response.status !== 429 && (await isRefusalOfBackend(response));
+  return isFinal ? response : new Response(null, { status: 503 });
+}
+
 function openClient(): SupabaseClient {
   if (!url || !publishableKey) {
     throw new Error(
@@ -71,8 +92,7 @@ function openClient(): SupabaseClient {
   if (bridge.authStorageGet) removeStoredTexts([SUPABASE_STORAGE_KEY]);
   const lock = bridgeAuthLock();
   const opened = createClient(url, publishableKey, {
-    // A redirect would take the tokens to another host.
-    global: { fetch: (input, init) => fetch(input, { ...init, redirect: 'error' }) },
+    global: { fetch: fetchFromBackend },
     auth: {
       storageKey: SUPABASE_STORAGE_KEY,
       storage: bridgeAuthStorage,
