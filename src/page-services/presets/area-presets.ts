@@ -4,7 +4,7 @@ import { AREA_PRESET_NUMBERS } from '#contracts/capture/dock';
 import type { LegacyPresetSource } from './legacy-presets';
 import type { RemotePreset } from './remote-presets';
 
-/** As many as there are shortcuts for them. */
+/** As many as there are shortcuts for them. Other machines can add more. */
 export const AREA_PRESET_LIMIT = AREA_PRESET_NUMBERS.length;
 
 /** An area of the screen that the person has saved, in pixels of the area overlay's page. */
@@ -21,7 +21,7 @@ const isAreaPresetRecord = (value: unknown): value is AreaPresetRecord =>
 
 /** In the order of their shortcuts. */
 export const decodeAreaPresets = (records: readonly unknown[]): AreaPresetRecord[] =>
-  records.filter(isAreaPresetRecord).slice(0, AREA_PRESET_LIMIT);
+  records.filter(isAreaPresetRecord);
 
 export const toRemoteAreaPreset = ({ id, name, x, y, width, height }: AreaPresetRecord): RemotePreset => ({
   clientId: id,

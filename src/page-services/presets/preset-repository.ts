@@ -14,7 +14,7 @@ export interface PresetRepositoryOptions<Preset> {
   /** What the editor shows until the presets have loaded. */
   initialRecords: Preset[];
   initialStartupPresetId?: string;
-  /** Keeps the records that the editor understands, and no more than it takes. */
+  /** Keeps the records that the editor understands. */
   decodeRecords: (records: unknown[]) => Preset[];
   /** Replaces the editor's list. */
   applyHydrated: (records: Preset[], startupPresetId: string) => void;

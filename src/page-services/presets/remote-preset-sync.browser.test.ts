@@ -29,19 +29,24 @@ const storedAt = (names: string[], ms: number | null) =>
 
 let stop = () => {};
 function openEditor(names: string[], updatedAtMs: number | null = 1000) {
-  const editor = { presets: named(names), applied: vi.fn() };
+  const editor = { presets: named(names) as RemotePreset[], applied: vi.fn() };
   const sync = new RemotePresetSync({
     kind: 'area',
     getLocalUpdatedAtMs: () => updatedAtMs,
     applyRemote: (presets) => editor.applied(presets.map(({ name }) => name)),
+    addRemote(presets) {
+      editor.presets = [...editor.presets, ...presets.filter(({ name }) => name !== 'unreadable')];
+    },
     currentPresets: () => editor.presets,
   });
   stop = sync.start();
   return {
     ...editor,
+    names: () => editor.presets.map(({ name }) => name),
     change(...next: string[]) {
+      const previousIds = editor.presets.map(({ clientId }) => clientId);
       editor.presets = named(next);
-      sync.push();
+      sync.push(previousIds);
     },
   };
 }
@@ -82,6 +87,19 @@ test('changes go to the account one after the other, the newest last', async () 
   expect(backend.pushes).toEqual(['A', 'A,B', 'A,B,C']);
 });
 
+test('presets that another machine has stored since are kept there and added here, until they are deleted', async () => {
+  backend.presets = storedAt(['A', 'B'], 500);
+  const { change, names } = openEditor(['A', 'B']);
+  await settle();
+  backend.presets = storedAt(['A', 'B', 'unreadable', 'C'], 2000);
+  change('A', 'D');
+  await settle();
+  expect(names()).toEqual(['A', 'D', 'C']);
+  change('A', 'D');
+  await settle();
+  expect(backend.pushes).toEqual(['A,B', 'A,D,unreadable,C', 'A,D,unreadable']);
+});
+
 test('what could not be compared or stored is tried again when the window is used, every half minute at most', async () => {
   const use = async (afterMs: number) => {
     vi.advanceTimersByTime(afterMs);
@@ -104,5 +122,5 @@ test('what could not be compared or stored is tried again when the window is use
   backend.refusal = null;
   await use(30_000);
   await use(30_000);
-  expect(backend.pushes).toEqual(['A', 'B', 'B']);
+  expect(backend.pushes).toEqual(['A', 'B']);
 });

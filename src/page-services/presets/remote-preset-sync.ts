@@ -16,6 +16,8 @@ export interface RemotePresetSyncOptions {
   getLocalUpdatedAtMs: () => number | null;
   /** Replaces the editor's list. */
   applyRemote: (presets: StoredRemotePreset[]) => void;
+  /** Adds presets of other machines to the editor's list, whatever its limit. */
+  addRemote: (presets: StoredRemotePreset[]) => void;
   /** The editor's list as it is now. */
   currentPresets: () => RemotePreset[];
 }
@@ -27,6 +29,8 @@ export class RemotePresetSync {
   private isPushDue = false;
   private isPushing = false;
   private lastRecheckMs = Number.NEGATIVE_INFINITY;
+  /** The presets that this page has had or has found in the account. Any other there is newer than its list. */
+  private readonly knownIds = new Set<string>();
 
   constructor(private readonly options: RemotePresetSyncOptions) {}
 
@@ -51,8 +55,9 @@ export class RemotePresetSync {
     };
   }
 
-  /** The editor's list has changed. */
-  readonly push = (): void => {
+  /** The editor's list has changed from one with these presets. */
+  readonly push = (previousIds: readonly string[] = []): void => {
+    for (const id of previousIds) this.knownIds.add(id);
     this.isPushDue = true;
     if (this.phase === 'compared') void this.sendDue();
   };
@@ -73,6 +78,7 @@ export class RemotePresetSync {
       localUpdatedAtMs: getLocalUpdatedAtMs(),
     });
     this.phase = 'compared';
+    for (const { clientId } of remote.value) this.knownIds.add(clientId);
     if (decision === 'apply-remote') {
       applyRemote(remote.value);
       this.isPushDue = false;
@@ -89,9 +95,28 @@ export class RemotePresetSync {
     let isReached = true;
     while (this.isPushDue && isReached) {
       this.isPushDue = false;
-      isReached = (await replaceUserPresets(this.options.kind, this.options.currentPresets())).ok;
+      isReached = await this.send();
       if (!isReached) this.isPushDue = true;
     }
     this.isPushing = false;
+  }
+
+  /** Another machine may have stored presets since this page last looked. They stay, and are added here. */
+  private async send(): Promise<boolean> {
+    const { kind, addRemote, currentPresets } = this.options;
+    const own = currentPresets();
+    const remote = await listUserPresets(kind);
+    if (!remote.ok) return false;
+    const isNotIn = (presets: RemotePreset[]) => {
+      const ids = new Set(presets.map(({ clientId }) => clientId));
+      return ({ clientId }: RemotePreset) => !ids.has(clientId);
+    };
+    const added = remote.value.filter(({ clientId }) => !this.knownIds.has(clientId)).filter(isNotIn(own));
+    // Another window may have brought them meanwhile.
+    const missing = added.filter(isNotIn(currentPresets()));
+    if (missing.length > 0) addRemote(missing);
+    // One that the editor doesn't understand is still missing, and must not pass for deleted.
+    for (const { clientId } of currentPresets()) this.knownIds.add(clientId);
+    return (await replaceUserPresets(kind, [...own, ...added])).ok;
   }
 }

@@ -72,7 +72,9 @@ export const replaceUserPresets = (kind: PresetKind, presets: RemotePreset[]): P
   ask(({ getSupabaseClient }) =>
     getSupabaseClient().rpc('replace_user_presets', {
       p_kind: kind,
-      p_presets: presets.map((preset) => ({ ...preset, schemaVersion: preset.schemaVersion ?? SCHEMA_VERSION })),
+      p_presets: presets.map(({ clientId, name, payload, schemaVersion = SCHEMA_VERSION }) => ({
+        ...{ clientId, name, payload, schemaVersion },
+      })),
     }),
   );
 

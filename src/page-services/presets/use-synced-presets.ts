@@ -20,7 +20,7 @@ export interface SyncedPresetsOptions<Preset> {
   kind: PresetKind;
   /** A kind has a start-up preset when this has a `startupStorageKey`. */
   legacy: LegacyPresetSource<Preset>;
-  /** Keeps the records that the editor understands, and no more than it takes. */
+  /** Keeps the records that the editor understands. */
   decodeRecords: (records: unknown[]) => Preset[];
   toRemote: (preset: Preset) => RemotePreset;
   fromRemote: (presets: RemotePreset[]) => Preset[];
@@ -82,6 +82,7 @@ export function useSyncedPresets<Preset extends { id: string }>(
       persistRemoteState(records, maxRemoteUpdatedAtMs(presets), newest.current.startupPresetId);
       showLoaded({ records });
     },
+    addRemote: (presets) => showLoaded({ records: [...newest.current.records, ...fromRemote(presets)] }),
     currentPresets: () => decodeRecords(newest.current.records).map(toRemote),
   });
 
@@ -117,9 +118,10 @@ export function useSyncedPresets<Preset extends { id: string }>(
 
   const setPresets = useCallback(
     (change: (presets: Preset[]) => Preset[]) => {
-      const records = change(newest.current.records);
+      const previous = newest.current.records;
+      const records = change(previous);
       show({ records, startupPresetId: effectiveStartupId({ ...newest.current, records }) });
-      push();
+      push(previous.map(({ id }) => id));
     },
     [show, push],
   );

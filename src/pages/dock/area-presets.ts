@@ -2,6 +2,7 @@ import type { PresetCacheSnapshot } from '#contracts/application/presets';
 import { followEvents } from '#page-services/follow-events';
 import {
   AREA_PRESET_LEGACY_SOURCE,
+  AREA_PRESET_LIMIT,
   decodeAreaPresets,
   fromRemoteAreaPresets,
 } from '#page-services/presets/area-presets';
@@ -37,7 +38,8 @@ async function takeRemoteAreas(stored: PresetCacheSnapshot): Promise<PresetCache
 
 /** Keeps the stored areas at hand for their shortcuts. Gives the function that ends this. */
 export function followAreaPresets(dock: Dock): () => void {
-  const apply = ({ records }: PresetCacheSnapshot) => dock.update({ areaPresets: decodeAreaPresets(records) });
+  const apply = ({ records }: PresetCacheSnapshot) =>
+    dock.update({ areaPresets: decodeAreaPresets(records).slice(0, AREA_PRESET_LIMIT) });
   const tell = (error: unknown) => console.error('[dock] area preset load failed', error);
   const load = async () => {
     try {

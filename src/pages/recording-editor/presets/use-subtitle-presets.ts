@@ -6,6 +6,7 @@ import { normalizeFontFamily } from '#render-model/text/text-fonts';
 import { merge } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 
+/** Other machines can add more. */
 export const MAX_SAVED_SUBTITLE_PRESETS = 5;
 
 export interface SubtitlePresets {
@@ -25,14 +26,13 @@ const presetSchema = v.looseObject({
 });
 
 const isSavedSubtitlePreset = (record: unknown): record is SubtitlePreset => v.is(presetSchema, record);
-const decodeRecords = (records: unknown[]) =>
-  records.filter(isSavedSubtitlePreset).slice(0, MAX_SAVED_SUBTITLE_PRESETS);
+const decodeRecords = (records: unknown[]) => records.filter(isSavedSubtitlePreset);
 
 function decodeLegacyPresets(text: string): SubtitlePreset[] {
   const { presets } = v.parse(v.object({ version: v.literal(1), presets: v.array(v.unknown()) }), JSON.parse(text));
-  return decodeRecords(presets).map((preset) =>
-    preset.fontFamily ? { ...preset, fontFamily: normalizeFontFamily(preset.fontFamily) } : preset,
-  );
+  return decodeRecords(presets)
+    .slice(0, MAX_SAVED_SUBTITLE_PRESETS)
+    .map((preset) => (preset.fontFamily ? { ...preset, fontFamily: normalizeFontFamily(preset.fontFamily) } : preset));
 }
 
 const STORAGE: SyncedPresetsOptions<SubtitlePreset> = {
