@@ -70,6 +70,17 @@ test('Backspace weakens sound and camera before it deletes them, and Delete take
   expect([press('Delete'), project().blurOverlays.length, project().videoSegments.length]).toEqual([false, 0, 2]);
 });
 
+test('Backspace that is held, or pressed again, deletes a picture and not the clip under it', () => {
+  const { overlays, segments, project } = listen();
+  overlays.image.addAtPlayhead();
+  press('Backspace');
+  press('Backspace', undefined, { repeat: true });
+  press('Backspace');
+  segments.select('a');
+  press('Backspace', undefined, { repeat: true });
+  expect([project().imageOverlays.length, project().videoSegments.length]).toEqual([0, 2]);
+});
+
 test('Paste takes what was cut or copied last', () => {
   const { segments, zooms, project } = listen();
   expect(press('Meta+r')).toBe(false);
@@ -96,6 +107,14 @@ test('Escape goes from a layer to its card, and then to nothing', () => {
   press('Escape');
   expect(editor.getSelection()).toMatchObject({ selectedFillerBlockId: id, selectedFillerLayer: 'block' });
   expect([press('Escape'), editor.getSelection().selectedFillerBlockId, press('Escape')]).toEqual([true, null, false]);
+});
+
+test('Escape gives up a trim that waits', () => {
+  const { segments, project, editor } = listen();
+  const times = { draftStartTime: 0, draftEndTime: 5, baselineStartTime: 0, baselineEndTime: 10 };
+  segments.requestTrim({ segmentId: 'a', side: 'end', ...times });
+  press('Escape');
+  expect([project().videoSegments[0]!.endTime, editor.getView().pendingSegmentTrim]).toEqual([10, null]);
 });
 
 test('Escape in a field leaves an overlay that was opened from the layers selected', () => {

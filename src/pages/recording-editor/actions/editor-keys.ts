@@ -169,8 +169,11 @@ function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent)
 
   const arrow = arrowDirections[key];
   if (arrow) return takeArrow(editor, arrow, isCommand, shiftKey);
-  if (key === 'Backspace' && !isCommand) return deleteSelected(editor, actions);
-  if (key === 'Backspace' || key === 'Delete') return deleteOutright(editor, actions);
+  if (key === 'Backspace' || key === 'Delete') {
+    // Held a little too long, the key would go on to what is selected next.
+    if (event.repeat) return true;
+    return key === 'Backspace' && !isCommand ? deleteSelected(editor, actions) : deleteOutright(editor, actions);
+  }
   // On a button that the keyboard has reached, Enter presses that button.
   if (key === 'Enter' && editor.getView().isCropMode && !(target instanceof HTMLButtonElement)) {
     actions.crop.exit();

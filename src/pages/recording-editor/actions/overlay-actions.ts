@@ -15,6 +15,7 @@ import {
 } from '../document/overlay-edits';
 import { findById } from '../document/pieces';
 import type { Editor } from '../editor/editor';
+import { getSelectedOverlayId } from '../editor/selection';
 import { closingCaptionSettings } from './select-item';
 import type { Transport } from './transport';
 
@@ -57,7 +58,12 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
     // On a clip of another shape than that in which the overlay begins, the stage names the shape of its frame.
     update: (id: string, patch: Patch<OverlayOfKind[Kind]>, frameAspect?: number) =>
       editor.edit((document) => updateOverlay(document, kind, id, patch, frameAspect)),
-    remove: (id: string) => editor.edit((document) => removeOverlay(document, kind, id)),
+    remove(id: string): void {
+      const isSelected = getSelectedOverlayId(editor.getSelection()) === id;
+      editor.edit((document) => removeOverlay(document, kind, id));
+      // The segment was selected along with it, and would be the next to go.
+      if (isSelected) editor.selection.setFields({ selectedSegmentId: null });
+    },
     move: (id: string, x: number, y: number, frameAspect?: number) =>
       editor.edit((document) => moveOverlay(document, kind, id, { x, y }, frameAspect)),
     resize: (id: string, box: Rectangle, frameAspect?: number) =>
