@@ -334,6 +334,18 @@ describe('the other blocks', () => {
     expect([hasSelection(selection()), playback().currentTime]).toEqual([false, near(18)]);
   });
 
+  test('a drag that leaves the timeline goes on until the release', async () => {
+    const sample = createSampleEditor();
+    sample.zooms.add(span(1, 4));
+    const { project } = await show(sample);
+    const { x } = centreOf(handle('Zoom 1', 'end'));
+    await pressAt(handle('Zoom 1', 'end'));
+    for (const byPx of [800, 300]) await pointer.moveTo({ x: x + byPx, y: 50 }, AT_ONCE);
+    await expect.poll(() => widthOf(block('Zoom 1'))).toEqual(near(450));
+    await pointer.release();
+    expect(rangesOf(project().zoomPoints)).toEqual([[1, 10]]);
+  });
+
   test('a click above a title card in the zoom row puts the playhead there', async () => {
     const sample = createSampleEditor(HALVES);
     sample.cards.update(sample.addCard(1), { duration: 5 });

@@ -74,10 +74,7 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
           onClickCapture={swallowEndOfDrag}
           onPointerEnter={hover.enter}
           onPointerMove={(event) => (gesture ? hover.cancel() : hover.move(event))}
-          onPointerLeave={() => {
-            gestures.leaveRows();
-            hover.leave();
-          }}
+          onPointerLeave={hover.leave}
         >
           <div
             ref={content}

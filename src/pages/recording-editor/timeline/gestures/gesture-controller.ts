@@ -3,7 +3,7 @@ import { listenForCancel } from '#ui-kit/pointer/pointer-drag.ts';
 import { getActions } from '../../actions/editor-actions';
 import type { Editor, EndDrag } from '../../editor/editor';
 import { commitGesture, hasRangeChanged } from './commit-gesture';
-import { type Gesture, type HeldTrimPlayhead, isBlockGesture, type TimelineScene } from './gesture';
+import type { Gesture, HeldTrimPlayhead, TimelineScene } from './gesture';
 import { moveGesture } from './move-gesture';
 
 const CLICK_SUPPRESSION_MS = 100;
@@ -122,10 +122,6 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     isSuppressed,
     releaseHeldTrim() {
       if (state.heldTrim) update({ heldTrim: null });
-    },
-    /** Segments and title cards may be carried outside the rows; every other block is let go at their edge. */
-    leaveRows() {
-      if (isBlockGesture(state.gesture)) finish();
     },
     /** A drag that ends outside the timeline is followed by no click there, so each press starts afresh. */
     notePress() {

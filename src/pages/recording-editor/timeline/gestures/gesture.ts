@@ -39,9 +39,6 @@ export type Gesture =
   | { kind: 'card-resize'; id: string; side: Side; startX: number; startDuration: number; pixelsPerSecond: number }
   | { kind: 'scrub'; operationId: number | null };
 
-export const isBlockGesture = (gesture: Gesture | null): gesture is BlockGesture =>
-  gesture !== null && 'live' in gesture;
-
 /** Keeps the playhead on the edge that was just trimmed, while that trim waits in the trim panel. */
 export interface HeldTrimPlayhead {
   segmentId: string;
