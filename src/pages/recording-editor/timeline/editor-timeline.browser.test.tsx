@@ -40,6 +40,9 @@ beforeEach(async () => {
   await pointer.moveTo({ x: 1, y: 1 }, AT_ONCE);
 });
 
+const wheel = (init: WheelEventInit) =>
+  part('content').dispatchEvent(new WheelEvent('wheel', { bubbles: true, cancelable: true, ...init }));
+
 /** The playhead is put where its grip covers no handle. */
 async function show(sample: Sample) {
   sample.transport.seek(3.3);
@@ -94,6 +97,35 @@ describe('segments', () => {
     await pointer.release();
     expect(project().videoSegments[slot - 1]!.endTime).toEqual(near(endTime + 2.5));
   });
+
+  test.each([
+    ['start', 1, { startTime: 6 }, 156],
+    ['end', 2, { endTime: 16 }, -156],
+    ['end', 1, { endTime: 5 }, 156],
+    ['end', 1, { endTime: 5 }, -156],
+    ['end', 1, { endTime: 5 }, 0],
+  ] as const)(
+    'in an enlarged timeline, the %s of segment %d stays under the pointer that trims it again',
+    async (side, number, trim, byPx) => {
+      const sample = createSampleEditor(HALVES);
+      sample.segments.update(sample.segmentIds()[number - 1]!, trim);
+      await show(sample);
+      await userEvent.keyboard('++++++++');
+      await expect.poll(() => widthOf(part('content'))).toBe(3120);
+      const getX = () => centreOf(handle(`Video segment ${number}`, side)).x;
+      wheel({ deltaX: getX() - 520 });
+      await untilStill();
+      const pressedAt = getX();
+      const getErrorPx = (travelPx: number) => Math.abs(getX() - pressedAt - travelPx);
+      const moveBy = await pressAt(handle(`Video segment ${number}`, side));
+      await expect.poll(() => getErrorPx(0)).toBeLessThan(2);
+      await moveBy(byPx);
+      await expect.poll(() => getErrorPx(byPx)).toBeLessThan(2);
+      await pointer.release();
+      // At once: it doesn't slide there.
+      expect(getErrorPx(byPx)).toBeLessThan(2);
+    },
+  );
 
   test("an edge stays under the pointer at its segment's speed", async () => {
     const sample = createSampleEditor([[0, 20]]);
@@ -424,8 +456,6 @@ describe('the playhead', () => {
 
   test('keys and wheel zoom around it, the wheel scrolls, and playback brings it back into view', async () => {
     const { editor, playback } = await show(createSampleEditor());
-    const wheel = (init: WheelEventInit) =>
-      part('content').dispatchEvent(new WheelEvent('wheel', { bubbles: true, cancelable: true, ...init }));
     const playheadX = () => centreOf(part('grip')).x;
     await userEvent.keyboard('-++==');
     await expect.poll(() => [widthOf(part('content')), playheadX()]).toEqual([2080, near(185)]);

@@ -12,6 +12,7 @@ import { TimelineContextMenu } from './menus/timeline-context-menu';
 import { Playhead } from './playhead/playhead';
 import { TimelineRows } from './rows/timeline-rows';
 import { useRenderMetric } from './use-render-metric';
+import { useSteadyEdge } from './use-steady-edge';
 import { useTimelineHover } from './use-timeline-hover';
 import { useTimelineScene } from './use-timeline-scene';
 import { useTimelineViewport } from './use-timeline-viewport';
@@ -29,10 +30,11 @@ function DragPill({ gesture }: { gesture: Gesture | null }) {
 /** The project's rows under one ruler and playhead. Each part follows what it draws, so no edit renders them all. */
 export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
   const root = useRef<HTMLElement>(null);
-  const { zoom, contentWidth, offsetPx, showFocused, wasJustZoomed } = useTimelineViewport(editor, root);
+  const { zoom, contentWidth, offsetPx, scrollBy, showFocused, wasJustZoomed } = useTimelineViewport(editor, root);
   const { content, scale, voiceoverClips, gestures, gestureState, interactions, menuRequest, closeMenu } =
     useTimelineScene(editor, contentWidth);
   const { gesture } = gestureState;
+  useSteadyEdge(scale, gestureState, { content, offsetPx, isEnlarged: zoom > 1, scrollBy });
   const hover = useTimelineHover(editor, interactions.getScene);
   const [previewed, setPreviewed] = useState<PreviewedAction | null>(null);
   const isTrimPending = useView(editor, (view) => view.pendingSegmentTrim !== null);

@@ -51,6 +51,8 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
     setZoomedAtMs(performance.now());
   };
 
+  const scrollBy = (px: number) => setView((view) => scrollTo(inRange(view), width, inRange(view).scrollPx + px));
+
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const step = KEY_ZOOM_STEPS[event.key];
     if (!step || isEditableElement(event.target) || isForPopup(event.target)) return;
@@ -62,8 +64,7 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
     event.preventDefault();
     const { deltaX, deltaY } = event;
     if (event.metaKey || event.ctrlKey) return zoomBy(ZOOM_PER_WHEEL_PIXEL * deltaY);
-    const deltaPx = Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY;
-    setView((view) => scrollTo(inRange(view), width, inRange(view).scrollPx + deltaPx));
+    scrollBy(Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY);
   });
 
   useEffect(() => {
@@ -97,5 +98,5 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
     setView(follow(inRange(), width, (left - visible.left - offsetPx) / contentWidth));
   };
 
-  return { zoom, contentWidth, offsetPx, showFocused, wasJustZoomed: zoomedAtMs !== null };
+  return { zoom, contentWidth, offsetPx, scrollBy, showFocused, wasJustZoomed: zoomedAtMs !== null };
 }

@@ -1,0 +1,55 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { getSegmentBox, type TimelineScale, toPercent } from './geometry/timeline-scale';
+import type { SegmentTrimGesture } from './gestures/gesture';
+import type { GestureState } from './gestures/gesture-controller';
+
+/** The dragged edge's distance from the content's left edge. */
+function getEdgePx(scale: TimelineScale, { id, part }: SegmentTrimGesture): number {
+  const placed = scale.layout.segmentsById.get(id);
+  if (!placed) return 0;
+  const { left, width } = getSegmentBox(scale, placed);
+  return ((part === 'start' ? left : left + width) / 100) * scale.contentWidth;
+}
+
+/** How far the edge has been dragged. */
+function getTravelPx(scale: TimelineScale, { id, part, original, live }: SegmentTrimGesture): number {
+  const edge = part === 'start' ? 'startTime' : 'endTime';
+  const seconds = (live[edge] - original[edge]) / (scale.layout.segmentsById.get(id)?.speed ?? 1);
+  return (toPercent(scale, seconds) / 100) * scale.contentWidth;
+}
+
+/** Lets the blocks take the places that they were just given without sliding there. */
+function skipSlides(content: HTMLElement): void {
+  content.setAttribute('data-still', '');
+  content.getBoundingClientRect();
+  content.removeAttribute('data-still');
+}
+
+interface SteadyView {
+  content: RefObject<HTMLElement | null>;
+  offsetPx: number;
+  isEnlarged: boolean;
+  scrollBy(px: number): void;
+}
+
+/**
+ * A trim draws the rows on another scale, with room for what was trimmed away before. An enlarged timeline scrolls when
+ * that begins and when it ends, so that the edge stays under the pointer.
+ */
+export function useSteadyEdge(scale: TimelineScale, { gesture, heldTrim }: GestureState, view: SteadyView): void {
+  const trim = gesture?.kind === 'segment-trim' ? gesture : null;
+  const last = useRef({ scale, trim });
+  const pressedAtPx = useRef(0);
+
+  useLayoutEffect(() => {
+    const { scale: lastScale, trim: lastTrim } = last.current;
+    last.current = { scale, trim };
+    const edge = trim ?? lastTrim;
+    if (!edge || (trim && lastTrim) || !view.isEnlarged) return;
+    if (trim) pressedAtPx.current = view.offsetPx + getEdgePx(lastScale, edge);
+    else skipSlides(view.content.current!);
+    // A trim that was broken off holds no edge.
+    const travelPx = !trim && heldTrim ? getTravelPx(lastScale, edge) : 0;
+    view.scrollBy(view.offsetPx + getEdgePx(scale, edge) - pressedAtPx.current - travelPx);
+  });
+}
