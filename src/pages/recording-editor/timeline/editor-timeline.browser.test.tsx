@@ -471,6 +471,29 @@ describe('the playhead', () => {
     await expect.poll(() => part('content').getBoundingClientRect().left).toEqual(near(0.12 * 1040 - 1560));
   });
 
+  test.each([
+    [
+      'a pinch',
+      700,
+      1.5 * Math.exp(0.4),
+      () => [-10, -30].map((deltaY) => wheel({ ctrlKey: true, deltaY, clientX: 700 })),
+    ],
+    ['the wheel', 700, 1.35, () => wheel({ metaKey: true, deltaY: 100, clientX: 700 })],
+    ['a key', 520, 1.75, () => userEvent.keyboard('+')],
+  ])('while it is out of view, %s zooms around what lies at %d px', async (_what, x, zoom, change) => {
+    await show(createSampleEditor());
+    await userEvent.keyboard('++');
+    await expect.poll(() => widthOf(part('content'))).toBe(1.5 * 1040);
+    wheel({ deltaX: 9000 });
+    const fractionAtX = () => (x - part('content').getBoundingClientRect().left) / widthOf(part('content'));
+    await expect.poll(() => part('content').getBoundingClientRect().right).toEqual(near(1020));
+    const before = fractionAtX();
+    await change();
+    await expect
+      .poll(() => [widthOf(part('content')), fractionAtX()])
+      .toEqual([near(zoom * 1040), expect.closeTo(before, 3)]);
+  });
+
   test('the ruler hides a label that its time would cover half', async () => {
     const { transport } = await show(createSampleEditor());
     const readHidden = () =>

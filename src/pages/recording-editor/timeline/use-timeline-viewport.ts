@@ -5,11 +5,22 @@ import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { getTimeMaps } from '../document/derived';
 import type { Editor } from '../editor/editor';
 import { useDocument, usePlayback } from '../editor/use-editor-state';
-import { follow, getTimelineMaxZoom, placeContent, scrollTo, UNZOOMED, zoomTo } from './geometry/timeline-viewport';
+import {
+  follow,
+  getTimelineMaxZoom,
+  getZoomCenter,
+  placeContent,
+  scrollTo,
+  UNZOOMED,
+  zoomTo,
+} from './geometry/timeline-viewport';
 import { getRulerTime } from './playhead/use-playhead-times';
 
 const KEY_ZOOM_STEPS: Record<string, number> = { '+': 0.25, '=': 0.25, '-': -0.25 };
 const ZOOM_PER_WHEEL_PIXEL = -0.0015;
+/** A pinch arrives as a wheel with Control, in smaller steps than those of a mouse. */
+const LONGEST_PINCH_STEP_PX = 50;
+const PINCH_PX = 100;
 const INDICATOR_MS = 1200;
 
 function useWidth(element: RefObject<HTMLElement | null>): number {
@@ -27,7 +38,7 @@ function useWidth(element: RefObject<HTMLElement | null>): number {
   return width;
 }
 
-/** Zooms around the playhead by keys and wheel, scrolls by wheel, and follows the playhead while it plays. */
+/** Zooms by keys, wheel and pinch, scrolls by wheel, and follows the playhead while it plays. */
 export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement | null>) {
   const effectiveDuration = useDocument(editor, (document) => getTimeMaps(document).effectiveDuration);
   const isPlaying = usePlayback(editor, (snapshot) => snapshot.isPlaying);
@@ -43,11 +54,15 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
   const getPlayheadFraction = () =>
     effectiveDuration > 0 ? getRulerTime(editor.getTimeMaps(), editor.store.getSnapshot()) / effectiveDuration : 0;
 
-  const zoomBy = (step: number) => {
-    if (width === 0 || clamp(zoom + step, 1, maxZoom) === zoom) return;
-    setView((view) =>
-      zoomTo(inRange(view), width, clamp(inRange(view).zoom + step, 1, maxZoom), getPlayheadFraction()),
-    );
+  /** Around the playhead, or around this place on the screen while the playhead is out of view. */
+  const changeZoom = (change: (zoom: number) => number, placePx: number) => {
+    const getNext = (from: number) => clamp(change(from), 1, maxZoom);
+    if (width === 0 || getNext(zoom) === zoom) return;
+    setView((last) => {
+      const view = inRange(last);
+      const center = getZoomCenter(view, width, getPlayheadFraction(), placePx);
+      return zoomTo(view, width, getNext(view.zoom), center);
+    });
     setZoomedAtMs(performance.now());
   };
 
@@ -57,13 +72,18 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
     const step = KEY_ZOOM_STEPS[event.key];
     if (!step || isEditableElement(event.target) || isForPopup(event.target)) return;
     event.preventDefault();
-    zoomBy(step);
+    changeZoom((from) => from + step, width / 2);
   });
 
   const onWheel = useEffectEvent((event: WheelEvent) => {
     event.preventDefault();
-    const { deltaX, deltaY } = event;
-    if (event.metaKey || event.ctrlKey) return zoomBy(ZOOM_PER_WHEEL_PIXEL * deltaY);
+    const { deltaX, deltaY, ctrlKey, clientX } = event;
+    if (event.metaKey || ctrlKey) {
+      const isPinch = ctrlKey && Math.abs(deltaY) < LONGEST_PINCH_STEP_PX;
+      const change = (from: number) =>
+        isPinch ? from * Math.exp(-deltaY / PINCH_PX) : from + ZOOM_PER_WHEEL_PIXEL * deltaY;
+      return changeZoom(change, clientX - root.current!.getBoundingClientRect().left);
+    }
     scrollBy(Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY);
   });
 

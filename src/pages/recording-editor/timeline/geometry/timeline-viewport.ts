@@ -34,6 +34,13 @@ export function zoomTo(view: TimelineView, widthPx: number, zoom: number, fracti
   return scrollTo({ ...view, zoom }, widthPx, fraction * (widthPx * zoom - contentWidth) - offsetPx);
 }
 
+/** The fraction of the content to zoom around: the playhead's, or what lies at a place of the screen while it is out of view. */
+export function getZoomCenter(view: TimelineView, widthPx: number, playhead: number, placePx: number): number {
+  const { contentWidth, offsetPx } = placeContent(view, widthPx);
+  const playheadPx = offsetPx + playhead * contentWidth;
+  return playheadPx >= 0 && playheadPx <= widthPx ? playhead : (placePx - offsetPx) / contentWidth;
+}
+
 /** Scrolls just far enough to keep a fraction of the content away from the viewport's edges. */
 export function follow(view: TimelineView, widthPx: number, fraction: number): TimelineView {
   const pointPx = fraction * widthPx * view.zoom;
