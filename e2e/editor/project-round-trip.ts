@@ -44,10 +44,11 @@ async function addAssets(projectDir: string, soundPath: string): Promise<void> {
   writeFileSync(path.join(projectDir, 'project.json'), JSON.stringify(file));
 }
 
-/** Waveforms join a project whenever they are ready, and each Save As gives it a new id. */
+/** Waveforms join a project whenever they are ready, and each Save As gives it a new id and name. */
 const contentOf = (bundle: object) => ({
   ...bundle,
   projectId: null,
+  projectName: null,
   audioWaveformFilenames: null,
   voiceoverWaveformFilenames: null,
 });
@@ -73,7 +74,7 @@ await scenario('project-round-trip', async (machine) => {
   const second = await save(editor, walk);
   assert.deepEqual([second.videoSegments.length, second.fillerBlocks.length], [2, 1]);
   const copied = await saveAs(lumarek, editor, copy);
-  assert.deepEqual(contentOf(copied), { ...contentOf(second), projectName: 'Copy' });
+  assert.deepEqual([contentOf(copied), copied.projectName], [contentOf(second), 'Copy']);
   assert.notEqual(copied.projectId, second.projectId);
   // Nothing of the first one is in use any more.
   const library = await openLibrary(lumarek);
@@ -109,7 +110,11 @@ await scenario('project-round-trip', async (machine) => {
   await untilBlocks(editor, 'Voiceover', 1);
   machine.keep('reopened.png', await editor.picture());
   // The second save reads what the first has left.
-  for (let count = 0; count < 2; count++) assert.deepEqual(contentOf(await save(editor, moved)), contentOf(laid));
+  for (let count = 0; count < 2; count++) {
+    const { projectId, projectName, ...saved } = await save(editor, moved);
+    assert.deepEqual(contentOf(saved), contentOf(laid));
+    assert.deepEqual([projectId, projectName], [copied.projectId, path.parse(moved).name]);
+  }
 
   // The background that another one has replaced can come back after a save, which has taken it out of the project.
   await editor.click({ role: 'button', name: 'Mac' });

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
@@ -12,12 +12,14 @@ import { editorRecoveryManager } from '../recovery/recovery-manager';
 import { registerProjectRequests } from './project-requests';
 
 const opened: string[] = [];
+const listed: string[] = [];
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
   captureDock: { makeWayForEditor: () => {}, stayBelowDialog: () => () => {} },
   cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorWindows: { openProjectBundle: async (projectDir) => void opened.push(projectDir) },
+  savedProjects: { list: () => listed },
 });
 registerProjectRequests();
 afterEach(() => {
@@ -78,4 +80,31 @@ test('a save goes over the own project, but not over one that is open elsewhere 
     expect(await choice).toEqual({ canceled: true, projectDir: null });
     expect(dialog.shown.at(-1)?.message).toBe(message);
   }
+});
+
+test('a project that was moved keeps its id, and with it its link; a copy gets one of its own', async () => {
+  const folder = temporaryFolder();
+  app.paths.userData = folder;
+  const at = (name: string) => path.join(folder, `${name}.lumarek`);
+  const readId = (name: string) => JSON.parse(readFileSync(path.join(at(name), 'project.json'), 'utf8')).projectId;
+  const page = createEditorWindow(JSON.stringify({ projectDir: at('A') })).webContents as never;
+  async function openAndReadId(name: string) {
+    const { projectJson } = Object(await ipcMain.request(page, 'open-project', [at(name)]));
+    expect(JSON.parse(projectJson)).toEqual({ ...content, projectId: readId(name) });
+    return readId(name);
+  }
+  const content = { version: 1, projectName: '"projectId":"b"', projectId: 'a' };
+  mkdirSync(at('A'));
+  writeFileSync(path.join(at('A'), 'project.json'), JSON.stringify(content));
+  // An older version has saved it, and noted no place.
+  listed.push(at('A'));
+  for (const copy of ['Copy', 'Second copy']) cpSync(at('A'), at(copy), { recursive: true });
+
+  const copyId = await openAndReadId('Copy');
+  expect([await openAndReadId('A'), await openAndReadId('Copy')]).toEqual(['a', copyId]);
+  listed.length = 0;
+  const secondId = await openAndReadId('Second copy');
+  expect(new Set(['a', copyId, secondId]).size).toBe(3);
+  renameSync(at('A'), at('Moved'));
+  expect([await openAndReadId('Moved'), await openAndReadId('Second copy')]).toEqual(['a', secondId]);
 });

@@ -21,6 +21,7 @@ import {
 import { listEditorsOfProject } from '../recording-editor';
 import { tellOfLostWork } from '../recovery/reopen-editor';
 import { showOpenProjectDialog, showSaveProjectDialog, tellProjectIsOpen } from './project-dialogs';
+import { separateFromOriginal } from './project-places';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 
 async function chooseRecordingProject(sender: WebContents, defaultPath?: string): Promise<ChosenProject> {
@@ -72,7 +73,7 @@ async function openProject(value: unknown): Promise<{ projectJson: string; proje
   }
   const projectJson = await readTextInFolder(projectDir, PROJECT_FILE_NAME);
   await registerProjectRoots(projectDir);
-  return { projectJson, projectDir };
+  return { projectJson: await separateFromOriginal(projectDir, projectJson), projectDir };
 }
 
 export function registerProjectRequests(): void {

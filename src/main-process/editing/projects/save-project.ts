@@ -26,6 +26,7 @@ import { isLumarekTemporaryPath } from '../recovery/owned-paths';
 import { collectTexts, createGenerationPrefix, deleteFiles, listFileNames, replaceAssetNames } from './asset-names';
 import { markDirectoryAsPackage } from './mark-package';
 import { askToReplaceNewerWork } from './project-dialogs';
+import { noteProjectPlace } from './project-places';
 import { StagingArea } from './staging-area';
 
 /** Two pages may save into one bundle, and each would delete as unreferenced what the other has just moved in. */
@@ -34,7 +35,7 @@ const enqueueCommit = createSerialQueue();
 const fieldsOf = (value: unknown) => (isJsonObject(value) ? value : {});
 const itemsOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
-function parseDocument(projectJson: unknown): object {
+function parseDocument(projectJson: unknown): Record<string, unknown> {
   const document: unknown = JSON.parse(assertNonEmptyString(projectJson, 'projectJson'));
   if (!isJsonObject(document) || document.version !== 1) throw new Error('Invalid project manifest.');
   return document;
@@ -171,6 +172,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
     await deleteFiles(staging.assetsFolder, isUnwanted);
   });
 
+  noteProjectPlace(requested.projectId, staging.projectDir);
   await marking;
   try {
     services.savedProjects.record(staging.projectDir);

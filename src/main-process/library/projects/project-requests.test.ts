@@ -62,20 +62,20 @@ beforeEach(() => {
 });
 
 test('projects are found two levels deep or by having been saved, each once and the newest first', async () => {
-  layBundle('Lumarek/Client/a.lumarek', { 'project.json': '{"projectName":" Named "}' }, 4);
+  layBundle('Lumarek/Client/a.lumarek', { 'project.json': '{"projectName":"Original"}' }, 4);
   layBundle('Documents/Damaged.LUMAREK', { 'project.json': '{' }, 3);
   const shot = layBundle('Documents/Shot.lumarek', { 'screenshot.png': '', 'manifest.json': '{}' }, 2);
   layBundle('Documents/Empty.lumarek', {});
   const deep = layBundle('Lumarek/Client/2024/Deep.lumarek', undefined, 5);
-  expect(await listTitles()).toEqual(['Named', 'Damaged', 'Shot']);
+  expect(await listTitles()).toEqual(['a', 'Damaged', 'Shot']);
 
   symlinkSync(shot, path.join(home, 'Link.lumarek'));
   for (const saved of [deep, path.join(home, 'Link.lumarek')]) savedProjects.record(saved);
-  expect(await listTitles(false)).toEqual(['Deep', 'Named', 'Damaged', 'Shot']);
+  expect(await listTitles(false)).toEqual(['Deep', 'a', 'Damaged', 'Shot']);
 
-  layBundle('Lumarek/Client/a.lumarek', { 'project.json': '{"projectName":" Newer "}' }, 6);
-  expect(await listTitles(false)).toContain('Named');
-  expect(await listTitles()).toEqual(['Newer', 'Deep', 'Damaged', 'Shot']);
+  layBundle('Lumarek/Client/a.lumarek', { 'project.json': '{}' }, 6);
+  expect(await listTitles(false)).toEqual(['Deep', 'a', 'Damaged', 'Shot']);
+  expect(await listTitles()).toEqual(['a', 'Deep', 'Damaged', 'Shot']);
 });
 
 test('a rename moves the bundle and names the project, and never replaces another', async () => {

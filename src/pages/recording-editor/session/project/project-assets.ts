@@ -20,6 +20,9 @@ export function getAssetPath(projectDir: string, name: unknown): string {
   return `${projectDir}/assets/${name}`;
 }
 
+/** A project is called what the user has called its folder, in a save dialog or in the Finder. */
+export const nameOfBundle = (projectDir: string): string => projectDir.replace(/^.*\//, '').replace(/\.lumarek$/i, '');
+
 /** Null for a file that is no asset of a bundle. */
 export const findBundleOfAsset = (filePath: string): string | null =>
   /^(.*\.lumarek)[/\\]assets[/\\][^/\\]+$/is.exec(filePath)?.[1] ?? null;

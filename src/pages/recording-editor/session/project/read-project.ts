@@ -15,7 +15,7 @@ import { getTrimBaseline, limitToSource } from '../../document/segment-edits';
 import { probeMedia, toPlaybackUrl } from '../media/media-probes';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { isCursorData, isReadableFile, readJsonFile } from '../media/side-files';
-import { cardBackgroundKey, cardLayerKey, getAssetPath, isProjectAssetFilename } from './project-assets';
+import { cardBackgroundKey, cardLayerKey, getAssetPath, isProjectAssetFilename, nameOfBundle } from './project-assets';
 import { PROJECT_FILE_VERSION, type ProjectFileContent } from './project-file';
 import { parseProjectFile } from './project-schema';
 
@@ -152,9 +152,10 @@ async function hydrate(file: ProjectFileContent, projectDir: string) {
   const document: RecordingProjectState = {
     ...createRecordingProject(),
     ...mapMediaUrls(named, ({ url: name }) => name && urlByName.get(name)!),
-    ...pickPieces(file, ['projectName', 'projectId', 'savedAt', 'recordingResolution', 'displayDimensions']),
+    ...pickPieces(file, ['projectId', 'savedAt', 'recordingResolution', 'displayDimensions']),
     ...sources,
     projectDir,
+    projectName: nameOfBundle(projectDir),
     cursorData,
     cameraPathByUrl: pathByUrl.camera,
     voiceoverPathByUrl: pathByUrl.voiceover,

@@ -7,6 +7,7 @@ import { followPieces } from '../media/follow-pieces';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { MissingMediaError, SAVE_AFTER_EXPORT_ERROR, SAVE_AS_ERROR, SAVE_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
+import { nameOfBundle } from './project-assets';
 import { saveRecordingProject } from './save-project';
 
 const AFTER_EXPORT = { log: 'Failed to save project after export:', error: SAVE_AFTER_EXPORT_ERROR };
@@ -18,9 +19,6 @@ const FAILURES = {
 };
 
 type SaveAction = keyof typeof FAILURES;
-
-/** What the user has called the bundle in the save dialog. */
-const nameOfBundle = (projectDir: string) => projectDir.replace(/^.*\//, '').replace(/\.lumarek$/i, '');
 
 /** Each command gives the bundle that it has written, or null. None of them fails: it tells the user instead. */
 export function createSaveCommands(workspace: Workspace, checkpoints: CheckpointWriter, enqueue: SerialQueue) {
