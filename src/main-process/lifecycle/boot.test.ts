@@ -5,6 +5,7 @@ import { createDefaultAppPreferences } from '#contracts/application/preferences'
 import { appState, appWindows } from '../app-state';
 import { openEditorWindow, showEditorWindow } from '../editing/editor-windows';
 import { crashReportStore } from '../shell/diagnostics/crash-reports';
+import { globalKeys } from '../shell/global-keys';
 import type { UpdateClientListeners } from '../shell/updates/update-client';
 import { app, autoUpdater, BrowserWindow, dialog, globalShortcut, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
@@ -65,7 +66,7 @@ providePartialServices({
     keepSession: () => {},
     getLatestSummary: () => null,
   },
-  globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1', () => {}) },
+  globalShortcuts: { registerDockGlobalShortcuts: () => void globalKeys.register('Alt+Shift+1', () => {}) },
   permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
   recordingsFolder: { cleanupRecordingsDir: async () => note('sweep recordings')() },
   screenRecorder: { finishAbandonedRecording: async () => note('finish the recording')() },
@@ -107,7 +108,8 @@ beforeEach(() => {
   };
   appState.areRecoveryLeasesKnown = true;
   appState.isAppQuitting = false;
-  globalShortcut.unregisterAll();
+  globalKeys.resume();
+  globalKeys.unregister('Alt+Shift+1');
 });
 afterEach(() => {
   BrowserWindow.isScreenLocked = false;

@@ -1,4 +1,4 @@
-import { app, autoUpdater, BrowserWindow, type Event, globalShortcut } from 'electron';
+import { app, autoUpdater, BrowserWindow, type Event } from 'electron';
 import { appState } from '../app-state';
 import { isMac } from '../platform';
 import { type RestartKind, services } from '../services';
@@ -9,6 +9,7 @@ import {
 } from '../shell/analytics/analytics';
 import { attemptEach } from '../shell/attempt';
 import { crashReportStore } from '../shell/diagnostics/crash-reports';
+import { globalKeys } from '../shell/global-keys';
 import { handleActivation } from '../shell/launch/activation';
 import { installAppUpdate, recordDownloadedUpdateForNextLaunch, stopAppUpdater } from '../shell/updates/app-updater';
 import { showUpdateError } from '../shell/updates/update-dialogs';
@@ -59,7 +60,7 @@ function prepareToQuit(): void {
       stopPushingUpdateStatusToDock();
       stopAppUpdater();
     },
-    'unregister the shortcuts': () => globalShortcut.unregisterAll(),
+    'give the shortcuts back': () => globalKeys.suspend(),
     'stop transcripts': stopTranscripts,
     'clean the recordings folder': () => {
       // An editor may stay open, and goes on playing its recording, however old that is.
@@ -75,14 +76,11 @@ export function cancelQuit(): void {
   if (!appState.isAppQuitting) return;
   appState.isAppQuitting = false;
   restartKind = null;
+  globalKeys.resume();
   if (!services.account.hasVerifiedActiveSession()) return;
   attemptEach('cancelled quit', {
     'open analytics': initializeAnalyticsForVerifiedSession,
     'follow the updater': pushUpdateStatusToDock,
-    'register the shortcuts': () => {
-      services.globalShortcuts.registerDockGlobalShortcuts();
-      services.captureDock.resumeShortcuts();
-    },
     'hide the desktop icons again': () => services.desktopIcons.resumeAfterQuit(),
   });
 }

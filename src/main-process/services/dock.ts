@@ -18,8 +18,6 @@ export interface CaptureDockService {
   makeWayForEditor(): void;
   /** Ends a selection too, for an editor that the user has just asked for. Leaves a running recording alone. */
   clearScreenForEditor(): void;
-  /** Registers the shortcuts again that the dock's page has asked for, after a quit that was called off. */
-  resumeShortcuts(): void;
   moveDockToDisplay(display: Display): void;
   handleDisplayRemoved(display: Display): void;
   handleDisplayChanged(): void;

@@ -3,6 +3,7 @@ import { createDefaultAppPreferences } from '#contracts/application/preferences'
 import type { Rectangle } from '#contracts/base/geometry';
 import type { DockShortcutCommand } from '#contracts/capture/dock';
 import { appState, appWindows } from '../../app-state';
+import { globalKeys } from '../../shell/global-keys';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, globalShortcut, ipcMain, screen } from '../../testing/electron-double';
 import { temporaryFolder } from '../../testing/temporary-folder';
@@ -507,13 +508,17 @@ test('a quit that is called off gives the dock its keys back', async () => {
   tell('dock:shortcut-surface', 'bar');
   await request('set-recording-draw-shortcut-active', true);
   tell('dock:set-area-preset-shortcuts', 1);
-  globalShortcut.unregisterAll();
-  captureDock.resumeShortcuts();
-  expect([...globalShortcut.registered.keys()]).toEqual(['Escape', 'Alt+D', 'Alt+1']);
+  globalKeys.suspend();
+  expect([...globalShortcut.registered.keys()]).toEqual([]);
+  // The dock goes on while an editor asks about its work.
   tell('dock:watch-esc', false);
+  tell('dock:set-area-preset-shortcuts', 2);
+  globalShortcut.taken.add('Alt+2');
+  globalKeys.resume();
+  expect([...globalShortcut.registered.keys()]).toEqual(['Alt+D', 'Alt+1']);
+  globalShortcut.taken.clear();
   tell('dock:set-area-preset-shortcuts', 0);
   await request('set-recording-draw-shortcut-active', false);
-  captureDock.resumeShortcuts();
   expect([...globalShortcut.registered.keys()]).toEqual([]);
 });
 

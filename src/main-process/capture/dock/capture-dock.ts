@@ -11,11 +11,11 @@ import { services } from '../../services';
 import type { CaptureDockService } from '../../services/dock';
 import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
-import { resumeRecordingDrawShortcut, setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
+import { setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
 import { capturePreview } from '../screenshot/preview-card';
 import { areaSelection } from '../selection/area-selection';
-import { resumeEscapeWatch, watchEscape } from '../selection/escape-watch';
-import { resumeAreaPresetShortcuts, setAreaPresetShortcuts } from '../shortcuts/area-preset-shortcuts';
+import { watchEscape } from '../selection/escape-watch';
+import { setAreaPresetShortcuts } from '../shortcuts/area-preset-shortcuts';
 import {
   clearScreenForEditor,
   makeWayForEditor,
@@ -101,11 +101,6 @@ export const captureDock: CaptureDockService = {
   hideDockForPage,
   makeWayForEditor,
   clearScreenForEditor,
-  resumeShortcuts() {
-    resumeEscapeWatch();
-    resumeRecordingDrawShortcut();
-    resumeAreaPresetShortcuts();
-  },
   moveDockToDisplay,
   handleDisplayRemoved(display) {
     handleDisplayRemoved(display);

@@ -1,5 +1,5 @@
-import { globalShortcut } from 'electron';
 import { services } from '../../services';
+import { globalKeys } from '../../shell/global-keys';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { dockState, getDock } from '../dock/dock-state';
 
@@ -7,7 +7,7 @@ const ACCELERATOR = 'Alt+D';
 
 function register(): boolean {
   try {
-    const isRegistered = globalShortcut.register(ACCELERATOR, toggleDrawing);
+    const isRegistered = globalKeys.register(ACCELERATOR, toggleDrawing);
     if (!isRegistered) console.warn(`[shortcuts] Failed to register ${ACCELERATOR} for drawing.`);
     return isRegistered;
   } catch (error) {
@@ -22,18 +22,12 @@ function toggleDrawing(): void {
   else setRecordingDrawShortcutActive(false);
 }
 
-let isWanted = false;
-
 /** Drawing has its shortcut only while the bar of a recording is in view. True when it is registered afterwards. */
 export function setRecordingDrawShortcutActive(isActive: boolean): boolean {
-  isWanted = isActive;
   if (!isActive) {
-    globalShortcut.unregister(ACCELERATOR);
+    globalKeys.unregister(ACCELERATOR);
     return false;
   }
-  if (globalShortcut.isRegistered(ACCELERATOR)) return true;
+  if (globalKeys.isRegistered(ACCELERATOR)) return true;
   return services.shell.isFullyAuthorized() && dockState.surface === 'bar' && register();
 }
-
-/** A quit that was called off has taken it. */
-export const resumeRecordingDrawShortcut = () => setRecordingDrawShortcutActive(isWanted);

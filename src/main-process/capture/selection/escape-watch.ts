@@ -1,4 +1,4 @@
-import { globalShortcut } from 'electron';
+import { globalKeys } from '../../shell/global-keys';
 import { tellDock } from '../dock/tell-dock';
 import { areaSelection } from './area-selection';
 import { pickers } from './pickers';
@@ -13,14 +13,8 @@ function handleEscape(): void {
   else tellDock('dock:esc-fired');
 }
 
-let isWanted = false;
-
 /** The overlays open without the focus, so Escape must reach them globally. Every other application goes without it. */
 export function watchEscape(isWatched: boolean): void {
-  isWanted = isWatched;
-  globalShortcut.unregister(ESCAPE);
-  if (isWatched) globalShortcut.register(ESCAPE, handleEscape);
+  globalKeys.unregister(ESCAPE);
+  if (isWatched) globalKeys.register(ESCAPE, handleEscape);
 }
-
-/** A quit that was called off has taken it. */
-export const resumeEscapeWatch = () => watchEscape(isWanted);

@@ -1,9 +1,9 @@
-import { globalShortcut } from 'electron';
 import { type DockShortcutCommand, GLOBAL_SHORTCUTS } from '#contracts/capture/dock';
 import type { GlobalShortcutStatus } from '#contracts/capture/permissions';
 import { appState } from '../../app-state';
 import { services } from '../../services';
 import type { GlobalShortcutService } from '../../services/dock';
+import { globalKeys } from '../../shell/global-keys';
 import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { captureDock } from '../dock/capture-dock';
 import { openSystemSettings } from '../permissions/system-settings';
@@ -21,7 +21,7 @@ let knownRead = 0;
 
 function register(accelerator: string, command: DockShortcutCommand): boolean {
   try {
-    const isRegistered = globalShortcut.register(accelerator, () => captureDock.sendDockShortcutCommand(command));
+    const isRegistered = globalKeys.register(accelerator, () => captureDock.sendDockShortcutCommand(command));
     if (isRegistered) registeredAccelerators.add(accelerator);
     else console.warn(`[shortcuts] Failed to register ${accelerator} for ${command}.`);
   } catch (error) {
@@ -34,7 +34,7 @@ function register(accelerator: string, command: DockShortcutCommand): boolean {
 
 /** Registers the dock's shortcuts afresh; before the sign-in and the onboarding there are none. */
 function registerDockGlobalShortcuts(): void {
-  for (const accelerator of registeredAccelerators) globalShortcut.unregister(accelerator);
+  for (const accelerator of registeredAccelerators) globalKeys.unregister(accelerator);
   registeredAccelerators.clear();
   blockedAccelerators = [];
   if (!services.shell.isFullyAuthorized()) return;
