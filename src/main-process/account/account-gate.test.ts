@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState } from '../app-state';
 import type { StoredSession } from '../services';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, safeStorage } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
@@ -202,6 +203,16 @@ test('a name that was changed during a verification stays, until a later verific
   rotateTokens();
   await verifications[1]?.answer(verified({ refresh_token: 'refresh-2', first_name: 'Countess' }));
   expect(gate.session?.first_name).toBe('Countess');
+});
+
+test('a sign-out closes every window but the one that renders an export', async () => {
+  await start();
+  const [editor, runner] = [new BrowserWindow(), new BrowserWindow()];
+  markTrustedWindow(editor as never);
+  markTrustedWindow(runner as never, 'export');
+  gate.tearDownToAuthGate();
+  expect([editor.isDestroyed(), runner.isDestroyed()]).toEqual([true, false]);
+  runner.destroy();
 });
 
 test('an answer that comes after the sign-out is dropped', async () => {

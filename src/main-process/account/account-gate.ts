@@ -2,6 +2,7 @@ import { BrowserWindow } from 'electron';
 import type { SessionHandOverResult } from '#contracts/account/account';
 import { appWindows } from '../app-state';
 import { type AccountService, type StoredSession, services } from '../services';
+import { isExportPage } from '../shell/ipc/trusted-senders';
 import { applyStatusMenuPreference } from '../shell/preferences/preferences-service';
 import { type AuthStore, isAuthStorageUnlockError } from './auth-store';
 import { decodeJwtSubject } from './jwt-claims';
@@ -291,8 +292,9 @@ export class AccountGate implements AccountService {
     // The sign-in window would cover their questions about unsaved work.
     const answers = services.editorWindows.closeEditors();
     for (const window of BrowserWindow.getAllWindows()) {
-      // An open sign-in window is what the user needs next.
-      if (!window.isDestroyed() && window !== appWindows.auth) window.close();
+      // An open sign-in window is what the user needs next, and a running export goes on.
+      if (window.isDestroyed() || window === appWindows.auth || isExportPage(window.webContents)) continue;
+      window.close();
     }
     appWindows.dock = null;
     appWindows.permissions = null;

@@ -15,6 +15,9 @@ export function isTrustedWebContents(page: WebContents | null | undefined): bool
   return page != null && roleByPageId.has(page.id);
 }
 
+/** Whether the page renders an export, out of sight. */
+export const isExportPage = (page: WebContents): boolean => roleByPageId.get(page.id) === 'export';
+
 export function assertTrustedSender(
   event: IpcMainInvokeEvent | IpcMainEvent,
   allowedRoles?: readonly TrustedWindowRole[],
