@@ -247,6 +247,18 @@ test.each([
   expect(bridge.callsOf('saveCaptureImage')).toEqual([]);
 });
 
+test.each([
+  [true, false],
+  [false, true],
+])('a copy replaces the file only if the preference is on at the copy (%s) and at closing (%s)', async (...states) => {
+  const [replaceOriginalOnCopy, isOnAtClosing] = states;
+  const { bridge, session } = await open({ replaceOriginalOnCopy });
+  copyTo(session);
+  bridge.push('app-preferences:updated', { ...DEFAULT_APP_PREFERENCES, replaceOriginalOnCopy: isOnAtClosing });
+  expect(await bridge.requestClose()).toEqual([true]);
+  expect(bridge.callsOf('saveCaptureImage')).toEqual([]);
+});
+
 /** With the outputs of the top bar, on a screenshot that can be drawn. */
 async function openWithOutput(preferences?: Partial<AppPreferences>) {
   const canvas = new OffscreenCanvas(300, 200);

@@ -82,6 +82,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     new Promise<boolean>((answer) => tellWhileClosing({ kind, answer })).finally(dismissDialog);
 
   async function commitDeferredCopyReplace(): Promise<boolean> {
+    // Switched off after the copy.
+    if (!preferences.get().replaceOriginalOnCopy) return true;
     // The copied picture lacks what was edited since. All edits are there as layers, so the file stays as it is.
     if (deferredCopy?.document !== getKept()) return true;
     const { pngData, document } = deferredCopy;
