@@ -76,6 +76,8 @@ export const CAPTURE_CROP_SOURCES = ['manual', 'balance'] as const;
 export interface PngSize extends Size {
   /** How many of them, side by side, the person saw as one point of the screen. */
   pixelsPerPoint?: number;
+  /** The file names no such resolution. A blur goes by the guess; no file that is made of this one names it either. */
+  isResolutionGuessed?: boolean;
 }
 
 /** The whole editable state of one screenshot, which the editor's names call a capture. */

@@ -65,7 +65,7 @@ test('the page gets the screenshot and how it was taken, as often as it asks', a
   expect(await createCaptureEditorWindow(pngPath, undefined, facts)).toBe(true);
   const data = {
     pngPath,
-    pngDimensions: { width: 80, height: 60, pixelsPerPoint: 2 },
+    pngDimensions: { width: 80, height: 60, pixelsPerPoint: 2, isResolutionGuessed: true },
     pngFingerprint: fingerprintPng(readFileSync(pngPath)),
     captureTimestamp: new Date(2026, 6, 29, 15, 17, 53).getTime(),
     manifest: null,

@@ -68,7 +68,10 @@ async function probePng(pngPath: string): Promise<Pick<CaptureEditorLaunchData, 
     probePixelsPerPoint(pngPath),
     probePngFingerprint(pngPath),
   ]);
-  const pngDimensions = size && { ...size, pixelsPerPoint: pixelsPerPoint ?? getHighestScaleFactor() };
+  const resolution = pixelsPerPoint
+    ? { pixelsPerPoint }
+    : { pixelsPerPoint: getHighestScaleFactor(), isResolutionGuessed: true };
+  const pngDimensions = size && { ...size, ...resolution };
   return { pngDimensions, ...(pngFingerprint && { pngFingerprint }) };
 }
 

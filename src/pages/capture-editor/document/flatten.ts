@@ -1,5 +1,11 @@
 import type { CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
 
+/** Of the picture that is made of a document. */
+export function resolutionOfOutput({ pngDimensions, exportSettings }: CaptureManifest) {
+  const { pixelsPerPoint = 1, isResolutionGuessed = false } = pngDimensions ?? {};
+  return { pixelsPerPoint: exportSettings.scale * pixelsPerPoint, ...(isResolutionGuessed && { isResolutionGuessed }) };
+}
+
 /** The document after its composed picture has replaced the PNG: whatever is now part of the pixels is switched off. */
 export function flattenCaptureManifest(document: CaptureManifest, pngDimensions: PngSize): CaptureManifest {
   const { video, background } = document.settings;

@@ -59,7 +59,15 @@ const number = v.pipe(v.number(), v.finite());
 const optionalNumber = v.exactOptional(number);
 const box = { x: number, y: number, width: number, height: number };
 const size = v.nullish(v.object({ width: number, height: number }), null);
-const pngSize = v.nullish(v.object({ width: number, height: number, pixelsPerPoint: optionalNumber }), null);
+const pngSize = v.nullish(
+  v.object({
+    width: number,
+    height: number,
+    pixelsPerPoint: optionalNumber,
+    isResolutionGuessed: v.exactOptional(v.boolean()),
+  }),
+  null,
+);
 const crop = v.nullish(v.object(box));
 const listOf = <Item>(item: Check<Item>) => v.nullish(v.array(item), []);
 /** JSON writes the endless time of these layers as null. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readPixelsPerPoint } from '#contracts/editing/png-resolution';
 import type { CaptureExportSettings, CaptureManifest } from '#contracts/project/capture-manifest';
 import type { FrameSettings } from '#contracts/project/project-settings';
 import { buildInitialDocument } from '../document/initial-document';
@@ -50,6 +51,18 @@ async function compose(
     row: (y: number, ...xs: number[]) => xs.map((x) => colorAt(x, y)),
   };
 }
+
+test.each([
+  ['its resolution names it, too', false, 4],
+  ['none gets none, though blurs go by a guess', true, null],
+])('a picture made of a screenshot that names %s', async (_, isResolutionGuessed, named) => {
+  const pngDimensions = { ...bare.pngDimensions!, pixelsPerPoint: 2, isResolutionGuessed };
+  const exportSettings = { ...bare.exportSettings, scale: 2 as const };
+  const { bytes, ...size } = await composeCaptureExport({ ...bare, pngDimensions, exportSettings });
+  expect(readPixelsPerPoint(bytes)).toBe(named);
+  // What a Save goes on with.
+  expect(size).toMatchObject({ pixelsPerPoint: 4, ...(isResolutionGuessed && { isResolutionGuessed }) });
+});
 
 test("padding, stroke and inset grow with the scale, over the colour of a wallpaper that doesn't load", async () => {
   const { size, row } = await compose(

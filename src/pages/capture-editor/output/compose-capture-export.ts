@@ -13,6 +13,7 @@ import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layou
 import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
 import { renderWallpaperBackgroundRaster, trimWallpaperRasters } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
+import { resolutionOfOutput } from '../document/flatten';
 import { awaitsBalancedCrop, listShownTexts, takeBalancedCrop } from '../document/framing';
 import { drawAnnotation } from '../drawing/annotation-drawing';
 import { paintCaptureBackground } from '../drawing/background-drawing';
@@ -165,13 +166,14 @@ function drawLayers(
 async function encodeCaptureCanvas(
   { canvas }: Context,
   format: CaptureExportFormat,
-  pixelsPerPoint: number,
+  resolution: ReturnType<typeof resolutionOfOutput>,
 ): Promise<ComposedImage> {
   try {
     const blob = await canvas.convertToBlob(ENCODINGS[format]);
     const encoded = new Uint8Array(await blob.arrayBuffer());
-    const bytes = format === 'png' ? addPixelsPerPoint(encoded, pixelsPerPoint) : encoded;
-    return { bytes, width: canvas.width, height: canvas.height, pixelsPerPoint };
+    const isNamed = format === 'png' && !resolution.isResolutionGuessed;
+    const bytes = isNamed ? addPixelsPerPoint(encoded, resolution.pixelsPerPoint) : encoded;
+    return { bytes, width: canvas.width, height: canvas.height, ...resolution };
   } catch (error) {
     throw new Error('Failed to encode capture export.', { cause: error });
   }
@@ -192,11 +194,11 @@ async function compose(asked: CaptureManifest, releases: (() => void)[]): Promis
   if (includeOverlays) drawLayers(context, document, bitmaps, layoutCaptureFrame(settings, crop), releases);
 
   const canvasCrop = resolvePixelCropRect(document.canvasCropRegion, layout.width, layout.height);
-  const pixelsPerPoint = scale * (document.pngDimensions?.pixelsPerPoint ?? 1);
-  if (!canvasCrop) return encodeCaptureCanvas(context, format, pixelsPerPoint);
+  const resolution = resolutionOfOutput(document);
+  if (!canvasCrop) return encodeCaptureCanvas(context, format, resolution);
   const cropped = createCanvas(canvasCrop, 'Failed to create canvas crop output.', releases);
   cropped.drawImage(context.canvas, -canvasCrop.x, -canvasCrop.y);
-  return encodeCaptureCanvas(cropped, format, pixelsPerPoint);
+  return encodeCaptureCanvas(cropped, format, resolution);
 }
 
 /** The document as one encoded picture, by its export settings. Copy, Save and Export all come through here. */

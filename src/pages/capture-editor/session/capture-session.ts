@@ -1,12 +1,13 @@
+import type { Size } from '#contracts/base/geometry';
 import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
-import { readPixelsPerPoint } from '#contracts/editing/png-resolution';
-import type { CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { trackErrorEvent } from '#page-services/diagnostics/analytics';
 import { logError } from '#page-services/diagnostics/error-log';
 import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { leaveField } from '#ui-kit/leave-field.ts';
 import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
+import { resolutionOfOutput } from '../document/flatten';
 import { canReadSource } from '../source/capture-bitmap';
 import { createCaptureAutosave } from './capture-autosave';
 import type { CaptureOutputEvents } from './capture-output-events';
@@ -23,10 +24,9 @@ export type CaptureSession = ReturnType<typeof createCaptureSession>;
 /** A project keeps its original pixels: its edits are drawn over them again each time it is opened. */
 const isInBundle = (pngPath: string) => /\.lumarek\/screenshot\.png$/i.test(pngPath);
 
-function readPngSize(png: Uint8Array): PngSize {
+function readPngSize(png: Uint8Array): Size {
   const header = new DataView(png.buffer, png.byteOffset);
-  const pixelsPerPoint = readPixelsPerPoint(png);
-  return { width: header.getUint32(16), height: header.getUint32(20), ...(pixelsPerPoint && { pixelsPerPoint }) };
+  return { width: header.getUint32(16), height: header.getUint32(20) };
 }
 
 /** Everything around the editor that outlives an edit: autosave, the copy that replaces the file, and closing. */
@@ -96,7 +96,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       if (!answer.ok) throw new Error(answer.error);
       // As after Save: the PNG now shows the frame and the layers, so the stored manifest must not draw them again.
       deferredCopy = null;
-      editor.flatten(document, readPngSize(pngData));
+      editor.flatten(document, { ...readPngSize(pngData), ...resolutionOfOutput(document) });
       markSafe();
       return true;
     } catch (error) {
