@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
@@ -81,13 +81,19 @@ test('one import serves everybody for a minute, as long as its file is there', a
   const next = await importWallpaper();
   expect([runs(), next.path !== first.path]).toEqual([2, true]);
   vi.setSystemTime(start + 100_000);
-  await importWallpaper();
+  expect(await importWallpaper()).toEqual(next);
   expect(runs()).toBe(3);
+  expect(readdirSync(path.dirname(next.path))).toEqual([path.basename(next.path)]);
+
+  writeFileSync(next.path, 'another');
+  vi.setSystemTime(start + 200_000);
+  expect((await importWallpaper()).path).not.toBe(next.path);
+  expect(existsSync(next.path)).toBe(true);
 });
 
 test('on Windows pages get a copy of the user’s file', async () => {
   vi.stubEnv('LUMAREK_PLATFORM', 'win32');
-  vi.setSystemTime(Date.now() + 200_000);
+  vi.setSystemTime(Date.now() + 400_000);
   const original = path.join(folder, 'Sea & sky.jpg');
   writeFileSync(original, 'picture');
   provideHelper(folder, 'lumarek-desktop-wallpaper', `[ $# = 0 ] && echo '{"path":"${original}"}'`);

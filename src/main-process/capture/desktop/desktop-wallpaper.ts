@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { readFile, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { ActionResult } from '#contracts/base/action-result';
 import { isJsonObject } from '#contracts/base/json';
@@ -50,10 +50,27 @@ async function importWallpaper(): Promise<ImportedWallpaper> {
   return { path: filePath, assetUrl: getLocalFileUrl(filePath) };
 }
 
+async function haveSameBytes(one: string, other: string): Promise<boolean> {
+  const [{ size }, { size: otherSize }] = await Promise.all([stat(one), stat(other)]);
+  return size === otherSize && (await readFile(one)).equals(await readFile(other));
+}
+
+/**
+ * Each import writes a file of its own, of tens of megabytes for a large display. While the wallpaper stays the same, the
+ * last one serves further on. An older file is never deleted here: editors, checkpoints and exports may name it.
+ */
+async function dropSecondCopy(wallpaper: ImportedWallpaper): Promise<ImportedWallpaper> {
+  const last = lastImport?.wallpaper;
+  if (!last || !(await haveSameBytes(last.path, wallpaper.path).catch(() => false))) return wallpaper;
+  await rm(wallpaper.path, { force: true });
+  return last;
+}
+
 async function importCurrentDesktopWallpaper(): Promise<ImportedWallpaper> {
   const isFresh = lastImport && Date.now() - lastImport.atMs < DESKTOP_WALLPAPER_CACHE_TTL_MS;
   if (lastImport && isFresh && existsSync(lastImport.wallpaper.path)) return lastImport.wallpaper;
   runningImport ??= importWallpaper()
+    .then(dropSecondCopy)
     .then((wallpaper) => {
       lastImport = { wallpaper, atMs: Date.now() };
       return wallpaper;
