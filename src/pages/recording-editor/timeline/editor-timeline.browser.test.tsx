@@ -478,7 +478,7 @@ describe('the playhead', () => {
       1.5 * Math.exp(0.4),
       () => [-10, -30].map((deltaY) => wheel({ ctrlKey: true, deltaY, clientX: 700 })),
     ],
-    ['the wheel', 700, 1.35, () => wheel({ metaKey: true, deltaY: 100, clientX: 700 })],
+    ['the wheel', 700, 1.65, () => wheel({ metaKey: true, deltaY: -100, clientX: 700 })],
     ['a key', 520, 1.75, () => userEvent.keyboard('+')],
   ])('while it is out of view, %s zooms around what lies at %d px', async (_what, x, zoom, change) => {
     await show(createSampleEditor());
