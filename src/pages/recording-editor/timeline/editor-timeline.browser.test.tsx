@@ -378,6 +378,24 @@ describe('the other blocks', () => {
     expect(rangesOf(project().zoomPoints)).toEqual([[1, 10]]);
   });
 
+  test('blocks count from left to right, however they came there, and only cameras that meet are joined', async () => {
+    const sample = createSampleEditor(undefined, { cameraOffset: 0 });
+    for (const time of [8, 14]) sample.segments.split(time);
+    sample.segments.move(sample.segmentIds()[2]!, 0);
+    for (const zoom of [span(10, 13), span(1, 4)]) sample.zooms.add(zoom);
+    await show(sample);
+    const leftsOf = (kind: string, count: number) =>
+      Array.from({ length: count }, (_, index) =>
+        Math.round(block(`${kind} ${index + 1}`).getBoundingClientRect().left - 20),
+      );
+    expect([leftsOf('Camera', 3), leftsOf('Zoom', 2)]).toEqual([
+      [0, 300, 700],
+      [350, 800],
+    ]);
+    const cuts = [...row('Camera').querySelectorAll('path')].map((path) => Math.round(centreOf(path).x - 20));
+    expect(cuts).toEqual([700]);
+  });
+
   test('a click above a title card in the zoom row puts the playhead there', async () => {
     const sample = createSampleEditor(HALVES);
     sample.cards.update(sample.addCard(1), { duration: 5 });

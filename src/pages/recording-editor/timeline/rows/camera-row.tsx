@@ -1,5 +1,6 @@
-import { memo } from 'react';
+import { memo, useMemo } from 'react';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { Editor } from '../../editor/editor';
 import { useShallowEditorState } from '../../editor/use-editor-state';
 import { BLOCK_RADIUS, CutMarkers, JOINED_RADIUS } from '../blocks/block-parts';
@@ -29,12 +30,14 @@ function getBorderRadius(camera: CameraSegment, joinsLeft: boolean, joinsRight: 
 }
 
 export const CameraRow = memo(function CameraRow({ editor, scale, voiceoverDrag: drag }: CameraRowProps) {
-  const { cameraSegments, hiddenIds, selectedId } = useShallowEditorState(editor, ({ document, selection }) => ({
-    cameraSegments: document.cameraSegments,
+  const { storedSegments, hiddenIds, selectedId } = useShallowEditorState(editor, ({ document, selection }) => ({
+    storedSegments: document.cameraSegments,
     hiddenIds: document.hiddenCameraSegmentIds,
     selectedId: selection.selectedCameraSegmentId,
   }));
-  useRenderMetric({ selection: [selectedId], 'timeline-data': [scale.layout, cameraSegments, hiddenIds] });
+  useRenderMetric({ selection: [selectedId], 'timeline-data': [scale.layout, storedSegments, hiddenIds] });
+  // A moved clip takes its camera along, which keeps its place in the list.
+  const cameraSegments = useMemo(() => sortByStartTime(storedSegments), [storedSegments]);
   const movedPercent = drag?.part === 'move' ? toPercent(scale, drag.live.startTime - drag.original.startTime) : 0;
   const placements = cameraSegments.map((camera) => placeCameraSegment(scale, camera));
   const cutPercents = placements.flatMap((placement, index) =>

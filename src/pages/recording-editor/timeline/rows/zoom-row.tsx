@@ -1,4 +1,5 @@
-import { memo, useEffect, useState } from 'react';
+import { memo, useEffect, useMemo, useState } from 'react';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { Editor } from '../../editor/editor';
 import { useShallowEditorState } from '../../editor/use-editor-state';
 import { ZoomBlock } from '../blocks/zoom-block';
@@ -33,6 +34,7 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
       offeredRange: props.isAddHovered ? view.zoomCandidate : null,
     }),
   );
+  const orderedZooms = useMemo(() => sortByStartTime(zoomPoints), [zoomPoints]);
   const suggestions = useSuggestedZooms(editor);
   useRenderMetric({ selection: [selectedZoomId], 'timeline-data': [zoomPoints, scale.layout] });
   const [isMounted, setIsMounted] = useState(false);
@@ -43,7 +45,7 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
     <TrackRow track="zoom">
       <BlockGroups
         Block={ZoomBlock}
-        items={zoomPoints}
+        items={orderedZooms}
         contentWidth={scale.contentWidth}
         getLeft={(zoom) => recordingRangeToBox(scale, zoom).left}
         isRaised={({ id }) => id === selectedZoomId || id === drag?.id}
