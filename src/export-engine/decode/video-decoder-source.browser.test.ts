@@ -1,4 +1,14 @@
-import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
+import {
+  ALL_FORMATS,
+  BlobSource,
+  BufferTarget,
+  CanvasSource,
+  type EncodedPacket,
+  EncodedPacketSink,
+  Input,
+  Output,
+  WebMOutputFormat,
+} from 'mediabunny';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { countTo, makeGrayVideo, readGray } from '../testing/gray-video';
 import { isDecoderPoisonError } from './frame-decoder';
@@ -8,7 +18,7 @@ const EVEN_TIMES = countTo(150).map((frame) => frame / 30);
 
 async function open(video: number[] | Blob, crop: Parameters<typeof VideoDecoderSource.create>[1] = null) {
   const file = Array.isArray(video) ? await makeGrayVideo(video) : video;
-  const decoder = (await VideoDecoderSource.create(new BlobSource(file), crop))!;
+  const decoder = (await VideoDecoderSource.create(URL.createObjectURL(file), crop))!;
   onTestFinished(() => {
     decoder.close();
     vi.restoreAllMocks();
@@ -87,8 +97,34 @@ test.each([0, 35, 140])('when frame %d is damaged, only those up to the next key
   expect((await framesAt(...EVEN_TIMES)).filter(isIntact)).toEqual(numbers.filter(isIntact));
 });
 
+test('a video that names no colours has those that a media element shows', async () => {
+  const canvas = new OffscreenCanvas(1280, 720);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = 'rgb(0 191 0)';
+  context.fillRect(0, 0, 1280, 720);
+  const output = new Output({ format: new WebMOutputFormat(), target: new BufferTarget() });
+  const onEncodedPacket = (_: EncodedPacket, metadata: EncodedVideoChunkMetadata | undefined) => {
+    delete metadata?.decoderConfig?.colorSpace;
+  };
+  const source = new CanvasSource(canvas, { codec: 'vp8', bitrate: 1_000_000, onEncodedPacket });
+  output.addVideoTrack(source);
+  await output.start();
+  await source.add(0, 1);
+  await output.finalize();
+  const file = new Blob([output.target.buffer!]);
+
+  const video = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(file) });
+  await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+  context.drawImage(video, 0, 0);
+  const { decoder } = await open(file);
+  const { picture } = await decoder.getFrameAtTime(0, 1);
+  expect([...picture.getContext('2d')!.getImageData(9, 9, 1, 1).data]).toEqual([
+    ...context.getImageData(9, 9, 1, 1).data,
+  ]);
+});
+
 test('what is no video gives no decoder', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  expect(await VideoDecoderSource.create(new BlobSource(new Blob(['no video at all'])), null)).toBeNull();
+  expect(await VideoDecoderSource.create(URL.createObjectURL(new Blob(['no video at all'])), null)).toBeNull();
   warn.mockRestore();
 });

@@ -1,6 +1,8 @@
 import { Input, type InputFormat, MATROSKA, MP4, QTFF, type Source, WEBM } from 'mediabunny';
 import type { CropRegion } from '#contracts/base/geometry';
 import type { SourceTime } from '#contracts/base/time-axes';
+import { readPlayedStretches } from '../sources/edit-list';
+import { createExportMediaSource } from '../sources/media-source';
 import { DecoderStatistics } from './decoder-statistics';
 import { FrameDecoder } from './frame-decoder';
 import { FramePainter } from './frame-painter';
@@ -14,16 +16,23 @@ const CONTAINER_NAMES = new Map<InputFormat, string>([
   [MATROSKA, 'matroska'],
 ]);
 
-async function openVideoTrack(input: Input) {
+/** Where a file doesn't name the matrix of its colours, the browser assumes one, unless it gets a part of the rest. */
+const withoutUnknownColors = ({ colorSpace, ...config }: VideoDecoderConfig): VideoDecoderConfig =>
+  colorSpace?.matrix ? { ...config, colorSpace } : config;
+
+async function openVideoTrack(input: Input, url: string) {
   const track = await input.getPrimaryVideoTrack();
   const config = await track?.getDecoderConfig();
   if (!track || !config || !(await VideoDecoder.isConfigSupported(config)).supported) return null;
   const table = await SampleTable.collect(track, config.codec);
-  if (!table.hasFrames) return null;
+  const stretches = await readPlayedStretches(url);
+  // The decoder gives the colours under a transparency, which a media element hides.
+  if (!table.hasFrames || !stretches || (await track.canBeTransparent())) return null;
   return {
     track,
-    config,
+    config: withoutUnknownColors(config),
     table,
+    stretches,
     container: CONTAINER_NAMES.get(await input.getFormat()) ?? 'unknown',
     size: { width: await track.getDisplayWidth(), height: await track.getDisplayHeight() },
     rotationDegrees: await track.getRotation(),
@@ -45,12 +54,17 @@ export class VideoDecoderSource {
   private paintedTimestampUs: number | null = null;
   private isClosed = false;
 
-  /** Null when the file can't be decoded here. */
-  static async create(source: Source, cropRegion: CropRegion | null): Promise<VideoDecoderSource | null> {
+  /** Null when the file can't be decoded here, or would show other pictures than in a media element. */
+  static async create(
+    url: string,
+    cropRegion: CropRegion | null,
+    openSource: (url: string) => Source | Promise<Source> = createExportMediaSource,
+  ): Promise<VideoDecoderSource | null> {
     if (typeof VideoDecoder === 'undefined') return null;
+    const source = await openSource(url);
     const input = new Input({ source, formats: [...CONTAINER_NAMES.keys()] });
     try {
-      const video = await openVideoTrack(input);
+      const video = await openVideoTrack(input, url);
       if (video) return new VideoDecoderSource(input, video, cropRegion);
     } catch (error) {
       console.warn('[VideoDecoderSource] the container toolkit failed to initialise:', error);
@@ -87,9 +101,12 @@ export class VideoDecoderSource {
     clipEndTime: SourceTime,
   ): Promise<{ picture: OffscreenCanvas; pictureId: number; sourceTimestampUs: number }> {
     if (this.isClosed) throw new Error('[VideoDecoderSource] getFrameAtTime called after close()');
-    const targetUs = toMicroseconds(time);
+    const { table, stretches } = this.video;
+    const { end, shiftSeconds } = stretches.findLast(({ start }) => start <= time) ?? stretches[0]!;
+    const targetUs = toMicroseconds(time + shiftSeconds);
     const endRequest = this.statistics.beginRequest(targetUs);
-    const frame = await this.decoder.decode(this.video.table.findFrameTimeUs(targetUs, toMicroseconds(clipEndTime)));
+    const endUs = toMicroseconds(Math.min(clipEndTime, end) + shiftSeconds);
+    const frame = await this.decoder.decode(table.findFrameTimeUs(targetUs, endUs));
     const sourceTimestampUs = frame.timestamp;
     if (sourceTimestampUs !== this.paintedTimestampUs) {
       const startedAtMs = performance.now();

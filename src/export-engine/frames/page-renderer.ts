@@ -33,6 +33,8 @@ class SoughtVideo implements VideoPictures {
     // Drawn smaller, an element leaves pixels out whatever the smoothing quality, which breaks up text and mosaics.
     this.copy ??= createOpaqueContext({ width: this.videoWidth, height: this.videoHeight });
     const { canvas } = this.copy;
+    // Else the picture before it would show through a transparent one.
+    this.copy.fillRect(0, 0, canvas.width, canvas.height);
     this.copy.drawImage(this.video, 0, 0, canvas.width, canvas.height);
     return { picture: canvas, pictureId: ++this.pictureId };
   }

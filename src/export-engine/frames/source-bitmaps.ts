@@ -7,9 +7,9 @@ import type { PlannedFrame } from '../plan/frame-at';
 import type { ExportContext } from '../run/export-context';
 import { SCOPE } from '../run/export-telemetry';
 import { decoderFailureMarks, exportSourceKey } from '../runtime/decoder-failure-marks';
-import { createExportMediaSource } from '../sources/media-source';
 import { showVideoFrame } from '../sources/seek-video';
 import type { StreamedFrame } from '../worker/worker-protocol';
+import { createOpaqueContext } from './encoded-canvas';
 import type { LoopTiming } from './frame-renderer';
 
 const DETACHED_BUFFER = 'detached or out-of-bounds ArrayBuffer';
@@ -70,8 +70,7 @@ export class SourceBitmaps {
   }
 
   private async createDecoder(): Promise<VideoDecoderSource | null> {
-    const source = await createExportMediaSource(this.source).catch(() => null);
-    this.decoder = source && (await VideoDecoderSource.create(source, this.context.scene.cropRegion));
+    this.decoder = await VideoDecoderSource.create(this.source, this.context.scene.cropRegion).catch(() => null);
     return this.decoder;
   }
 
@@ -125,6 +124,9 @@ export class SourceBitmaps {
       { width: video.videoWidth, height: video.videoHeight },
       scene.cropRegion,
     );
-    return { bitmap: await createImageBitmap(video, x, y, width, height), videoWidth: width, videoHeight: height };
+    // Opaque and black at first, as a transparent picture must be that the worker gets.
+    const context = createOpaqueContext({ width, height });
+    context.drawImage(video, -x, -y);
+    return { bitmap: context.canvas.transferToImageBitmap(), videoWidth: width, videoHeight: height };
   }
 }

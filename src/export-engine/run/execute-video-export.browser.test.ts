@@ -1,11 +1,20 @@
-import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
+import {
+  ALL_FORMATS,
+  BlobSource,
+  BufferTarget,
+  CanvasSource,
+  EncodedPacketSink,
+  Input,
+  Output,
+  WebMOutputFormat,
+} from 'mediabunny';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { ExportTelemetrySummary } from '#contracts/export/export-job';
 import type { ExportScene } from '#contracts/export/export-scene';
 import { VideoDecoderSource } from '../decode/video-decoder-source';
 import { encodeVideoWithZooms, resetVideoEncoderRuntime, warmupExportWorkerRuntime } from '../engine';
-import { countTo, makeGrayVideo, makeGrayVideoUrl, readGrayVideo } from '../testing/gray-video';
+import { addEditList, countTo, makeGrayVideo, makeGrayVideoUrl, readGrayVideo } from '../testing/gray-video';
 import { createSampleScene, createSampleSettings } from '../testing/sample-scene';
 import type { WorkerInMessage } from '../worker/worker-protocol';
 import type { ExportEngineOptions } from './engine-options';
@@ -153,6 +162,49 @@ test.each<[string, ExportEngineOptions, boolean]>([
   const videoSrc = hasCamera ? URL.createObjectURL(await makeGrayVideo([0])) : videoUrl;
   const changes = { videoSrc, videoSegments: [{ id: 'clip', ...span }], ...(hasCamera && camera) };
   expect((await exportScene(options, changes)).frames).toEqual([1, 2, 3, 4, 4]);
+});
+
+test.each<[string, [number, number][], number[]]>([
+  [
+    'cuts out of its middle',
+    [
+      [0, 0.2],
+      [0.6, 0.8],
+    ],
+    [0, 1, 2, 3, 4, 5, 18, 19, 20, 21, 22, 23],
+  ],
+  ['cuts off its start and end', [[0.2, 0.5]], [6, 7, 8, 9, 10, 11, 12, 13, 14, 14, 14, 14]],
+])('what a file’s own edit list %s stays away', async (_, stretches, expected) => {
+  const video = await addEditList(await (await fetch(scene.videoSrc)).blob(), stretches);
+  expect((await exportScene({}, { videoSrc: URL.createObjectURL(video) })).frames).toEqual(expected);
+});
+
+async function makeTranslucentVideoUrl(opacities: readonly number[]): Promise<string> {
+  const canvas = new OffscreenCanvas(64, 36);
+  const context = canvas.getContext('2d')!;
+  const output = new Output({ format: new WebMOutputFormat(), target: new BufferTarget() });
+  const source = new CanvasSource(canvas, { codec: 'vp9', bitrate: 1_000_000, alpha: 'keep' });
+  output.addVideoTrack(source);
+  await output.start();
+  for (const [frame, opacity] of opacities.entries()) {
+    context.clearRect(0, 0, 64, 36);
+    // Stored darker by as much as it is translucent.
+    context.fillStyle = `rgb(128 128 128 / ${opacity})`;
+    context.fillRect(0, 0, 64, 36);
+    await source.add(frame / 30, 1 / 30);
+  }
+  await output.finalize();
+  return URL.createObjectURL(new Blob([output.target.buffer!]));
+}
+
+test.each([
+  ['a streaming worker', () => false],
+  ['the main thread', () => true],
+])('%s paints a translucent video on black', async (_, refuse) => {
+  const videoSrc = await makeTranslucentVideoUrl([1, 0.5, 0, 1]);
+  isRefused = refuse;
+  const videoSegments = [{ id: 'all', startTime: 0, endTime: 4 / 30 }];
+  expect((await exportScene({}, { videoSrc, videoSegments })).frames).toEqual([15, 3, -1, 15]);
 });
 
 test('an element shows each frame once when the file has its times in whole milliseconds', async () => {

@@ -35,6 +35,35 @@ export async function makeGrayVideo(times: readonly number[]): Promise<Blob> {
   return new Blob([output.target.buffer!], { type: 'video/mp4' });
 }
 
+/** The same video with an edit list: it plays only these stretches, in seconds of the file. */
+export async function addEditList(video: Blob, stretches: readonly (readonly [start: number, end: number])[]) {
+  const file = new Uint8Array(await video.arrayBuffer());
+  const text = new TextDecoder('latin1').decode(file);
+  const findBox = (type: string) => text.indexOf(type) - 4;
+  const readNumber = (position: number) => new DataView(file.buffer).getUint32(position);
+  const readTimescale = (header: string) => readNumber(findBox(header) + 20);
+  const toBytes = (...numbers: number[]) =>
+    numbers.flatMap((number) => [24, 16, 8, 0].map((bit) => (number >>> bit) & 255));
+  const toBox = (type: string, content: readonly number[]) => [
+    ...toBytes(content.length + 8),
+    ...new TextEncoder().encode(type),
+    ...content,
+  ];
+
+  const edits = stretches.flatMap(([start, end]) => {
+    const duration = Math.round((end - start) * readTimescale('mvhd'));
+    return toBytes(duration, Math.round(start * readTimescale('mdhd')), 0x10000);
+  });
+  const list = toBox('edts', toBox('elst', [...toBytes(0, stretches.length), ...edits]));
+  const movie = findBox('moov');
+  const index = [...file.subarray(movie, movie + readNumber(movie))];
+  index.splice(findBox('mdia') - movie, 0, ...list);
+  for (const box of [movie, findBox('trak')]) index.splice(box - movie, 4, ...toBytes(readNumber(box) + list.length));
+  // The old index stays as unused space, so that the pictures stay where the new one looks for them.
+  file.set(new TextEncoder().encode('free'), movie + 4);
+  return new Blob([file, new Uint8Array(index)], { type: video.type });
+}
+
 export const countTo = (length: number): number[] => Array.from({ length }, (_, index) => index);
 
 export const makeGrayVideoUrl = async (frameCount: number): Promise<string> =>

@@ -2,7 +2,6 @@ import { throwIfAborted } from '../abort';
 import { VideoDecoderSource } from '../decode/video-decoder-source';
 import { SceneRenderer } from '../frames/scene-renderer';
 import { countOutputFrames } from '../plan/render-plan';
-import { createExportMediaSource } from '../sources/media-source';
 import { loadWorkerFontAssets } from './worker-fonts';
 import { closeBitmaps, listSetupBitmaps, type PostToPage, type RunJobMessage } from './worker-protocol';
 import { WorkerVideo } from './worker-video';
@@ -17,7 +16,7 @@ export async function runWholeJob(job: RunJobMessage, post: PostToPage, signal: 
 
   /** A video without one of its clips would be wrong, and the page has other ways to get their pictures. */
   async function openVideo(url: string): Promise<VideoDecoderSource> {
-    const decoder = await VideoDecoderSource.create(await createExportMediaSource(url), null);
+    const decoder = await VideoDecoderSource.create(url, null);
     if (!decoder) throw new Error('Worker VideoDecoder source is unavailable for this file.');
     decoders.push(decoder);
     return decoder;

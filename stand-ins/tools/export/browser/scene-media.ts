@@ -1,15 +1,34 @@
+import { ALL_FORMATS, CanvasSink, Input, type Source } from 'mediabunny';
 import { messageOf } from '#contracts/base/message-of';
 import { VideoDecoderSource } from '#export-engine/decode/video-decoder-source';
-import type { SceneMedia } from '#export-engine/frames/scene-renderer';
+import type { SceneMedia, VideoPictures } from '#export-engine/frames/scene-renderer';
 import { createRangedMediaSource } from '#export-engine/sources/media-source';
 import { listFillerPictureUrls } from '#render-model/title-cards/title-card-layers';
 import type { RenderJob } from '../render-job';
 import { createBlockSource } from './block-source';
 import { askHelper, urlOfMedia } from './helper-link';
 
-async function openVideo(source: string): Promise<VideoDecoderSource> {
-  const file = source.startsWith('/') ? createBlockSource(urlOfMedia(source)) : createRangedMediaSource(source);
-  const video = await VideoDecoderSource.create(file, null);
+/** The pictures of a translucent video, on black. The engine's own decoder leaves those to a media element. */
+async function openTranslucentVideo(file: Source): Promise<VideoPictures | null> {
+  const track = await new Input({ source: file, formats: ALL_FORMATS }).getPrimaryVideoTrack();
+  if (!(await track?.canDecode()) || !track) return null;
+  const frames = new CanvasSink(track);
+  const firstTime = await track.getFirstTimestamp();
+  return {
+    videoWidth: await track.getDisplayWidth(),
+    videoHeight: await track.getDisplayHeight(),
+    async getFrameAtTime(time, clipEndTime) {
+      const { canvas, timestamp } = (await frames.getCanvas(Math.max(firstTime, Math.min(time, clipEndTime - 1e-6))))!;
+      return { picture: canvas, pictureId: timestamp };
+    },
+  };
+}
+
+async function openVideo(source: string): Promise<VideoPictures> {
+  const openSource = source.startsWith('/') ? createBlockSource : createRangedMediaSource;
+  const url = urlOfMedia(source);
+  const video =
+    (await VideoDecoderSource.create(url, null, openSource)) ?? (await openTranslucentVideo(openSource(url)));
   if (!video) throw new Error(`"${source}" has no video that can be decoded.`);
   return video;
 }

@@ -29,4 +29,7 @@ test('a frame from the worker is shown, unless another came before it was ready'
   await late;
   expect(readPixel()).toEqual([255, 255, 255]);
   expect([arrivals, picture.isConverting]).toEqual([1, false]);
+
+  picture.take(makeFrame('transparent', 4000), 'video');
+  expect(readPixel()).toEqual([0, 0, 0]);
 });

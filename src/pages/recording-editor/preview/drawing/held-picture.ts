@@ -48,6 +48,8 @@ export class HeldPicture {
     const { displayWidth: width, displayHeight: height } = frame;
     if (this.#canvas.width !== width) this.#canvas.width = width;
     if (this.#canvas.height !== height) this.#canvas.height = height;
+    // The picture before it would show through a transparent one.
+    if (frame.format?.endsWith('A')) this.#context.fillRect(0, 0, width, height);
     this.#context.drawImage(frame, 0, 0);
     this.#hold(null, frame.timestamp, url);
   }
