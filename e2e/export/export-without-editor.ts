@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, renameSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { runMediaTool } from '../support/export/export-helper';
@@ -22,6 +22,23 @@ async function exportAndGiveUp(lumarek: Lumarek, videoPath: string, file: string
   await editor.close();
   await editor.click({ role: 'button', name: 'Discard' });
   await editor.waitUntilClosed();
+}
+
+/** The window goes at once, but its page has to convert the camera's video before anybody else knows of the export. */
+async function giveUpWhilePreparing(
+  lumarek: Lumarek,
+  recording: { videoPath: string; cameraPath: string },
+  file: string,
+) {
+  const editor = await openEditor(lumarek, recording);
+  const dialog = lumarek.desktop.expectDialog();
+  await editor.click({ css: '[data-export-trigger] > button:first-child' });
+  await (await dialog).choosePaths(file);
+  await editor.close();
+  await editor.click({ role: 'button', name: 'Discard' });
+  await lumarek.desktop.until('the editor to go', () => !editor.isOpen || !editor.record.isShown);
+  assert.equal(await readJob(lumarek), undefined, 'the export is still being prepared');
+  await (await lumarek.window('/dock')).waitUntilShown();
 }
 
 /** A person starts an export and gives the recording up: it goes with its editor, but not before its video is made. */
@@ -53,6 +70,18 @@ await scenario('export-without-editor', async (machine) => {
   // It stays in front, so nothing but the news of the export makes it look again.
   await library.waitFor({ css: '[data-scroll-area] [aria-label=Demo] img' });
   await until('the recording to go', () => !existsSync(first) || undefined);
+
+  const withCamera = {
+    videoPath: recordingPath(machine, 'face.mp4'),
+    cameraPath: recordingPath(machine, 'camera.mp4'),
+  };
+  const camera = 'testsrc2=s=640x360:r=30:d=20,format=yuv420p';
+  await runMediaTool('ffmpeg', '-f', 'lavfi', '-i', camera, '-preset', 'ultrafast', '-y', withCamera.cameraPath);
+  copyFileSync(withCamera.cameraPath, withCamera.videoPath);
+  await giveUpWhilePreparing(lumarek, withCamera, inFolder('Face.mp4'));
+  await until('the video', () => existsSync(inFolder('Face.mp4')) || undefined, EXPORT_LIMIT_MS);
+  await until('the recording to go', () => !existsSync(withCamera.videoPath) || undefined);
+  assert.equal(existsSync(withCamera.cameraPath), false);
 
   // A quit ends the export, so the recording is offered once more.
   renameSync(long, second);

@@ -7,6 +7,8 @@ export const editorsIncoming = defineIncoming({
   'open-editor-window': { member: 'openEditorWindow', call: signature<(recordingDataJson: string) => void>(1) },
   'consume-pending-editor-data': { member: 'consumePendingEditorData', call: signature<() => string | null>() },
   'show-editor-window': { member: 'showEditorWindow', call: signature<() => void>() },
+  /** From an editor that is asked to close and will agree, but still prepares an export. */
+  'hide-editor-until-closed': { member: 'hideEditorUntilClosed', call: signature<() => void>() },
   'consume-pending-capture-data': {
     member: 'consumePendingCaptureData',
     call: signature<() => CaptureEditorLaunchData | null>(),

@@ -1,16 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EditorKind } from '#contracts/editing/editor-launch';
-import { appWindows } from '../app-state';
+import { appState, appWindows } from '../app-state';
 import { BrowserWindow, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
-import { openEditorWindow, untilEditorShows } from './editor-windows';
+import { hideUntilClosed, openEditorWindow, untilEditorShows } from './editor-windows';
 
 const cancelQuit = vi.fn();
+const continueQuit = vi.fn(() => {
+  for (const window of BrowserWindow.getAllWindows()) window.close();
+});
 const endSession = vi.fn(() => false);
 const open = (kind: EditorKind) => openEditorWindow(kind, { isShownByPage: false, handleClosed: () => {} });
 providePartialServices({
   captureDock: { makeWayForEditor: () => {} },
-  lifecycle: { cancelQuit },
+  lifecycle: { cancelQuit, continueQuit },
   shell: { ensureDockIcon: () => {} },
   editorRecovery: { endSession, keepSession: () => {} },
 });
@@ -23,6 +26,7 @@ beforeEach(() => {
   editor = open('capture') as unknown as BrowserWindow;
 });
 afterEach(async () => {
+  appState.isAppQuitting = false;
   BrowserWindow.isScreenLocked = false;
   editor.destroy();
   await vi.runAllTimersAsync();
@@ -135,4 +139,25 @@ test('of two recordings, the one that was used last counts, and the other one af
   expect(appWindows.recordingEditor).toBe(second);
   second.destroy();
   expect(appWindows.recordingEditor).toBeNull();
+});
+
+test('an editor that still prepares an export is closed for the user, and comes back if that fails', async () => {
+  expect(hideUntilClosed(editor as never)).toBe(false);
+  editor.close();
+  expect(hideUntilClosed(editor as never)).toBe(true);
+  expect([editor.isVisible(), appWindows.captureEditor]).toEqual([false, null]);
+  editor.close();
+  await answer('editor:close-decision', { confirmed: false });
+  expect([editor.isVisible(), appWindows.captureEditor]).toEqual([true, editor]);
+});
+
+test('a quit waits for the other editors, and not for an export that one still prepares', async () => {
+  const other = open('recording') as unknown as BrowserWindow;
+  editor.close();
+  appState.isAppQuitting = true;
+  hideUntilClosed(editor as never);
+  expect(editor.isDestroyed()).toBe(false);
+  other.destroy();
+  expect(editor.isDestroyed()).toBe(true);
+  expect(endSession).toHaveBeenLastCalledWith(editor.webContents.id, 'unasked');
 });

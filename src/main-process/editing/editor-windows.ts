@@ -48,10 +48,11 @@ interface EditorOptions {
   isShownByPage: boolean;
   /** All that it opens lies in a project or a picture: nothing is lost with a page that can't show it. */
   opensSavedWork?: boolean;
-  handleClosed: (end: EditorEnd) => void;
+  /** `wasOpen` is false where `hideUntilClosed` had taken the window from the user before. */
+  handleClosed: (end: EditorEnd, wasOpen: boolean) => void;
 }
 
-/** In the order in which they were opened. */
+/** In the order in which they were opened. One that `hideUntilClosed` has hidden is not among them. */
 const openEditors = new Map<BrowserWindow, EditorKind>();
 
 /** Windows whose page is being asked, so that a second click on the close button asks nothing. */
@@ -78,6 +79,11 @@ async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boo
   const decision = await requestEditorCloseConfirmation(window);
   if (decision === 'keep-open') {
     closing.delete(window);
+    if (!openEditors.has(window)) {
+      window.webContents.setBackgroundThrottling(true);
+      addOpenEditor(kind, window);
+      showEditorWindow(window);
+    }
     services.editorRecovery.keepSession(window.webContents.id);
     services.lifecycle.cancelQuit();
     return false;
@@ -110,6 +116,17 @@ function handleLostPage(kind: EditorKind, window: BrowserWindow, { reason, exitC
   void createCrashReportForRenderer(kind, reason, exitCode);
 }
 
+function rememberEditor(kind: EditorKind, window: BrowserWindow): void {
+  appWindows[editors[kind].slot] = window;
+  rememberActiveEditorWindow(kind);
+}
+
+function addOpenEditor(kind: EditorKind, window: BrowserWindow): void {
+  openEditors.set(window, kind);
+  rememberEditor(kind, window);
+  services.captureDock.makeWayForEditor();
+}
+
 function forgetEditor(kind: EditorKind, window: BrowserWindow): void {
   const { slot } = editors[kind];
   openEditors.delete(window);
@@ -118,6 +135,24 @@ function forgetEditor(kind: EditorKind, window: BrowserWindow): void {
     appWindows[slot] = next;
   }
   clearActiveEditorWindow(kind);
+}
+
+/**
+ * For an editor whose user has agreed to close it, while its page still prepares an export for the main process. To the
+ * user it is closed, unless the page then refuses to close. False for any other window.
+ */
+export function hideUntilClosed(window: BrowserWindow): boolean {
+  const kind = openEditors.get(window);
+  if (!kind || !closing.has(window)) return false;
+  forgetEditor(kind, window);
+  window.webContents.setBackgroundThrottling(false);
+  // On a Mac, a hidden window would leave its full screen behind, black.
+  if (window.isFullScreen()) {
+    window.once('leave-full-screen', () => !openEditors.has(window) && window.hide());
+    window.setFullScreen(false);
+  } else window.hide();
+  if (appState.isAppQuitting) services.lifecycle.continueQuit();
+  return true;
 }
 
 /**
@@ -161,7 +196,7 @@ export function openEditorWindow(
   kind: EditorKind,
   { isShownByPage, opensSavedWork, handleClosed }: EditorOptions,
 ): BrowserWindow {
-  const { route, title, slot } = editors[kind];
+  const { route, title } = editors[kind];
   const window = createAppWindow({
     route,
     title,
@@ -171,17 +206,11 @@ export function openEditorWindow(
   });
   const page = window.webContents;
   const pageId = page.id;
-  const remember = () => {
-    appWindows[slot] = window;
-    rememberActiveEditorWindow(kind);
-  };
-  openEditors.set(window, kind);
   followOpening(window);
-  remember();
-  services.captureDock.makeWayForEditor();
+  addOpenEditor(kind, window);
 
   if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
-  window.on('focus', remember);
+  window.on('focus', () => openEditors.has(window) && rememberEditor(kind, window));
   // The system shows windows, too: those of an application that was hidden.
   window.on('show', () => handleShown(window));
   page.once('did-finish-load', () => {
@@ -190,14 +219,17 @@ export function openEditorWindow(
   });
   window.on('close', (event) => {
     event.preventDefault();
-    void closeWindow(kind, window);
+    if (openEditors.has(window)) void closeWindow(kind, window);
+    // A quit ends exports, also those that are still being prepared. Their work stays recoverable.
+    else if (appState.isAppQuitting && openEditors.size === 0) endEditor(window, 'unasked');
   });
   window.once('closed', () => {
     const end = ends.get(window) ?? 'unasked';
     // Nobody has called `endEditor`: the system has closed the window, or its page failed at its start.
     if (!ends.has(window)) services.editorRecovery.endSession(pageId, end);
-    forgetEditor(kind, window);
-    handleClosed(end);
+    const wasOpen = openEditors.has(window);
+    if (wasOpen) forgetEditor(kind, window);
+    handleClosed(end, wasOpen);
     if (appState.isAppQuitting) services.lifecycle.continueQuit();
   });
   return window;

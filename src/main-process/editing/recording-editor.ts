@@ -4,7 +4,13 @@ import { appState, isLiveWindow } from '../app-state';
 import { services } from '../services';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
-import { isEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
+import {
+  hideUntilClosed,
+  isEditorWindow,
+  openEditorWindow,
+  type RecoveredSession,
+  showEditorWindow,
+} from './editor-windows';
 import { resolvePlace } from './project-paths';
 import { normalizePendingEditorData } from './recording-launch-data';
 import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
@@ -38,9 +44,9 @@ export function createEditorWindow(
   const window = openEditorWindow('recording', {
     isShownByPage: payload !== null,
     opensSavedWork: recovery === null && readPathIn(payload, 'projectDir') !== null,
-    handleClosed() {
+    handleClosed(_end, wasOpen) {
       launches.delete(pageId);
-      bringDockBack();
+      if (wasOpen) bringDockBack();
     },
   });
   const page = window.webContents;
@@ -81,7 +87,7 @@ export async function listEditorsOfProject(projectDir: string): Promise<BrowserW
 
 /** Brings the editor forward that has this project open: a second one would save over its work. Null when none has. */
 export async function showEditorOfProject(projectDir: string): Promise<BrowserWindow | null> {
-  const [window = null] = await listEditorsOfProject(projectDir);
+  const window = (await listEditorsOfProject(projectDir)).find(isEditorWindow) ?? null;
   if (window) showEditorWindow(window);
   return window;
 }
@@ -118,5 +124,9 @@ export function registerRecordingEditor(): void {
   registerIpc('show-editor-window', ({ sender }) => {
     const window = BrowserWindow.fromWebContents(sender);
     if (window && isEditorWindow(window)) showEditorWindow(window);
+  });
+  registerIpc('hide-editor-until-closed', ({ sender }) => {
+    const window = BrowserWindow.fromWebContents(sender);
+    if (window && hideUntilClosed(window)) bringDockBack();
   });
 }

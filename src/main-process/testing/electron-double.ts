@@ -303,6 +303,7 @@ export class WebContents extends EventEmitter {
   isLoading = () => this.loading;
   getOSProcessId = () => 4321;
   setZoomFactor() {}
+  setBackgroundThrottling() {}
   focus() {}
   destroy() {
     this.destroyed = true;

@@ -3,6 +3,7 @@ import { offeredBridge } from '#page-services/page-bridge';
 import { VIDEO_EXTENSIONS } from '#page-services/window/upload-video';
 import { leaveField } from '#ui-kit/leave-field.ts';
 import type { Editor } from '../editor/editor';
+import { isPreparingExport, untilExportsArePrepared } from '../output/start/preparations';
 import { launchEditor, type NewRecordingSetup } from './launch/launch-editor';
 import { createOpenMetrics } from './launch/open-metrics';
 import { refreshMediaDevices } from './media/media-devices';
@@ -58,10 +59,14 @@ export function createEditorSession(editor: Editor) {
     leaveField();
     await untilSavesHaveEnded();
     void checkpoints.flush();
+    // An export that fails behind the question must still be told, so the wait begins before it.
+    const preparedExports = untilExportsArePrepared();
     const answer = workspace.confirmDiscard();
     // A quit asks a covered or minimised window too, and would seem to hang on a question that nobody sees.
     if (workspace.overlays.getState().answerDiscard) void offeredBridge().showEditorWindow?.();
-    return answer;
+    if (!(await answer)) return false;
+    if (isPreparingExport()) void offeredBridge().hideEditorUntilClosed?.();
+    return preparedExports;
   });
 
   return {

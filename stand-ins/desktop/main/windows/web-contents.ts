@@ -62,6 +62,7 @@ type WebContentsPart = Pick<
   | 'closeDevTools'
   | 'toggleDevTools'
   | 'getBackgroundThrottling'
+  | 'setBackgroundThrottling'
   | 'isFocused'
   | 'focus'
   | 'forcefullyCrashRenderer'
@@ -315,6 +316,9 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   }
 
   getBackgroundThrottling = () => this.isThrottled;
+  setBackgroundThrottling(allowed: boolean): void {
+    this.isThrottled = allowed;
+  }
 
   isFocused = () => this.owner.isFocused();
   focus(): void {

@@ -7,7 +7,7 @@ import type { Editor } from '../../editor/editor';
 import { clearHelperMediaCache, warmHelperMediaAsset } from '../assets/helper-media';
 import { canExport, getExportInput } from '../export-input';
 import type { ExportInput } from '../start/export-scene';
-import { isPreparingExport } from '../start/prepare-export';
+import { isPreparingExport } from '../start/preparations';
 import type { ExportState } from './export-controller';
 import { loadExportEngine } from './in-page-export';
 

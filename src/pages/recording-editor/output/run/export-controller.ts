@@ -14,6 +14,7 @@ import { estimateExport } from '../export-estimate';
 import { canExport, getExportInput } from '../export-input';
 import { DEFAULT_EXPORT_SETTINGS, listAvailableResolutions, resolveExportSettings } from '../export-settings';
 import type { ExportInput } from '../start/export-scene';
+import { followPreparation } from '../start/preparations';
 import { resolveExportOutputPath, startVideoExport } from '../start/start-video-export';
 import type { ExportOutcome, ExportRun } from './export-outcome';
 import { watchExportJobs } from './follow-export-job';
@@ -76,7 +77,8 @@ async function exportInApp(input: ExportInput, outputPath: string, run: ExportRu
   const jobs = watchExportJobs();
   try {
     const onPrepareProgress = (fraction: number) => run.meter.report(PREPARATION_SHARE * clamp(fraction, 0, 1));
-    return await jobs.follow(await startVideoExport(input, { signal: run.signal, outputPath, onPrepareProgress }), run);
+    const starting = startVideoExport(input, { signal: run.signal, outputPath, onPrepareProgress });
+    return await jobs.follow(await followPreparation(starting, run.signal), run);
   } finally {
     jobs.close();
   }
@@ -187,7 +189,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     });
     if (outputPath === null) enter({ name: 'idle' });
     if (!outputPath) return;
-    await untilBackgroundIsComplete(editor);
+    await followPreparation(untilBackgroundIsComplete(editor));
     await runOwn((input, running) => exportInApp(input, outputPath, running));
   }
 

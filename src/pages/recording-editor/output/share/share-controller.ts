@@ -7,6 +7,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { libraryErrorMessage } from '#shared/sharing/share-messages.ts';
 import type { ExportInput } from '../start/export-scene';
+import { followPreparation } from '../start/preparations';
 import { ShareExportUnavailableError, type ShareOptions, startShareExport } from './start-share-export';
 
 export type ShareFormValues = Pick<
@@ -160,7 +161,8 @@ export function createShareController(sourceProjectId: string, getInput: () => P
       const { signal } = submission;
       store.update({ submitting: true, error: null });
       try {
-        const job = await startShareExport(await getInput(), { ...link, sourceProjectId }, { signal });
+        const start = async () => startShareExport(await getInput(), { ...link, sourceProjectId }, { signal });
+        const job = await followPreparation(start(), signal);
         store.update({ jobs: withPushedJobs([job]), trackedJobId: job.jobId, submitting: false });
       } catch (error) {
         if (signal.aborted) return;

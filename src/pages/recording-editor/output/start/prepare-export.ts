@@ -21,7 +21,11 @@ export interface PreparedExport {
   manifestJson: string | null;
 }
 
-async function writeAndSubmit<Result>(
+/**
+ * Writes the files that an export or a share needs, and lets `submit` hand them to the main process, which owns them
+ * from then on. When anything up to that fails, they are deleted.
+ */
+export async function prepareExport<Result>(
   input: ExportScene,
   isNative: boolean,
   { signal, onPrepareProgress }: PreparationOptions,
@@ -55,17 +59,3 @@ async function writeAndSubmit<Result>(
     throw error;
   }
 }
-
-let preparationCount = 0;
-
-/** Whether files are being gathered for an export or a share that the main process doesn't know of yet. */
-export const isPreparingExport = (): boolean => preparationCount > 0;
-
-/**
- * Writes the files that an export or a share needs, and lets `submit` hand them to the main process, which owns them
- * from then on. When anything up to that fails, they are deleted.
- */
-export const prepareExport: typeof writeAndSubmit = (...call) => {
-  preparationCount++;
-  return writeAndSubmit(...call).finally(() => preparationCount--);
-};
