@@ -110,7 +110,7 @@ test('a frame of a moved, faster segment after a title card reads each clock', (
     outputTime: 3.5,
     zoomState: { zoomLevel: 2 },
     hidden: true,
-    transitionStartTimeMs: 20_000,
+    transitionStartTimeMs: null,
     padding: 64,
     snapCamera: false,
   });
@@ -122,10 +122,15 @@ test.each<[string, boolean, Partial<VideoSegment>, Partial<PlannedScene>]>([
   ['a cut', true, { sourceStartTime: 1.1, sourceEndTime: 2.1, sourceTimelineStartTime: 1.1 }, {}],
   ['another source', true, { sourceIndex: 1 }, {}],
   ['a title card', true, {}, { fillerBlocks: [{ id: 'card', sequenceIndex: 1, duration: 2 }] }],
-])('at %s the zoom camera jumps: %s', (_, jumps, second, changes) => {
+])('at %s the zoom camera jumps, and a cursor goes without fading: %s', (_, jumps, second, changes) => {
   const [before, after] = endToEnd([1, 1]);
-  const rendered = plan({ videoSegments: [before!, { ...after!, ...second }], ...changes });
+  const rendered = plan({
+    videoSegments: [before!, { ...after!, ...second }],
+    hiddenCursorSegmentIds: [after!.id],
+    ...changes,
+  });
   expect([0, 1].map((segment) => frameAt(rendered, segment, 0).snapCamera)).toEqual([true, jumps]);
+  expect(frameAt(rendered, 1, 0)).toMatchObject({ hidden: true, transitionType: jumps ? null : 'hide' });
 });
 
 test('after a move, held zooms are connected where the recording plays on, and not over a cut', () => {

@@ -11,6 +11,7 @@ import {
   applyCursorSegmentVisibilityTransition,
   getCursorSegmentVisibilityTransition,
 } from '../cursor/cursor-segment-visibility';
+import { continuesFootage } from '../timeline/continues-footage';
 import { getSegmentSourceTimelineStartTime, sortByStartTime } from '../timeline/segment-sources';
 import { getSegmentBorderRadiusAtTime, getSegmentPaddingAtTime } from '../timeline/segment-style';
 import { createTimeMaps, type TimeMaps } from '../timeline/time-maps';
@@ -86,7 +87,13 @@ export const describeCursor = (scene: MomentScene, times: MomentTimes): CursorMo
     effectTimeMs: 1000 * times.effectSourceTime,
     cursorLoopTargetMs: segments[0] && getSegmentStartMs(segments[0]),
     cursorEndEffectTiming: endEffects ? { ...endEffects, currentTimeMs: 1000 * times.outputTime } : null,
-    ...getCursorSegmentVisibilityTransition(segments, toSet(hiddenCursorSegmentIds), timeMs, getSegmentStartMs),
+    ...getCursorSegmentVisibilityTransition(
+      segments,
+      toSet(hiddenCursorSegmentIds),
+      timeMs,
+      getSegmentStartMs,
+      (index) => continuesFootage(segments, maps.validFillerBlocks, index),
+    ),
   };
 };
 

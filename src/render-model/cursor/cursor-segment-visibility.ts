@@ -16,12 +16,16 @@ const settled = (hidden: boolean): CursorVisibilityTransition => ({
   transitionStartTimeMs: null,
 });
 
-/** Whether the cursor is hidden in the segment at a time, and whether it has just gone or come back there. */
+/**
+ * Whether the cursor is hidden in the segment at a time, and whether it has just gone or come back there. It does neither
+ * where a segment begins with other footage: the cursor to fade would be one that was never there.
+ */
 export const getCursorSegmentVisibilityTransition = (
   segments: readonly VideoSegment[],
   hiddenSegmentIds: ReadonlySet<string>,
   timeMs: number,
   segmentStartMs: (segment: VideoSegment) => number = ({ startTime }) => 1000 * startTime,
+  continuesFootage: (index: number) => boolean = () => true,
 ): CursorVisibilityTransition => {
   if (segments.length === 0 || hiddenSegmentIds.size === 0) return settled(false);
   const seconds = timeMs / 1000;
@@ -33,7 +37,7 @@ export const getCursorSegmentVisibilityTransition = (
   if (!segment) return settled(false);
   const hidden = hiddenSegmentIds.has(segment.id);
   const before = segments[index - 1];
-  if (!before || hidden === hiddenSegmentIds.has(before.id)) return settled(hidden);
+  if (!before || hidden === hiddenSegmentIds.has(before.id) || !continuesFootage(index)) return settled(hidden);
   return { hidden, transitionType: hidden ? 'hide' : 'show', transitionStartTimeMs: segmentStartMs(segment) };
 };
 

@@ -1,0 +1,27 @@
+import type { FillerBlock } from '#contracts/project/filler-block';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { getSegmentSourceEndTime, getSegmentSourceIndex, getSegmentSourceStartTime } from './segment-sources';
+import { getSegmentSourceTimelineRange } from './timeline-time';
+
+const CUT_TOLERANCE_SECONDS = 0.0005;
+const touch = (end: number, start: number): boolean => Math.abs(start - end) <= CUT_TOLERANCE_SECONDS;
+
+/**
+ * Whether a segment goes on in the same recording where the one before it stopped: the split must not show. The segments
+ * are in the order of play. Their own times wouldn't tell, since they touch after every cut.
+ */
+export function continuesFootage(
+  segments: readonly VideoSegment[],
+  cards: readonly FillerBlock[],
+  index: number,
+): boolean {
+  const [before, segment] = [segments[index - 1], segments[index]];
+  return (
+    before !== undefined &&
+    segment !== undefined &&
+    getSegmentSourceIndex(before) === getSegmentSourceIndex(segment) &&
+    touch(getSegmentSourceEndTime(before), getSegmentSourceStartTime(segment)) &&
+    touch(getSegmentSourceTimelineRange(before).endTime, getSegmentSourceTimelineRange(segment).startTime) &&
+    !cards.some(({ sequenceIndex }) => sequenceIndex === index)
+  );
+}
