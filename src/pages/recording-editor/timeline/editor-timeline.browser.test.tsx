@@ -378,6 +378,14 @@ describe('the other blocks', () => {
     expect(rangesOf(project().zoomPoints)).toEqual([[1, 10]]);
   });
 
+  test('in a long recording, the button adds a zoom that is too narrow for the pointer', async () => {
+    const { project } = await show(createSampleEditor([[0, 3600]], { duration: 3600 }));
+    await click(at(500, row('Zoom')));
+    expect(project().zoomPoints).toEqual([]);
+    await button('Add Zoom').click();
+    expect(rangesOf(project().zoomPoints)).toEqual([[1800, 1824]]);
+  });
+
   test('blocks count from left to right, however they came there, and only cameras that meet are joined', async () => {
     const sample = createSampleEditor(undefined, { cameraOffset: 0 });
     for (const time of [8, 14]) sample.segments.split(time);

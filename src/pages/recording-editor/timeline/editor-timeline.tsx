@@ -62,7 +62,7 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
           <TransportButtons editor={editor} isEmpty={isEmpty} />
           <EditButtons
             editor={editor}
-            scale={scale}
+            layout={scale.layout}
             isEmpty={isEmpty}
             canAddZoom={canAddZoom}
             onPreview={setPreviewed}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { item, scaleOf, span } from '../testing/sample-scale';
-import { findZoomCandidate, placeNewZoomBlock } from './zoom-placement';
+import { findZoomAtPointer, placeNewZoomBlock } from './zoom-placement';
 
 // In fifty seconds a new zoom is 2.5 to 6 seconds long.
 test.each([
@@ -11,13 +11,21 @@ test.each([
   ['ends at a title card', 17, [], [span(0, 20), span(20, 50)], span(17, 20)],
   ['moves on behind a cut that is too near', 19, [], [span(0, 20), span(30, 50)], span(30, 36)],
   ['has no place at the very end', 48, [], [span(0, 50)], null],
+  ['takes a short clip whole', 11, [], [span(0, 9), span(10, 12), span(14, 50)], span(10, 12)],
+  ['takes the short clip behind a cut that is too near', 8, [], [span(0, 9), span(10, 12)], span(10, 12)],
+  ['shares a short clip with no other', 11, [span(10, 11)], [span(10, 12), span(14, 50)], span(14, 20)],
 ])('a new zoom %s', (_name, time, zoomPoints, spans, expected) => {
   expect(placeNewZoomBlock({ zoomDuration: 50, zoomPoints }, spans, time)).toEqual(expected);
 });
 
-test('a zoom that would be too narrow to grab is offered only once the timeline is zoomed in', () => {
+test('a zoom needs no longer clip in a long recording', () => {
+  const spans = Array.from({ length: 1000 }, (_, index) => span(4 * index, 4 * index + 3));
+  expect(placeNewZoomBlock({ zoomDuration: 4000, zoomPoints: [] }, spans, 2000)).toEqual(span(2000, 2003));
+});
+
+test('a zoom that would be too narrow to grab is offered at the pointer only once the timeline is zoomed in', () => {
   const scale = scaleOf([item('a', 0, 3000)]);
   const track = { zoomDuration: 3000, zoomPoints: [] };
-  expect(findZoomCandidate(scale, track, 100)).toBeNull();
-  expect(findZoomCandidate({ ...scale, contentWidth: 2000 }, track, 100)).toEqual(span(100, 124));
+  expect(findZoomAtPointer(scale, track, 100)).toBeNull();
+  expect(findZoomAtPointer({ ...scale, contentWidth: 2000 }, track, 100)).toEqual(span(100, 124));
 });

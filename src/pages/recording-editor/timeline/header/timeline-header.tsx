@@ -3,7 +3,7 @@ import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import { getActions } from '../../actions/editor-actions';
 import type { Editor } from '../../editor/editor';
 import { usePlayback } from '../../editor/use-editor-state';
-import type { TimelineScale } from '../geometry/timeline-scale';
+import type { TimelineLayout } from '../geometry/timeline-layout';
 import {
   BottomBarCropIcon,
   SplitIcon,
@@ -49,7 +49,7 @@ export const TransportButtons = memo(function TransportButtons(props: { editor: 
 
 interface EditButtonsProps {
   editor: Editor;
-  scale: TimelineScale;
+  layout: TimelineLayout;
   isEmpty: boolean;
   canAddZoom: boolean;
   onPreview: (action: PreviewedAction | null) => void;
@@ -58,8 +58,8 @@ interface EditButtonsProps {
 type AddZoomButtonProps = Omit<EditButtonsProps, 'isEmpty'>;
 
 /** Where the next zoom would go changes as the video plays. */
-function AddZoomButton({ editor, scale, canAddZoom, onPreview }: AddZoomButtonProps) {
-  const candidate = useZoomCandidate(editor, scale, canAddZoom);
+function AddZoomButton({ editor, layout, canAddZoom, onPreview }: AddZoomButtonProps) {
+  const candidate = useZoomCandidate(editor, layout, canAddZoom);
   return (
     <BottomBarButton
       label="Add Zoom"

@@ -8,7 +8,7 @@ import { boxStyle } from '../blocks/block-parts';
 import { getBlockHandleMetrics, getLabelMode, percentToPixels } from '../geometry/block-metrics';
 import { timelineTimeToRecordingTime } from '../geometry/timeline-layout';
 import { recordingRangeToBox, type TimelineScale } from '../geometry/timeline-scale';
-import { findZoomCandidate } from '../geometry/zoom-placement';
+import { findZoomAtPointer } from '../geometry/zoom-placement';
 import { clientXToTimelineTime } from '../gestures/pointer-times';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { ZoomIcon } from '../timeline-icons';
@@ -72,17 +72,15 @@ export function SuggestZooms(props: EmptyRowProps & { suggestions: readonly Span
 
 export function AddZoomAtCursor({ editor, scale, isEnabled }: EmptyRowProps) {
   const { getScene } = useTimelineInteractions();
-  const { transport, zooms } = getActions(editor);
+  const { zooms } = getActions(editor);
   const [hoveredTime, setHoveredTime] = useState<RecordingTime | null>(null);
   const candidateAt = (time: RecordingTime | null) => {
     const { zoomDuration } = editor.getTimeMaps();
-    return isEnabled && time !== null ? findZoomCandidate(scale, { zoomDuration, zoomPoints: [] }, time) : null;
+    return isEnabled && time !== null ? findZoomAtPointer(scale, { zoomDuration, zoomPoints: [] }, time) : null;
   };
 
-  /** The keyboard has no cursor: it adds at the playhead. */
   const timeOf = (event: MouseEvent) => {
-    const isKeyboard = event.type === 'click' && event.detail === 0;
-    const time = isKeyboard ? transport.getPlayheadOutputTime() : clientXToTimelineTime(getScene(), event.clientX);
+    const time = clientXToTimelineTime(getScene(), event.clientX);
     return time === null ? null : timelineTimeToRecordingTime(scale.layout, time, 'later');
   };
 
@@ -96,7 +94,8 @@ export function AddZoomAtCursor({ editor, scale, isEnabled }: EmptyRowProps) {
         onMouseMove={(event) => setHoveredTime(timeOf(event))}
         onMouseLeave={() => setHoveredTime(null)}
         onClick={(event) => {
-          const candidate = candidateAt(timeOf(event));
+          // The keyboard has no cursor: it adds at the playhead.
+          const candidate = event.detail === 0 ? editor.getView().zoomCandidate : candidateAt(timeOf(event));
           if (!candidate) return;
           event.stopPropagation();
           zooms.add(candidate);
