@@ -11,7 +11,6 @@ import { layOutCamera, layOutVideo } from './lay-out-recording';
 import type { RecordingFiles } from './recording-files';
 
 const KEPT_FOR_NEW_VIDEO = [
-  'projectName',
   'settings',
   'cursorSettings',
   'cameraPresetSettings',
@@ -27,7 +26,7 @@ interface VideoFiles {
   cursorData?: CursorData | null;
 }
 
-/** A project of these videos, with the name and the look of the one before it. Fails when none of them plays. */
+/** A project of these videos, with the look of the one before it. Fails when none of them plays. */
 export async function createVideoProject(
   before: RecordingProjectState,
   { urls, paths, cursorData = null }: VideoFiles,

@@ -528,7 +528,7 @@ test('a dropped video replaces unsaved work only when the user says so', async (
   }
   expect(await currentWork()).toMatchObject({
     videos: [video(7)],
-    projectName: 'Walk',
+    projectName: expect.stringMatching(/^Recording /),
     imageOverlays: [],
     duration: 7,
   });
