@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { TranscriptSegment } from '#contracts/project/transcript';
 import { getActions } from '../../actions/editor-actions';
 import { removeAudioTrack } from '../../document/audio-edits';
+import { pickPieces } from '../../document/document-pieces';
 import { applyPreset, HIDDEN_CURSOR } from '../../document/look-edits';
 import { DEFAULT_RECORDING_PRESET } from '../../document/project-defaults';
 import { hasAudioTrack } from '../../editor/editor-state';
@@ -17,6 +18,7 @@ import { listMediaUrls } from '../media/media-urls';
 import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR } from '../session-errors';
 import { createSampleWork, readWork, SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
 import { createSessionBench, video } from '../testing/session-bench';
+import storedProjectJson from '../testing/stored-project.json?raw';
 import { isProjectAssetFilename } from './project-assets';
 import type { ProjectFile } from './project-file';
 
@@ -60,6 +62,20 @@ test('what somebody else has saved in the project meanwhile is told from own sav
   }
   const { session } = await bench.open({ projectDir: FOLDER });
   for (let count = 0; count < 2; count++) expect(await session.save()).toBe(FOLDER);
+});
+
+test('a project that an earlier version has saved opens whole', async () => {
+  const assetNames = new Set(storedProjectJson.match(/[\w-]+\.(mp4|png)/g));
+  const bench = createSessionBench({
+    '/Old.lumarek/project.json': storedProjectJson,
+    '/Old.lumarek/assets/cursor-data.json': '{"positions":[]}',
+    ...Object.fromEntries([...assetNames].map((name) => [`/Old.lumarek/assets/${name}`, video(10)])),
+  });
+  const { editor } = await bench.open({ projectDir: '/Old.lumarek' });
+  expect(editor.getView().error).toBeNull();
+  const stored: ProjectFile = JSON.parse(storedProjectJson);
+  const pieces = pickPieces(stored, ['videoSegments', 'zoomPoints', 'textOverlays', 'transcriptData']);
+  expect(editor.getDocument()).toMatchObject(pieces);
 });
 
 test('Undo after a save brings back the media that the save has taken out of the bundle', async () => {
