@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { lstat, rename } from 'node:fs/promises';
 import path from 'node:path';
 
-/** A volume that ignores case keeps the old spelling unless the entry has had another name in between. */
-async function changeLetterCase(oldPath: string, newPath: string): Promise<void> {
+/** Such a volume keeps the old spelling unless the entry has had another name in between. */
+async function changeSpelling(oldPath: string, newPath: string): Promise<void> {
   const temporaryPath = path.join(path.dirname(oldPath), `.${path.basename(oldPath)}.${randomUUID()}.rename`);
   await rename(oldPath, temporaryPath);
   try {
@@ -16,12 +16,15 @@ async function changeLetterCase(oldPath: string, newPath: string): Promise<void>
   }
 }
 
+/** macOS takes names for the same that differ in case, or in whether accents stand by themselves. */
+const foldName = (entryPath: string) => entryPath.normalize().toLowerCase();
+
 /** Renames the entry itself, also when it is a link. False when the new name belongs to something else. */
 export async function renameWithoutReplacing(oldPath: string, newPath: string): Promise<boolean> {
   if (oldPath === newPath) return true;
   const [entry, occupant] = await Promise.all([lstat(oldPath), lstat(newPath).catch(() => null)]);
-  const isItself = occupant?.ino === entry.ino && oldPath.toLowerCase() === newPath.toLowerCase();
+  const isItself = occupant?.ino === entry.ino && foldName(oldPath) === foldName(newPath);
   if (occupant && !isItself) return false;
-  await (occupant ? changeLetterCase(oldPath, newPath) : rename(oldPath, newPath));
+  await (occupant ? changeSpelling(oldPath, newPath) : rename(oldPath, newPath));
   return true;
 }

@@ -129,6 +129,32 @@ test('the pointer on a title is told how to rename it, and does so', async () =>
   await expect.poll(() => bridge.callsOf('libraryRename')).toEqual([['Demo', 'Tour']]);
 });
 
+test('a filter that hides everything says so, and a section without anything in it does too', async () => {
+  await open({ dashboardReceiptsList: () => [sampleReceipt('Shot')] });
+  await button('Shares').click();
+  await button('Captures').click();
+  await expect.element(page.getByText('No captures here')).toBeVisible();
+  await button('Exports').click();
+  await expect.element(page.getByText('No saved exports yet')).toBeVisible();
+});
+
+test('a long title can be corrected as long as it is, and one that is longer says so', async () => {
+  // A Korean name of 42 syllables, as macOS gives it back.
+  const title = '녹'.repeat(42).normalize('NFD');
+  const { bridge } = await open({
+    dashboardReceiptsList: () => [sampleReceipt('Shot', { title })],
+    dashboardRenameReceipt: () => ({ ok: false, error: 'Refused.' }),
+  });
+  await choose(title, 'Rename');
+  const field = page.getByRole('textbox');
+  await field.fill('x'.repeat(43));
+  await expect.element(page.getByRole('alert')).toHaveTextContent('At most 42 characters. This name has 43.');
+  await expect.element(button('Save')).toBeDisabled();
+  await field.fill('음'.repeat(42));
+  await button('Save').click();
+  await expect.poll(() => bridge.callsOf('dashboardRenameReceipt')).toEqual([['Shot', '음'.repeat(42)]]);
+});
+
 test('a refused rename says why and puts the title back', async () => {
   await open({ libraryRename: () => failed('VALIDATION_FAILED', 'That title is not allowed.') });
   await choose('Demo', 'Rename');

@@ -52,7 +52,8 @@ export function EditableTitle({
     if (!isSameItem) setIsEditing(false);
   }
 
-  const shownTitle = pendingTitle ?? value;
+  // Names from the disk may have their accents apart, which would count twice.
+  const shownTitle = (pendingTitle ?? value).normalize();
 
   const startEditing = (event: SyntheticEvent) => {
     event.stopPropagation();
@@ -65,7 +66,7 @@ export function EditableTitle({
     if (isCommitted.current) return;
     isCommitted.current = true;
     setIsEditing(false);
-    const title = text.trim();
+    const title = text.trim().normalize();
     if (title === '' || title === shownTitle) return;
     setPendingTitle(title);
     setIsSweeping(true);
@@ -94,7 +95,7 @@ export function EditableTitle({
           style={textStyle}
           aria-label="Name"
           value={text}
-          maxLength={maxLength}
+          maxLength={Math.max(maxLength, shownTitle.length)}
           onChange={({ target }) => setText(target.value)}
           onKeyDown={handleKey}
           onBlur={commit}

@@ -96,6 +96,12 @@ test('a rename moves the bundle and names the project, and never replaces anothe
   expect(await listTitles(false)).toEqual(['Keynote']);
 });
 
+test('a new name is no edit, and may be typed with its extension', async () => {
+  const projectDir = layBundle('Lumarek/Pitch.lumarek', undefined, 7);
+  const updatedAtIso = new Date(7000).toISOString();
+  expect(await rename(projectDir, 'Keynote.lumarek')).toMatchObject({ project: { title: 'Keynote', updatedAtIso } });
+});
+
 test('a project stays as it is while an editor, an export or work that can be recovered needs its files', async () => {
   const [opened, clip, free] = ['Pitch', 'Clip', 'Pitch.lumarek 2'].map((name) => layBundle(`Lumarek/${name}.lumarek`));
   const launchPayload = JSON.stringify({ projectDir: opened });

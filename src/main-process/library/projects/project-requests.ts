@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { rm, stat, utimes } from 'node:fs/promises';
 import path from 'node:path';
 import type { WebContents } from 'electron';
 import type { DialogResult } from '#contracts/base/action-result';
@@ -46,8 +46,12 @@ async function openProject(payload: unknown): Promise<DialogResult> {
 /** The bundle has its new name either way, so a failure is only logged. */
 async function storeProjectName(projectDir: string, projectName: string): Promise<void> {
   try {
+    const filePath = path.join(projectDir, PROJECT_FILE_NAME);
+    const { atime, mtime } = await stat(filePath);
     const project = { ...(await readProjectFile(projectDir)), projectName };
-    await writeFileAtomic(path.join(projectDir, PROJECT_FILE_NAME), JSON.stringify(project, null, 2));
+    await writeFileAtomic(filePath, JSON.stringify(project, null, 2));
+    // A new name is no edit, by which the projects are sorted.
+    await utimes(filePath, atime, mtime);
   } catch (error) {
     console.error('[dashboard] failed to update project name in project.json:', error);
   }
@@ -79,8 +83,9 @@ export function registerProjectRequests(): void {
   });
   registerIpc('dashboard:rename-project', (_event, payload) =>
     answerAction('rename project', async () => {
-      const title = assertProjectFileTitle(Object(payload).title);
-      return { ok: true, project: await renameProject(await requireProject(payload), title) } as const;
+      const project = await requireProject(payload);
+      const title = assertProjectFileTitle(Object(payload).title, project.title, LUMAREK_PROJECT_EXTENSION);
+      return { ok: true, project: await renameProject(project, title) } as const;
     }),
   );
   registerIpc('dashboard:delete-project', (_event, payload) =>

@@ -21,7 +21,7 @@ export async function readDashboardProject(projectDir: string): Promise<Dashboar
   const changedAtMs = Math.max(...files.map((file) => file?.mtimeMs ?? 0));
   return {
     path: projectDir,
-    title: path.parse(projectDir).name,
+    title: path.parse(projectDir).name.normalize(),
     kind,
     updatedAtIso: new Date(changedAtMs).toISOString(),
   };

@@ -99,8 +99,9 @@ export function registerReceiptRequests(): void {
   );
   registerIpc('dashboard:rename-receipt', (_event, payload) =>
     answerAction('rename receipt', async () => {
-      const title = assertReceiptFileTitle(Object(payload).title);
-      return { ...OK, receipt: await renameReceipt(findReceipt(payload), title) };
+      const receipt = findReceipt(payload);
+      const title = assertReceiptFileTitle(Object(payload).title, receipt.title, path.extname(receipt.filePath));
+      return { ...OK, receipt: await renameReceipt(receipt, title) };
     }),
   );
   registerIpc('dashboard:edit-receipt', (_event, payload) =>

@@ -28,6 +28,7 @@ test.each<[string, (value: unknown, label: string) => unknown, unknown]>([
   [separatorMessage, assertReceiptFileTitle, 'a/b'],
   [separatorMessage, assertReceiptFileTitle, 'a\0b'],
   ['title must be at most 40 characters.', assertProjectFileTitle, 'x'.repeat(41)],
+  ["A name can't begin with a dot: the file would be hidden.", assertReceiptFileTitle, ' .mp4'],
   ['title must be at most 120 characters.', assertProjectFileTitle, 'x'.repeat(121)],
   ['jobId must be an ArrayBuffer.', assertArrayBufferLike, new Uint8Array(2)],
   ['jobId must be a Uint8Array.', assertUint8ArrayLike, new ArrayBuffer(2)],
@@ -45,6 +46,11 @@ test('a good value comes back, texts without the blanks around them', () => {
   expect(assertSessionFileName('my clip.mp4', 'filename')).toBe('my clip.mp4');
   expect(assertReceiptFileTitle('x'.repeat(41))).toHaveLength(41);
   expect(assertProjectFileTitle(` ${'x'.repeat(40)} `)).toHaveLength(40);
+  expect(assertProjectFileTitle('y'.repeat(130), 'x'.repeat(130))).toHaveLength(130);
+  expect(() => assertProjectFileTitle('y'.repeat(46), 'x'.repeat(45))).toThrow('at most 45 characters');
+  expect(assertProjectFileTitle('한'.repeat(40).normalize('NFD'))).toBe('한'.repeat(40));
+  expect(assertReceiptFileTitle('Demo.MP4', 'Tour', '.mp4')).toBe('Demo');
+  expect(assertReceiptFileTitle('Demo.v2', 'Tour', '.mp4')).toBe('Demo.v2');
   expect(assertArrayBufferLike(bytes.buffer, 'data')).toBe(bytes.buffer);
   expect(assertUint8ArrayLike(bytes, 'data')).toBe(bytes);
   expect(assertLibraryWindowTarget(undefined)).toBeUndefined();

@@ -27,25 +27,32 @@ export function assertSessionFileName(value: unknown, label: string): string {
   return name;
 }
 
-export function assertBoundedTitle(value: unknown): string {
-  const title = typeof value === 'string' ? value.trim() : '';
+function assertTitleLength(title: string, maxLength: number, currentTitle = ''): void {
+  // A longer one that is there already may be corrected without being cut.
+  const longest = Math.max(maxLength, currentTitle.normalize().length);
+  if (title.length > longest) throw new Error(`title must be at most ${longest} characters.`);
+}
+
+export function assertBoundedTitle(value: unknown, currentTitle?: string): string {
+  // In names that come from the disk, macOS takes Korean syllables and accented letters apart, which counts them twice.
+  const title = typeof value === 'string' ? value.trim().normalize() : '';
   if (!title) throw new Error('title must be a non-empty string.');
-  if (title.length > MAX_TITLE_LENGTH) throw new Error(`title must be at most ${MAX_TITLE_LENGTH} characters.`);
+  assertTitleLength(title, MAX_TITLE_LENGTH, currentTitle);
   return title;
 }
 
-/** A title that names a file. */
-export function assertReceiptFileTitle(value: unknown): string {
-  const title = assertBoundedTitle(value);
-  if (/[/\\\0]/.test(title)) throw new Error('title must not contain "/" or "\\".');
-  return title;
+/** A title that names a file. People type the extension with it, which the file has anyway. */
+export function assertReceiptFileTitle(value: unknown, currentTitle = '', extension = ''): string {
+  const typed = assertBoundedTitle(value, currentTitle);
+  if (/[/\\\0]/.test(typed)) throw new Error('title must not contain "/" or "\\".');
+  if (typed.startsWith('.')) throw new Error("A name can't begin with a dot: the file would be hidden.");
+  const hasExtension = typed.toLowerCase().endsWith(extension.toLowerCase());
+  return hasExtension ? typed.slice(0, typed.length - extension.length).trim() : typed;
 }
 
-export function assertProjectFileTitle(value: unknown): string {
-  const title = assertReceiptFileTitle(value);
-  if (title.length > MAX_PROJECT_TITLE_LENGTH) {
-    throw new Error(`title must be at most ${MAX_PROJECT_TITLE_LENGTH} characters.`);
-  }
+export function assertProjectFileTitle(value: unknown, currentTitle = '', extension = ''): string {
+  const title = assertReceiptFileTitle(value, currentTitle, extension);
+  assertTitleLength(title, MAX_PROJECT_TITLE_LENGTH, currentTitle);
   return title;
 }
 

@@ -16,10 +16,13 @@ interface RenameDialogProps {
 }
 
 export function RenameDialog({ dialogTitle = 'Rename share', initialTitle, onSubmit, onClose }: RenameDialogProps) {
-  const [text, setText] = useState(initialTitle);
+  const currentTitle = initialTitle.normalize();
+  const [text, setText] = useState(currentTitle);
   const { submitting, error, submit } = useSubmission(onClose);
-  const title = text.trim();
-  const canSave = title.length > 0 && title.length <= MAX_TITLE_LENGTH && !submitting;
+  const title = text.trim().normalize();
+  const maxLength = Math.max(MAX_TITLE_LENGTH, currentTitle.length);
+  const isTooLong = title.length > maxLength;
+  const canSave = title.length > 0 && !isTooLong && !submitting;
   const save = () => canSave && void submit(onSubmit(title));
   return (
     <AppDialog
@@ -41,13 +44,12 @@ export function RenameDialog({ dialogTitle = 'Rename share', initialTitle, onSub
         <TextField
           aria-label="Name"
           value={text}
-          maxLength={MAX_TITLE_LENGTH}
           readOnly={submitting}
           onFocus={({ target }) => target.select()}
           onChange={({ target }) => setText(target.value)}
           onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && save()}
         />
-        <ErrorLine>{error}</ErrorLine>
+        <ErrorLine>{isTooLong ? `At most ${maxLength} characters. This name has ${title.length}.` : error}</ErrorLine>
       </FieldGroup>
     </AppDialog>
   );

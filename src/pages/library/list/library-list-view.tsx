@@ -13,7 +13,7 @@ import { LibrarySectionTabs, TYPE_FILTER_OPTIONS } from '../frame/library-sectio
 import { LibraryDetailPanel } from './library-detail-panel';
 import type { RowPlace } from './library-list-row';
 import styles from './library-list-view.module.css';
-import { EmptyTab, ShareListError } from './list-empty-states';
+import { EmptyTab, NothingOfType, ShareListError } from './list-empty-states';
 import { ReceiptRow } from './receipt-row';
 import { SelectionActions } from './selection-actions';
 import { ShareRow } from './share-row';
@@ -83,7 +83,7 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
     hasHiddenRows ? startTransition(() => setRowCount(shownEntries.length + ITEMS_PER_STEP)) : void shares.loadMore();
 
   // What lies on this machine doesn't wait for the network.
-  const awaitsShares = state.shares === null && canHoldShares && entries.length === 0;
+  const awaitsShares = state.shares === null && tab !== 'exports' && entries.length === 0;
   const awaitsOwnItems = state.receipts === null || state.pinnedIds === null;
   const isLoading = awaitsShares || awaitsOwnItems;
   const errorCode = tab === 'shared' ? state.listErrorCode : null;
@@ -91,7 +91,8 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
   function renderList() {
     if (isLoading) return <LoadingPlaceholder comesLater={!awaitsOwnItems} />;
     if (errorCode) return <ShareListError code={errorCode} />;
-    if (entries.length === 0) return <EmptyTab tab={tab} />;
+    if (entriesInTab.length === 0) return <EmptyTab tab={tab} />;
+    if (entries.length === 0) return <NothingOfType tab={tab} typeFilter={state.typeFilter} />;
     return (
       <ScrollArea key={state.typeFilter}>
         <div className={styles.rows}>{shownEntries.map(renderRow)}</div>

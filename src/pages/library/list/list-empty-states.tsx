@@ -1,8 +1,9 @@
 import { getPageBridge } from '#page-services/page-bridge';
 import { libraryErrorMessage } from '#shared/sharing/share-messages.ts';
 import { useLibrary } from '../data/library-context';
-import type { LibraryTab } from '../data/library-items';
+import type { LibraryTab, LibraryTypeFilter } from '../data/library-items';
 import { LibraryEmptyState } from '../frame/content-areas';
+import { TYPE_FILTER_OPTIONS } from '../frame/library-section-tabs';
 import { ExportsIcon, PinnedIcon, RecentIcon, SharesIcon } from '../frame/section-icons';
 
 const EMPTY_STATE_COPY = {
@@ -36,6 +37,18 @@ const SIGN_IN_AGAIN = { label: 'Sign in again', onSelect: () => void getPageBrid
 export const EmptyTab = ({ tab }: { tab: LibraryTab }) => (
   <LibraryEmptyState {...EMPTY_STATE_COPY[tab]} action={tab === 'pinned' ? undefined : CREATE_NEW} />
 );
+
+/** For a section that holds only items of another type. */
+export function NothingOfType({ tab, typeFilter }: { tab: LibraryTab; typeFilter: LibraryTypeFilter }) {
+  const { label } = TYPE_FILTER_OPTIONS.find(({ value }) => value === typeFilter)!;
+  return (
+    <LibraryEmptyState
+      icon={EMPTY_STATE_COPY[tab].icon}
+      title={`No ${label.toLowerCase()} here`}
+      description="Choose “All” above to see everything in this section."
+    />
+  );
+}
 
 export function ShareListError({ code }: { code: string }) {
   const { shares } = useLibrary();
