@@ -88,17 +88,28 @@ export function assertFolderIsThere(folder: string): void {
 export const withoutOwnersPath = (manifest: CaptureManifest): CaptureManifest =>
   manifest.pngPath ? { ...manifest, pngPath: BUNDLE_PNG_NAME } : manifest;
 
-export const hashEdits = (text: string): string => createHash('sha256').update(text).digest('hex');
+const hashEdits = (text: string): string => createHash('sha256').update(text).digest('hex');
 
 /** Tells the edits in a project from any others. Null when there are none, or none that can be read. */
 export const hashEditsIn = (projectDir: string): Promise<string | null> =>
   readTextInFolder(projectDir, BUNDLE_MANIFEST_NAME).then(hashEdits, () => null);
 
+/** A write of edits to a project, by their hashes. If the application dies during it, either may be there. */
+export interface EditsWrite {
+  replaced: string | null;
+  written: string;
+}
+
+export const describeWrite = async (projectDir: string, text: string): Promise<EditsWrite> => ({
+  replaced: await hashEditsIn(projectDir),
+  written: hashEdits(text),
+});
+
 /** Writes under the name itself: a link in a bundle from someone else is replaced, not followed. */
 export async function writeStoredEdits(
   manifestPath: string,
   manifest: CaptureManifest,
-  beforeWriting?: (text: string) => Promise<void>,
+  beforeWriting?: (write: EditsWrite) => Promise<void>,
 ): Promise<void> {
   const folder = path.dirname(manifestPath);
   const isInStore = folder === getCaptureManifestStore();
@@ -106,9 +117,12 @@ export async function writeStoredEdits(
   // On a full disk there may still be room for the edits themselves.
   const stored = await storeWallpaper(manifest, folder).catch(() => manifest);
   const text = JSON.stringify(isLumarekProjectPath(folder) ? withoutOwnersPath(stored) : stored);
-  // In a folder that is shared, the same text written again would still count as a change.
-  if (!isInStore && (await hashEditsIn(folder)) === hashEdits(text)) return;
-  await beforeWriting?.(text);
+  if (!isInStore) {
+    const write = await describeWrite(folder, text);
+    await beforeWriting?.(write);
+    // In a folder that is shared, the same text written again would still count as a change.
+    if (write.replaced === write.written) return;
+  }
   await writeFileAtomic(manifestPath, text);
   if (!isInStore) await deleteOtherWallpapers(folder, stored);
 }

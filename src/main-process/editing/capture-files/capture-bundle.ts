@@ -2,7 +2,7 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { assertManagedReadPath } from '../../shell/files/managed-paths';
-import { withoutOwnersPath } from '../capture-manifests';
+import { describeWrite, type EditsWrite, withoutOwnersPath } from '../capture-manifests';
 import { assertNoOtherBundleKind, BUNDLE_MANIFEST_NAME, BUNDLE_PNG_NAME } from '../project-paths';
 import { markDirectoryAsPackage } from '../projects/mark-package';
 import { trackProjectSaveStaging, untrackProjectSaveStaging } from '../projects/save-staging';
@@ -38,7 +38,7 @@ export async function writeCaptureBundle(
   projectDir: string,
   pngPath: string,
   manifest: CaptureManifest,
-  beforeWriting?: (text: string) => Promise<void>,
+  beforeWriting: (write: EditsWrite) => Promise<void> = async () => {},
 ): Promise<void> {
   await assertNoOtherBundleKind(projectDir, 'capture');
   const png = await readFile(await assertManagedReadPath(pngPath, 'capturePath'));
@@ -46,7 +46,7 @@ export async function writeCaptureBundle(
   try {
     const stored = await storeWallpaper(manifest, projectDir);
     const text = JSON.stringify(withoutOwnersPath(stored));
-    await beforeWriting?.(text);
+    await beforeWriting(await describeWrite(projectDir, text));
     await replacePictureAndManifest(projectDir, png, text);
     await deleteOtherWallpapers(projectDir, stored);
   } catch (error) {

@@ -122,8 +122,8 @@ async function saveManifest(capture: OpenCapture, payload: Payload, sender: WebC
       const folder = path.dirname(manifestPath);
       const isInProject = folder === capture.projectDir;
       if (isInProject && !(await mayReplaceEdits(capture, reason))) return CANCELLED;
-      await writeStoredEdits(manifestPath, manifest, async (text) => {
-        if (isInProject) await noteOwnEdits(capture, folder, text, sender.id);
+      await writeStoredEdits(manifestPath, manifest, async (write) => {
+        if (isInProject) await noteOwnEdits(capture, write, sender.id);
       });
       capture.storedManifest = manifest;
       return { ok: true, path: manifestPath } as const;
@@ -213,8 +213,8 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
   const isWritten = await enqueueWrite(async () => {
     if (projectDir === capture.projectDir && !(await mayReplaceEdits(capture, 'save'))) return false;
     const { ownEdits } = capture;
-    await writeCaptureBundle(projectDir, capture.data.pngPath, manifest, async (text) => {
-      if (!isCopy) await noteOwnEdits(capture, projectDir, text, sender.id);
+    await writeCaptureBundle(projectDir, capture.data.pngPath, manifest, async (write) => {
+      if (!isCopy) await noteOwnEdits(capture, write, sender.id);
     });
     if (isFromProject && !isCopy) await goOnInProject(capture, projectDir, manifest, ownEdits, sender.id);
     return true;

@@ -1,24 +1,24 @@
 /** Keeps an editor from replacing what somebody else has saved in its project, as on another Mac that shares the folder. */
 import type { CaptureSaveReason } from '#contracts/editing/editor-launch';
 import type { OpenCapture } from '../capture-editor';
-import { hashEdits, hashEditsIn } from '../capture-manifests';
+import { type EditsWrite, hashEditsIn } from '../capture-manifests';
 import { askToReplaceNewerWork } from '../projects/project-dialogs';
 import { keepOwnEditsOfPage } from '../recovery/page-sessions';
 
 /** Whether edits may be written to the project of the open screenshot. Its user may have to decide. */
 export async function mayReplaceEdits(capture: OpenCapture, reason: CaptureSaveReason): Promise<boolean> {
   const { projectDir, ownEdits, keepsNewerEdits } = capture;
+  if (projectDir === null) return true;
   if (keepsNewerEdits && reason !== 'save') return false;
-  const found = projectDir && (await hashEditsIn(projectDir));
-  const isNewer = Boolean(found) && !ownEdits.includes(found!);
+  const found = await hashEditsIn(projectDir);
+  const isNewer = found !== null && !ownEdits.includes(found);
   if (isNewer && reason === 'discard') return false;
-  capture.keepsNewerEdits = isNewer && !(await askToReplaceNewerWork(projectDir!));
+  capture.keepsNewerEdits = isNewer && !(await askToReplaceNewerWork(projectDir));
   return !capture.keepsNewerEdits;
 }
 
-/** To be called before each write: if the application dies during it, either text is this editor's. */
-export async function noteOwnEdits(capture: OpenCapture, projectDir: string, text: string, pageId: number) {
-  const replaced = await hashEditsIn(projectDir);
-  capture.ownEdits = [...(replaced ? [replaced] : []), hashEdits(text)];
+/** To be called before each write. */
+export async function noteOwnEdits(capture: OpenCapture, { replaced, written }: EditsWrite, pageId: number) {
+  capture.ownEdits = [...(replaced ? [replaced] : []), written];
   await keepOwnEditsOfPage(pageId, capture.ownEdits);
 }

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { holdMedia, isBeingExported } from '../../export/media-in-use';
 import { ensureRecordingsTempDir } from '../../shell/files/managed-folders';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
@@ -9,6 +9,8 @@ import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { registerProjectRoots } from '../project-paths';
 import { createEditorWindow } from '../recording-editor';
+import { editorRecoveryByPage } from '../recovery/page-sessions';
+import { editorRecoveryManager } from '../recovery/recovery-manager';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 import { sweepProjectSaveStaging } from './save-staging';
 
@@ -83,6 +85,18 @@ test('what was saved elsewhere since the page has read the project is replaced o
   expect(readBundle()).toEqual(newer);
   expect(await save({ savedAt: 'Thursday' }, { knownSavedAt: 'Tuesday' })).toMatchObject({ success: true });
   expect(dialog.shown.at(-1)?.message).toBe('"Walk.lumarek" was changed elsewhere while you had it open.');
+});
+
+test('a save right before a crash is still known as the own one', async () => {
+  const sessionId = await editorRecoveryManager.createSession({ kind: 'recording', title: '', launchPayload: '{}' });
+  editorRecoveryByPage.set(PAGE_ID, { sessionId, kind: 'recording', generation: null });
+  onTestFinished(() => void editorRecoveryByPage.delete(PAGE_ID));
+  await save({ savedAt: 'Monday' });
+  await save({ savedAt: 'Tuesday' }, { knownSavedAt: 'Monday' });
+  const shownBefore = dialog.shown.length;
+  // What the last checkpoint knows.
+  expect(await save({ savedAt: 'Wednesday' }, { knownSavedAt: 'Monday' })).toMatchObject({ success: true });
+  expect(dialog.shown).toHaveLength(shownBefore);
 });
 
 test('a bundle holds exactly the files that its document names, and a caption is no file name', async () => {

@@ -23,6 +23,7 @@ import {
 } from '../project-paths';
 import { listEditorsOfProject } from '../recording-editor';
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
+import { getOwnEditsOfPage, keepOwnEditsOfPage } from '../recovery/page-sessions';
 import { collectTexts, createGenerationPrefix, deleteFiles, listFileNames, replaceAssetNames } from './asset-names';
 import { markDirectoryAsPackage } from './mark-package';
 import { askToReplaceNewerWork } from './project-dialogs';
@@ -128,11 +129,13 @@ async function deleteTemporarySources(operations: ProjectFileOperation[]): Promi
 }
 
 /** One that can't be read, as while a sync brings it, tells nothing. */
-async function isSavedElsewhere(projectDir: string, knownSavedAt: unknown): Promise<boolean> {
+async function isSavedElsewhere(projectDir: string, knownSavedAt: unknown, pageId: number): Promise<boolean> {
   if (typeof knownSavedAt !== 'string') return false;
+  // A page that was lost right after its save doesn't know of that.
+  const ownTimes: unknown[] = [knownSavedAt, ...getOwnEditsOfPage(pageId)];
   try {
     const document: unknown = JSON.parse(await readTextInFolder(projectDir, PROJECT_FILE_NAME));
-    return isJsonObject(document) && document.savedAt !== knownSavedAt;
+    return isJsonObject(document) && !ownTimes.includes(document.savedAt);
   } catch {
     return false;
   }
@@ -143,7 +146,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const fields = fieldsOf(request);
   const staging = await StagingArea.locate(fields.projectDir, pageId);
   const requested = parseDocument(fields.projectJson);
-  const isNewer = await isSavedElsewhere(staging.projectDir, fields.knownSavedAt);
+  const isNewer = await isSavedElsewhere(staging.projectDir, fields.knownSavedAt, pageId);
   if (isNewer && !(await askToReplaceNewerWork(staging.projectDir))) return null;
   const videos = await readOperations(fields.videoSourceOps, 'videoSourceOps');
   const operations = [...videos, ...(await readOperations(fields.assetFileOps, 'assetFileOps'))];
@@ -167,6 +170,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
     !isNeededElsewhere &&
     !referenced.has(name) &&
     !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
+  if ('savedAt' in requested) await keepOwnEditsOfPage(pageId, [String(requested.savedAt)]);
   await enqueueCommit(async () => {
     await replaceDocument(staging, document, prefix);
     await deleteFiles(staging.assetsFolder, isUnwanted);

@@ -44,6 +44,11 @@ export async function keepEditsSavedByPage(pageId: number, edits: SavedEdits): P
   if (binding) await editorRecoveryManager.keepSavedEdits(binding.sessionId, edits, true);
 }
 
+export function getOwnEditsOfPage(pageId: number): readonly string[] {
+  const binding = editorRecoveryByPage.get(pageId);
+  return (binding && editorRecoveryManager.getOwnEdits(binding.sessionId)) ?? [];
+}
+
 /** For the editor that goes on with the page's session. */
 export async function keepOwnEditsOfPage(pageId: number, ownEdits: string[]): Promise<void> {
   const binding = editorRecoveryByPage.get(pageId);

@@ -288,6 +288,9 @@ export class EditorRecoveryManager {
   readSavedEdits = async (sessionId: string): Promise<SavedEdits[]> =>
     (await this.sessions.get(sessionId)?.readSavedEdits()) ?? [];
 
+  getOwnEdits = (sessionId: string): readonly string[] | null =>
+    this.sessions.get(sessionId)?.manifest.ownEdits ?? null;
+
   async keepOwnEdits(sessionId: string, ownEdits: string[]): Promise<void> {
     await this.sessions.get(sessionId)?.update({ ownEdits }).catch(warnOfFailedWrite);
   }
@@ -295,7 +298,7 @@ export class EditorRecoveryManager {
   /** The user gives up what the lost editor did: its autosave has stored that beside the picture, too. */
   async giveUp(sessionId: string): Promise<void> {
     try {
-      const ownEdits = this.sessions.get(sessionId)?.manifest.ownEdits ?? null;
+      const ownEdits = this.getOwnEdits(sessionId);
       const savedEdits = await this.readSavedEdits(sessionId);
       await Promise.all(savedEdits.map((edits) => restoreSavedEdits(edits, ownEdits)));
     } catch (error) {

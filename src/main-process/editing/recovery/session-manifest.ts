@@ -29,7 +29,10 @@ const manifestSchema = v.pipe(
     ownedPaths: textsOf,
     /** Kept from sweeps like the owned ones, but not deleted with the session: other editors may show them too. */
     borrowedPaths: v.fallback(textsOf, () => []),
-    /** Hashes of the edits in a screenshot's project that are this editor's. Earlier versions didn't note them. */
+    /**
+     * What tells this editor's saves in the project from others: hashes of a screenshot's edits, or the time that a
+     * recording's project names. Earlier versions didn't note them.
+     */
     ownEdits: v.fallback(v.nullable(textsOf), null),
   }),
   v.transform((manifest) => ({

@@ -53,9 +53,9 @@ async function compose(
 }
 
 test.each([
-  ['its resolution names it, too', false, 4],
-  ['none gets none, though blurs go by a guess', true, null],
-])('a picture made of a screenshot that names %s', async (_, isResolutionGuessed, named) => {
+  ['names its resolution, as the screenshot does', false, 4],
+  ['names no resolution where that was guessed for blurs', true, null],
+])('a picture %s', async (_, isResolutionGuessed, named) => {
   const pngDimensions = { ...bare.pngDimensions!, pixelsPerPoint: 2, isResolutionGuessed };
   const exportSettings = { ...bare.exportSettings, scale: 2 as const };
   const { bytes, ...size } = await composeCaptureExport({ ...bare, pngDimensions, exportSettings });
