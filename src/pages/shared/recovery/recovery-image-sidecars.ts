@@ -3,7 +3,9 @@ import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 
 const MAX_IMAGE_BYTES = 64 * 1024 * 1024;
-const imageKeys = new Set(['src', 'backgroundUploadUrl', 'wallpaperUploadUrl']);
+/** Where a document may have the address of a picture. */
+export const PICTURE_FIELDS = ['src', 'backgroundUploadUrl', 'wallpaperUploadUrl'] as const;
+const pictureFields = new Set<string>(PICTURE_FIELDS);
 const extensions: Record<string, string> = {
   'image/jpeg': 'jpg',
   'image/webp': 'webp',
@@ -61,7 +63,7 @@ export async function persistRecoveryImageSidecars<State>(
     if (Array.isArray(value)) return Promise.all(value.map(copy));
     if (typeof value !== 'object' || value === null) return value;
     const entries = Object.entries(value).map(async ([key, entry]) => {
-      const isPageImage = typeof entry === 'string' && imageKeys.has(key) && livesInPage(entry);
+      const isPageImage = typeof entry === 'string' && pictureFields.has(key) && livesInPage(entry);
       return [key, await (isPageImage ? store(entry) : copy(entry))];
     });
     return Object.fromEntries(await Promise.all(entries));

@@ -4,6 +4,7 @@ import type { BackgroundSettings } from '#contracts/project/background-settings'
 import type { FillerBlock } from '#contracts/project/filler-block';
 import { offeredBridge } from '#page-services/page-bridge';
 import { getWallpaperFullUrl, isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
+import { listMediaUrls, mapMediaUrls } from '../../session/media/media-urls';
 import { createExportAssetRegistry } from '../assets/export-asset-registry';
 
 /** Gives the durable path of a source. Its file is named after its id, unless a name is given. */
@@ -74,11 +75,20 @@ async function persistFiller(filler: FillerBlock, persist: Persist): Promise<Fil
   };
 }
 
+/** Pictures of kinds that have no names of their own. */
+async function persistOtherPictures<Holder extends object>(holder: Holder, persist: Persist): Promise<Holder> {
+  const paths = new Map<string, string>();
+  await mapAll(listMediaUrls(holder, 'image'), async (url, index) => {
+    paths.set(url, await persist(`picture-${index}`, 'picture', url, 'png'));
+  });
+  return mapMediaUrls(holder, ({ url }) => paths.get(url) ?? url);
+}
+
 async function persistScene(scene: ExportScene, persist: Persist): Promise<ExportScene> {
-  const { backgroundRasterUrl } = scene;
+  const { backgroundRasterUrl, settings, imageOverlays, fillerBlocks, ...others } = scene;
   const rasterKind = 'wallpaper-effects-background';
   return {
-    ...scene,
+    ...(await persistOtherPictures(others, persist)),
     videoSrc: await persist('primary-video', 'primary-video', scene.videoSrc, 'mp4'),
     videoSources: await mapAll(scene.videoSources, (source, index) =>
       persist(`video-source-${index}`, index === 0 ? 'primary-video' : 'secondary-video', source, 'mp4'),
@@ -91,16 +101,16 @@ async function persistScene(scene: ExportScene, persist: Persist): Promise<Expor
       ...clip,
       videoUrl: await persist(`camera-${clip.id}`, 'camera-video', clip.videoUrl, 'mp4', `camera-${index}`),
     })),
-    imageOverlays: await mapAll(scene.imageOverlays, async (overlay) =>
+    imageOverlays: await mapAll(imageOverlays, async (overlay) =>
       overlay.src
         ? { ...overlay, src: await persist(`image-overlay-${overlay.id}`, 'image-overlay', overlay.src, 'png') }
         : overlay,
     ),
-    settings: { ...scene.settings, background: await persistBackground(scene.settings.background, persist) },
+    settings: { ...settings, background: await persistBackground(settings.background, persist) },
     ...(backgroundRasterUrl && {
       backgroundRasterUrl: await persist(rasterKind, rasterKind, backgroundRasterUrl, 'png'),
     }),
-    fillerBlocks: await mapAll(scene.fillerBlocks, (filler) => persistFiller(filler, persist)),
+    fillerBlocks: await mapAll(fillerBlocks, (filler) => persistFiller(filler, persist)),
   };
 }
 

@@ -90,6 +90,7 @@ test('pictures that only the page has, and a wallpaper with effects, are handed 
   const bridge = installExportBridge({ persistTempAsset });
   await start({
     imageOverlays: [overlay('logo', picture()), overlay('empty', '')],
+    blurOverlays: [overlay('picture of a new kind', picture()) as never],
     fillerBlocks: [{ id: 'card', sequenceIndex: 1, duration: 2, backgroundUploadUrl: picture() }],
     settings: { ...settings, background: { ...settings.background, effects: { blur: { enabled: true, amount: 50 } } } },
   });
@@ -100,6 +101,7 @@ test('pictures that only the page has, and a wallpaper with effects, are handed 
     scene: {
       videoSources: ['/tmp/a.mp4'],
       imageOverlays: [{ src: '/tmp/assets/image-overlay-logo.png' }, { src: '' }],
+      blurOverlays: [{ src: '/tmp/assets/picture-0.png' }],
       fillerBlocks: [{ backgroundUploadUrl: '/tmp/assets/filler-background-card.png' }],
     },
   });

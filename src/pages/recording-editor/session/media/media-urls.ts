@@ -1,9 +1,13 @@
-/** The addresses of pictures, camera videos and voiceovers, wherever in a project or a clipboard they stand. */
+/**
+ * The addresses of pictures, camera videos and voiceovers, wherever in a project or a clipboard they stand. Saves, openings
+ * and exports find them by the fields that are listed here: a picture's address must stand in one of `PICTURE_FIELDS`.
+ */
+import { PICTURE_FIELDS } from '#shared/recovery/recovery-image-sidecars.ts';
 import type { RecordingProjectState } from '../../document/recording-project';
 
 export type MediaKind = 'image' | 'camera' | 'voiceover';
 
-interface MediaReference {
+export interface MediaReference {
   url: string;
   kind: MediaKind;
   /** Of the clip, overlay, layer or card that holds the address. */
@@ -15,11 +19,9 @@ type MediaMapper = (reference: MediaReference) => string | null;
 
 /** A clip or a picture layer is nothing without its media; a background falls back to its colour. */
 const URL_FIELDS = new Map<string, { kind: MediaKind; isEssential: boolean }>([
-  ['src', { kind: 'image', isEssential: true }],
   ['videoUrl', { kind: 'camera', isEssential: true }],
   ['audioUrl', { kind: 'voiceover', isEssential: true }],
-  ['backgroundUploadUrl', { kind: 'image', isEssential: false }],
-  ['wallpaperUploadUrl', { kind: 'image', isEssential: false }],
+  ...PICTURE_FIELDS.map((field) => [field, { kind: 'image', isEssential: field === 'src' }] as const),
 ]);
 
 /** Large, and without addresses. */

@@ -6,9 +6,16 @@ import { pickPieces, STORED_PIECES } from '../../document/document-pieces';
 import { merge } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { formatMinutesSeconds } from '../../timeline/time-labels';
-import { listMediaUrls, type MediaKind, mapMediaUrls } from '../media/media-urls';
+import { listMediaUrls, type MediaKind, type MediaReference, mapMediaUrls } from '../media/media-urls';
 import { keepWordsOf, listNeededVideos } from './needed-videos';
-import { cardBackgroundKey, cardLayerKey, dataUrlExt, extensionOf, findBundleOfAsset } from './project-assets';
+import {
+  cardBackgroundKey,
+  cardLayerKey,
+  dataUrlExt,
+  extensionOf,
+  findBundleOfAsset,
+  isProjectAssetFilename,
+} from './project-assets';
 import { PROJECT_FILE_VERSION, type ProjectFile } from './project-file';
 
 /** One picture, camera video or voiceover on its way into the bundle. */
@@ -131,6 +138,15 @@ export function planSave(document: RecordingProjectState): SavePlan {
     });
   });
 
+  /** For all that has no name yet, such as the cameras in deleted paragraphs and pictures of other kinds. */
+  function nameOthers({ kind, url }: MediaReference): string {
+    if (!url || isProjectAssetFilename(url)) return url;
+    if (kind === 'image') return addImage(url, `picture-${assets.length}`, 'a picture');
+    const cameraName = cameraNames.get(url);
+    if (!cameraName) throw new Error(`"${url}" has no place in a project.`);
+    return cameraName;
+  }
+
   const file: ProjectFile = {
     version: PROJECT_FILE_VERSION,
     projectName: document.projectName,
@@ -151,19 +167,23 @@ export function planSave(document: RecordingProjectState): SavePlan {
     wallpaperFilename,
     imageOverlayFilenames,
     fillerImageFilenames,
-    // Deleted paragraphs of the transcript hold camera segments too.
-    ...mapMediaUrls(pickPieces(document, STORED_PIECES), ({ url }) => cameraNames.get(url) ?? url),
-    ...keepWordsOf(neededVideos, document),
-    fillerBlocks,
-    imageOverlays,
-    voiceoverSegments,
-    settings: {
-      ...document.settings,
-      background: merge(background, {
-        wallpaperUploadUrl: wallpaperFilename ?? undefined,
-        wallpaperUploadSource: wallpaperFilename ? (isDesktopPicture ? 'desktop' : 'custom') : undefined,
-      }),
-    },
+    ...mapMediaUrls(
+      {
+        ...pickPieces(document, STORED_PIECES),
+        ...keepWordsOf(neededVideos, document),
+        fillerBlocks,
+        imageOverlays,
+        voiceoverSegments,
+        settings: {
+          ...document.settings,
+          background: merge(background, {
+            wallpaperUploadUrl: wallpaperFilename ?? undefined,
+            wallpaperUploadSource: wallpaperFilename ? (isDesktopPicture ? 'desktop' : 'custom') : undefined,
+          }),
+        },
+      },
+      nameOthers,
+    ),
     cursorData: null,
     cursorDataFilename: document.cursorData && 'cursor-data.json',
   };

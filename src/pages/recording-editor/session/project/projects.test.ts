@@ -15,7 +15,7 @@ import { getTranscriptView } from '../../transcript/text/derived-text';
 import { getTextRows } from '../../transcript/text/transcript-view';
 import { addVoiceover } from '../../voiceover/place-take';
 import { listMediaUrls } from '../media/media-urls';
-import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR } from '../session-errors';
+import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR, SAVE_ERROR } from '../session-errors';
 import { createSampleWork, readWork, SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
 import { createSessionBench, video } from '../testing/session-bench';
 import storedProjectJson from '../testing/stored-project.json?raw';
@@ -76,6 +76,22 @@ test('a project that an earlier version has saved opens whole', async () => {
   const stored: ProjectFile = JSON.parse(storedProjectJson);
   const pieces = pickPieces(stored, ['videoSegments', 'zoomPoints', 'textOverlays', 'transcriptData']);
   expect(editor.getDocument()).toMatchObject(pieces);
+});
+
+test('a picture of a new kind is saved, and refused in a field where no save looks for pictures', async () => {
+  const { bench, session, editor, change } = await openWithWork();
+  const badge = { id: 'badge', startTime: 0, endTime: 1, x: 0, y: 0, width: 1, height: 1, pixelSize: 8 };
+  const addressOf = (text: string) => URL.createObjectURL(new Blob([text]));
+  const caption = '"iconUrl":"blob:';
+  const withSource = { ...badge, src: addressOf('badge'), caption };
+  change({ blurOverlays: [withSource] });
+  for (let count = 0; count < 2; count++) expect(await session.save()).toBe(FOLDER);
+  const [reopened] = (await bench.open({ projectDir: FOLDER })).editor.getDocument().blurOverlays;
+  expect(await bench.readText(Object(reopened).src)).toBe('badge');
+
+  const unlisted = { ...badge, iconUrl: addressOf('icon') };
+  change({ blurOverlays: [unlisted] });
+  expect([await session.save(), editor.getView().error]).toEqual([null, SAVE_ERROR]);
 });
 
 test('Undo after a save brings back the media that the save has taken out of the bundle', async () => {

@@ -42,7 +42,7 @@ const normalizeProjectFileFonts = (file: ProjectFileContent): ProjectFileContent
 /** Stands for media that the file's lists don't name. No asset can have this name. */
 const UNLISTED = '/';
 
-/** Names each record's media by the file's lists. A name in the record itself is ignored. */
+/** Names each record's media by the file's lists, and only what has none by the name in the record itself. */
 function takeListedNames(file: ProjectFileContent) {
   const nameOr = (listed: string | null | undefined, own: string) => listed ?? (own && UNLISTED);
   const nameCardImages = (card: FillerBlock) =>
@@ -62,8 +62,8 @@ function takeListedNames(file: ProjectFileContent) {
   const stored = pickPieces(file, STORED_PIECES);
   return {
     ...mapMediaUrls(stored, ({ kind, url }) => {
-      if (kind !== 'camera') return url && UNLISTED;
-      return isProjectAssetFilename(url) ? url : (file.cameraVideoFilename ?? UNLISTED);
+      if (!url || isProjectAssetFilename(url)) return url;
+      return (kind === 'camera' && file.cameraVideoFilename) || UNLISTED;
     }),
     fillerBlocks: file.fillerBlocks.map(nameCardImages),
     imageOverlays: file.imageOverlays.map((overlay) => ({

@@ -147,6 +147,16 @@ async function rememberOriginals(
   for (const [oldPath, movedPath] of Object.entries(saved.movedPaths)) workspace.originalPaths.set(oldPath, movedPath);
 }
 
+/** Means nothing once the page is gone. Within a text of the project, the quotation marks would be escaped. */
+const pageAddress = /"(\w*Url|src)":"blob:/;
+
+function toProjectJson({ file }: SavePlan): string {
+  const projectJson = JSON.stringify(file);
+  const left = pageAddress.exec(projectJson);
+  if (left) throw new Error(`The media in "${left[1]}" would be lost: \`media-urls.ts\` doesn't list that field.`);
+  return projectJson;
+}
+
 /**
  * Writes the open project into a bundle, and goes on with the files in there. A failure changes nothing. False when the
  * user keeps what somebody else has saved there.
@@ -163,12 +173,13 @@ export async function saveRecordingProject(
   await checkpoints.flush();
   const document = await files.readDocumentWithFiles();
   const plan = await checkMedia(planSave({ ...(await dropMissingWaveforms(document)), ...place }));
+  const projectJson = toProjectJson(plan);
   await sendAssets(projectDir, plan, document);
   const heldFiles = listHeldFiles(workspace);
   const copyOps = plan.assets.flatMap(({ sourcePath, name }) => (sourcePath ? [{ src: sourcePath, dest: name }] : []));
   const saved = await getPageBridge().saveProject({
     projectDir,
-    projectJson: JSON.stringify(plan.file),
+    projectJson,
     knownSavedAt: projectDir === document.projectDir ? document.savedAt : null,
     videoSourceOps: plan.videoSourceOps,
     assetFileOps: [...plan.waveformOps, ...copyOps],
