@@ -83,6 +83,8 @@ test('an export pauses the preview, follows its own job and ends in the success 
   ]);
   expect(editor.getView().isExporting).toBe(false);
   await expect.element(button('Save project')).toHaveFocus();
+  editor.edit((document) => ({ ...document, projectId: 'another' }));
+  await expect.element(button('Save project')).not.toBeInTheDocument();
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
@@ -180,6 +182,7 @@ test('a page that opens shows a running export that no window shows, not a share
   await expect.element(progressBar).toHaveTextContent('40%');
   update({ status: 'completed' });
   await expect.element(page.getByText('Exported successfully.')).toBeVisible();
+  await expect.element(button('Save project')).not.toBeInTheDocument();
   expect(session.resolveAfterExport).not.toHaveBeenCalled();
 });
 

@@ -42,6 +42,7 @@ export function ExportControl({ editor, session }: ExportControlProps) {
   const resolutions = useDocument(editor, listAvailableResolutions);
   const settings = resolveExportSettings(chosen, resolutions);
   const isAllowed = useEditorState(editor, canExport);
+  const projectId = useDocument(editor, (document) => document.projectId);
   const isExporting = phase.name === 'exporting';
   const act = () => (isExporting ? controller.cancel() : void controller.start());
 
@@ -75,8 +76,11 @@ export function ExportControl({ editor, session }: ExportControlProps) {
         <ExportSuccessDialog
           filePath={phase.filePath}
           metaParts={describeExportSettings(phase.settings)}
+          // Another project may have taken the place of the exported one.
           onSaveProject={
-            phase.projectSaved || !hasPageBridge() ? undefined : () => session.saveFromExportDialog(phase.filePath)
+            phase.unsavedProjectId === projectId && hasPageBridge()
+              ? () => session.saveFromExportDialog(phase.filePath)
+              : undefined
           }
           onClose={controller.dismiss}
         />

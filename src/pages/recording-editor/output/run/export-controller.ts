@@ -45,7 +45,13 @@ type ExportPhase =
   /** The save dialog is open. */
   | { name: 'choosing' }
   | ({ name: 'exporting' } & ProgressReading)
-  | { name: 'succeeded'; filePath: string | null; settings: ExportSettings; projectSaved: boolean }
+  | {
+      name: 'succeeded';
+      filePath: string | null;
+      settings: ExportSettings;
+      /** The project that the video shows, unless it is saved or unknown. */
+      unsavedProjectId: string | null;
+    }
   | { name: 'failed'; error: AppUiError };
 
 export interface ExportState {
@@ -60,6 +66,7 @@ type OnExportComplete = (filePath: string | null) => Promise<{ projectSaved: boo
 interface Attempt {
   /** Null for a job that this page has found running: it may be of another project. */
   settings: ExportSettings | null;
+  projectId: string | null;
   startedAtMs: number;
   meter: ProgressMeter;
   work(run: ExportRun): Promise<ExportOutcome>;
@@ -117,7 +124,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     if (notifyWhenRecordingExportComplete) bridge.showRecordingExportCompleteNotification(filePath).catch(() => {});
   }
 
-  async function succeed(filePath: string | null, { meter, settings }: Attempt): Promise<ExportPhase> {
+  async function succeed(filePath: string | null, { meter, settings, projectId }: Attempt): Promise<ExportPhase> {
     store.update({ isPopoverOpen: false });
     meter.report(1);
     await wait(FILLING_MS);
@@ -126,7 +133,8 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     // A job that this page has found running may be of another project. It doesn't count as saving this one.
     const { projectSaved } = settings ? await onExportComplete(filePath) : { projectSaved: false };
     await wait(FULL_MS);
-    return { name: 'succeeded', filePath, settings: settings ?? resolveSettings(), projectSaved };
+    const unsavedProjectId = projectSaved ? null : projectId;
+    return { name: 'succeeded', filePath, settings: settings ?? resolveSettings(), unsavedProjectId };
   }
 
   async function conclude(outcome: ExportOutcome, attempt: Attempt): Promise<ExportPhase> {
@@ -170,7 +178,8 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     const input = getExportInput(editor.getState(), settings);
     const startedAtMs = Date.now();
     const meter = new ProgressMeter(estimateExport(input), startedAtMs);
-    return run({ settings, startedAtMs, meter, work: (running) => work(input, running) });
+    const { projectId } = editor.getDocument();
+    return run({ settings, projectId, startedAtMs, meter, work: (running) => work(input, running) });
   }
 
   async function start(format?: ExportSettings['format']): Promise<void> {
@@ -206,7 +215,13 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
       const { seconds } = estimateExport(getExportInput(editor.getState(), resolveSettings()));
       const reading = { percent: clamp(100 * progress, 0, 100) || 0, secondsLeft: Math.max(0, liveSecondsLeft) };
       const meter = new ProgressMeter({ seconds, isNative: engine === 'native-helper' }, startedAtMs, reading);
-      await run({ settings: null, startedAtMs, meter, work: (running) => jobs.follow(jobId, running) });
+      await run({
+        settings: null,
+        projectId: null,
+        startedAtMs,
+        meter,
+        work: (running) => jobs.follow(jobId, running),
+      });
     } catch (error) {
       console.debug('[export] Failed to reattach active export job:', error);
     } finally {
