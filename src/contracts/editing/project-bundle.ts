@@ -9,6 +9,8 @@ export interface ProjectSaveRequest {
   projectJson: string;
   /** The `savedAt` that the page knows of this project. When the file names another one, the user is asked. */
   knownSavedAt: string | null;
+  /** The page goes on in another project, and keeps the files that this one is made of. */
+  isCopy: boolean;
   videoSourceOps: ProjectFileOperation[];
   assetFileOps?: ProjectFileOperation[];
   /** Files that the document no longer names, but that Undo or Paste can bring back. */

@@ -178,15 +178,16 @@ test('a save deletes nothing that another editor of the project shows, or that l
   expect(existsSync(assetPathsByDest['logo.png']!)).toBe(false);
 });
 
-test('of its sources a save deletes only our own temporary ones that no session or export needs', async () => {
-  const [free, leased] = [layRecording('free.mp4'), layRecording('leased.mp4')];
+test('of its sources a save deletes only our own temporary ones that no page, session or export needs', async () => {
+  const [free, leased, copied] = ['free.mp4', 'leased.mp4', 'copied.mp4'].map(layRecording) as [string, string, string];
   const [exported, theirs] = [layRecording('exported.mp4'), layFile('tmp/downloads/theirs.mp4')];
   await registerManagedRoot(at('tmp/downloads'));
   leasedPaths.add(leased);
   const release = holdMedia({ entries: [{ durableSource: exported }] });
   for (const source of [free, leased, exported, theirs]) await saveVideo(source);
+  await saveVideo(copied, {}, { isCopy: true });
   release(true);
-  expect([free, leased, exported, theirs].filter(existsSync)).toEqual([leased, exported, theirs]);
+  expect([free, leased, exported, theirs, copied].filter(existsSync)).toEqual([leased, exported, theirs, copied]);
 });
 
 test.each<[string, () => Promise<unknown>, string]>([

@@ -183,7 +183,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   } catch (error) {
     console.warn('[project-save] the project is saved, but the library could not list it:', error);
   }
-  await deleteTemporarySources(operations);
+  if (fields.isCopy !== true) await deleteTemporarySources(operations);
   await staging.remove().catch(() => {});
 
   const assetPathsByDest = Object.fromEntries(

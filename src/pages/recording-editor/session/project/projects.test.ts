@@ -579,3 +579,27 @@ test('an export that ends after another video has taken its place saves nothing 
   expect(await session.resolveAfterExport('/Export.mp4', async () => true)).toEqual({ projectSaved: false });
   expect([bridge.callsOf('saveProject'), editor.getDocument().projectDir]).toEqual([[], null]);
 });
+
+test('what is saved beside an exported video names a new recording, and is a copy of a project that has its place', async () => {
+  const { bench, session, editor, bridge, change } = await openWithWork();
+  const exportTo = (name: string) => {
+    bridge.answers.getDefaultProjectPath = () => `/${name}.lumarek`;
+    return session.saveFromExportDialog(`/${name}.mp4`);
+  };
+  const place = () => pickPieces(editor.getDocument(), ['projectDir', 'projectName', 'projectId', 'videoSourcePaths']);
+  const read = async (dir: string) => JSON.parse(await bench.disk.get(`${dir}/project.json`)!.text());
+
+  expect(await exportTo('Walk')).toBe('/Walk.lumarek');
+  const own = place();
+  expect(own).toMatchObject({ projectDir: '/Walk.lumarek', projectName: 'Walk' });
+  expect(await read('/Walk.lumarek')).toMatchObject({ projectName: 'Walk', projectId: own.projectId });
+
+  change({ imageOverlays: [] });
+  expect(await exportTo('Cut')).toBe('/Cut.lumarek');
+  const copy = await read('/Cut.lumarek');
+  expect(copy).toMatchObject({ projectName: 'Cut', imageOverlays: [] });
+  expect(copy.projectId).not.toBe(own.projectId);
+  expect(place()).toEqual(own);
+  expect((await read('/Walk.lumarek')).imageOverlays).toHaveLength(1);
+  expect([await session.save(), (await read('/Walk.lumarek')).imageOverlays]).toEqual(['/Walk.lumarek', []]);
+});

@@ -44,11 +44,15 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       if (!projectDir) return null;
       await untilBackgroundIsComplete(editor);
       editor.applyPendingTrim();
-      const isNamed = action === 'save_as' || (action === 'save' && editor.getDocument().projectDir === null);
+      const isNew = editor.getDocument().projectDir === null;
+      // A project that has a place of its own stays there, and the one beside the exported video is a copy.
+      const isCopy = !isNew && FAILURES[action] === AFTER_EXPORT;
+      const isOther = isCopy || action === 'save_as';
       const isSaved = await saveRecordingProject(workspace, checkpoints, {
+        isCopy,
         projectDir,
-        ...(action === 'save_as' && { projectId: crypto.randomUUID() }),
-        ...(isNamed && { projectName: nameOfBundle(projectDir) }),
+        ...(isOther && { projectId: crypto.randomUUID() }),
+        ...((isOther || isNew) && { projectName: nameOfBundle(projectDir) }),
       });
       if (!isSaved) {
         await getPageBridge().abortProjectSave(projectDir);

@@ -158,13 +158,13 @@ function toProjectJson({ file }: SavePlan): string {
 }
 
 /**
- * Writes the open project into a bundle, and goes on with the files in there. A failure changes nothing. False when the
- * user keeps what somebody else has saved there.
+ * Writes the open project into a bundle, and goes on with the files in there, or with those that it has if that is a
+ * copy. A failure changes nothing. False when the user keeps what somebody else has saved there.
  */
 export async function saveRecordingProject(
   workspace: Workspace,
   checkpoints: CheckpointWriter,
-  place: { projectDir: string; projectId?: string; projectName?: string },
+  { isCopy, ...place }: { isCopy: boolean; projectDir: string; projectId?: string; projectName?: string },
 ): Promise<boolean> {
   const { editor, files } = workspace;
   const { projectDir } = place;
@@ -175,7 +175,7 @@ export async function saveRecordingProject(
   const plan = await checkMedia(planSave({ ...(await dropMissingWaveforms(document)), ...place }));
   const projectJson = toProjectJson(plan);
   await sendAssets(projectDir, plan, document);
-  const heldFiles = listHeldFiles(workspace);
+  const heldFiles = isCopy ? [] : listHeldFiles(workspace);
   const copyOps = plan.assets.flatMap(({ sourcePath, name }) => (sourcePath ? [{ src: sourcePath, dest: name }] : []));
   const saved = await getPageBridge().saveProject({
     projectDir,
@@ -183,9 +183,14 @@ export async function saveRecordingProject(
     knownSavedAt: projectDir === document.projectDir ? document.savedAt : null,
     videoSourceOps: plan.videoSourceOps,
     assetFileOps: [...plan.waveformOps, ...copyOps],
-    retainedPaths: [...heldFiles.map(({ filePath }) => filePath), ...listHeldVideos(workspace, plan)],
+    retainedPaths: isCopy ? [] : [...heldFiles.map(({ filePath }) => filePath), ...listHeldVideos(workspace, plan)],
+    isCopy,
   });
   if (!saved) return false;
+  if (isCopy) {
+    workspace.markSecured(document);
+    return true;
+  }
 
   await rememberOriginals(workspace, checkpoints, plan, saved);
   const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, heldFiles, document);
