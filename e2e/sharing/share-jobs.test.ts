@@ -404,6 +404,27 @@ test('a cancellation is finished after a start that came before the network', as
   expect(world.service.records.shares).toEqual([]);
 });
 
+test('a failed share that is given up takes its pending link along, but never a live one', async () => {
+  const world = await setUp();
+  const { manager, start, reach } = world.launch();
+  world.when('/complete', () => shareFailure('CONFLICT'));
+  const failed = await reach(start(), 'failed');
+  manager.cancelJob(failed.jobId);
+  await reach(failed.jobId, 'cancelled');
+  expect(world.service.records.shares).toEqual([]);
+
+  // Its upload was published, and only the answer says otherwise.
+  const { jobId } = await reach(start(), 'ready');
+  const store = world.openStore();
+  store.saveJob({ ...store.getJob(jobId)!, stage: 'failed', retryable: true });
+  const next = world.launch();
+  world.calls.length = 0;
+  next.manager.cancelJob(jobId);
+  await vi.waitFor(() => expect(world.calls).toEqual(['GET /api/v1/shares']));
+  await vi.waitFor(() => expect(world.service.records.shares.map(stateOf)).toEqual(['ready']));
+  expect(next.manager.getJob(jobId)?.stage).toBe('failed');
+});
+
 test('a share whose creation got no answer is still being cancelled until the service is back and has deleted it', async () => {
   const world = await setUp();
   const { manager, start, reach } = world.launch();

@@ -59,7 +59,6 @@ async function deleteCreatedShare(run: ShareJobRun, shareId: string): Promise<vo
  */
 export async function finishCancellation(run: ShareJobRun): Promise<void> {
   try {
-    if (run.job.error) run.stored.write({ error: null });
     await findWhatWasCreated(run);
     const { intent, shareId } = run.job;
     const isLive = shareId !== null && (await abortUpload(run));
@@ -71,4 +70,20 @@ export async function finishCancellation(run: ShareJobRun): Promise<void> {
     const message = `Cancellation could not be confirmed by the share service: ${messageOf(error)}`;
     run.stored.write({ retryable: false, cancelRequested: true, error: { code: errorCodeOf(error), message } });
   }
+}
+
+/** Gives up a share that has failed. The service is asked first, since the link of a job may be live in spite of that. */
+export async function discardFailedShare(run: ShareJobRun): Promise<void> {
+  const { intent, shareId, sourceProjectId } = run.job;
+  if (intent !== 'create' || shareId === null) return;
+  try {
+    const { shares } = await callAsOwner(run, (token) =>
+      run.dependencies.apiClient.listShares({ sourceProjectId, state: 'pending' }, token),
+    );
+    // The library may have retried it meanwhile.
+    if (run.job.stage !== 'failed' || !shares.some(({ id }) => id === shareId)) return;
+  } catch (error) {
+    return run.warn('could not look for the link of a failed share:', messageOf(error));
+  }
+  await finishCancellation(run);
 }

@@ -6,7 +6,7 @@ import {
   type StartShareJobRequest,
 } from '#contracts/sharing/share-job';
 import { hasShareErrorCode } from '../service/share-api-error';
-import { finishCancellation } from './cancellation';
+import { discardFailedShare, finishCancellation } from './cancellation';
 import { authorizeAndExport } from './export-phase';
 import { runPublishPhase } from './publish-phase';
 import {
@@ -69,11 +69,12 @@ export class ShareJobManager {
 
   cancelJob(jobId: string): void {
     const job = this.findOwnJob(jobId);
+    if (job?.stage === 'failed') this.inBackground(jobId, discardFailedShare(this.createRun(jobId)));
     if (!job || isTerminalShareJobStage(job.stage)) return;
     const runningPipeline = this.runs.get(jobId);
     const run = runningPipeline ?? this.createRun(jobId);
     run.stop();
-    run.stored.write({ cancelRequested: true });
+    run.stored.write({ cancelRequested: true, error: null });
     run.releaseAuthorization();
     if (runningPipeline && job.stage === 'exporting' && job.exportManagerJobId) {
       // The job ends when the export has: until then the helper writes into its folder.

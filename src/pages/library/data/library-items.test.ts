@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest';
 import { inDays, sampleShare, sampleShareJob } from '#shared/sharing/testing/sample-shares.ts';
 import { sampleReceipt } from '../testing/sample-receipt';
-import { buildLibraryEntries, buildLibraryShareItems, isInTab, isOfType, libraryItemActions } from './library-items';
+import {
+  buildLibraryEntries,
+  buildLibraryShareItems,
+  isInTab,
+  isOfType,
+  libraryItemActions,
+  unpublishedLabel,
+} from './library-items';
 
 test('a job stands on the row of its share, or on its own while it runs without one', () => {
   const items = buildLibraryShareItems(
@@ -50,6 +57,17 @@ test.each([
     canChangeExpiry,
     canRevoke,
   });
+});
+
+test.each([
+  [null, 'Pending', false],
+  [{ stage: 'failed' }, 'Failed', false],
+  [{ stage: 'uploading' }, null, true],
+  [{ stage: 'uploading', isCancelling: true }, 'Cancelling…', true],
+] as const)('a pending link whose job is %j reads %s', (changes, label, canOpen) => {
+  const item = { share: sampleShare('a', { state: 'pending' }), job: changes && sampleShareJob('a', changes) };
+  expect(unpublishedLabel(item)).toBe(label);
+  expect(libraryItemActions(item)).toMatchObject({ canOpen, canCopy: canOpen });
 });
 
 test('a job that waits for a sign-in can be cancelled, and only one that has failed can be retried', () => {

@@ -96,11 +96,23 @@ function expiryChangeOf({ state, expiresAt, recoveryDeadline }: ShareSummary): '
   return (state === 'revoked' || state === 'expired') && Date.parse(recoveryDeadline ?? '') > Date.now() && 'restore';
 }
 
+/** Its video has never arrived, and nothing here is sending it. */
+const isUnpublished = ({ share, job }: Omit<LibraryItem, 'key'>) =>
+  share?.state === 'pending' && !(job && isActiveShareJob(job));
+
+/** What an item says in place of its access or state, if anything. */
+export function unpublishedLabel({ share, job }: Omit<LibraryItem, 'key'>): string | null {
+  if (job?.isCancelling) return job.targetShareId ? 'Cancelling update…' : 'Cancelling…';
+  if (!isUnpublished({ share, job })) return null;
+  return job?.stage === 'failed' ? 'Failed' : 'Pending';
+}
+
 export function libraryItemActions({ share, job }: Omit<LibraryItem, 'key'>) {
   const exists = share !== null && share.state !== 'deleted';
+  const canOpen = exists && !isUnpublished({ share, job });
   return {
-    canCopy: exists,
-    canOpen: exists,
+    canCopy: canOpen,
+    canOpen,
     canRename: exists,
     canChangeExpiry: share !== null && expiryChangeOf(share),
     canRevoke: share?.state === 'ready' || share?.state === 'expired',

@@ -10,7 +10,13 @@ import { EditableTitle, type EditableTitleProps } from '#ui-kit/fields/editable-
 import { CaptureCopyIcon, CaptureCopySuccessIcon } from '#ui-kit/icons/copy-icons.tsx';
 import { formatShareDate, formatShareDurationMs, formatShareSizeBytes, shareStateLabel } from '../data/labels';
 import { useLibrary } from '../data/library-context';
-import { type LibraryEntry, type LibraryItem, libraryItemActions, titleOf } from '../data/library-items';
+import {
+  type LibraryEntry,
+  type LibraryItem,
+  libraryItemActions,
+  titleOf,
+  unpublishedLabel,
+} from '../data/library-items';
 import { ThumbnailPicture } from '../frame/thumbnail-picture';
 import { revealInFinder } from '../reveal-in-finder';
 import styles from './library-detail-panel.module.css';
@@ -123,7 +129,7 @@ function ReceiptDetails({ receipt, known }: { receipt: DashboardReceipt; known: 
 
 function ShareDetails({ item }: { item: LibraryItem }) {
   const { shares } = useLibrary();
-  const { share, job } = item;
+  const { share } = item;
   const { canCancel, canOpen, canRename } = libraryItemActions(item);
   const actions = share && {
     openLabel: 'Open in browser',
@@ -132,7 +138,7 @@ function ShareDetails({ item }: { item: LibraryItem }) {
     copy: () => copyTextToClipboard(share.publicUrl),
   };
   const facts = share && {
-    Status: shareStateLabel(share.state),
+    Status: unpublishedLabel(item) ?? shareStateLabel(share.state),
     Visibility: share.visibility === 'private' ? 'Private' : 'Public',
     Duration: formatShareDurationMs(share.durationMs),
     Size: formatShareSizeBytes(share.sizeBytes),
@@ -141,7 +147,7 @@ function ShareDetails({ item }: { item: LibraryItem }) {
   return (
     <Details
       src={useShareThumbnail(share)}
-      placeholder={job?.isCancelling ? 'Cancelling…' : canCancel ? 'Preparing…' : NO_PREVIEW}
+      placeholder={canCancel ? 'Preparing…' : NO_PREVIEW}
       title={{ value: titleOf(item), editable: canRename, onSave: (title) => shares.rename(share!.id, title) }}
       date={share?.createdAt}
       actions={canOpen ? actions : null}

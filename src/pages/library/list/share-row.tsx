@@ -6,7 +6,7 @@ import { openShareInBrowser } from '#page-services/window/external-links';
 import { useCopied } from '#shared/sharing/use-copied.ts';
 import { formatShareDate, formatShareDurationMs } from '../data/labels';
 import { useLibrary } from '../data/library-context';
-import { type LibraryItem, libraryItemActions, titleOf } from '../data/library-items';
+import { type LibraryItem, libraryItemActions, titleOf, unpublishedLabel } from '../data/library-items';
 import { DestructiveDialog } from '../dialogs/destructive-dialog';
 import { ManageAccessDialog } from '../dialogs/manage-access-dialog';
 import { RenameDialog } from '../dialogs/rename-dialog';
@@ -88,7 +88,7 @@ export const ShareRow = memo(function ShareRow({ share, job, ...place }: RowPlac
         thumbnail={{ src, ref, kind: 'recording', tightCrop: true }}
         facts={[
           formatShareDate(share?.createdAt ?? job?.updatedAt ?? ''),
-          job?.isCancelling ? 'Cancelling…' : share ? <AccessFact key="access" share={share} /> : 'Local',
+          unpublishedLabel({ share, job }) ?? (share ? <AccessFact key="access" share={share} /> : 'Local'),
           share && formatShareDurationMs(share.durationMs),
         ]}
         menu={{
