@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ShareSummary } from '#contracts/sharing/share-library';
 import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
-import { failed, sampleShare, sampleShareJob, succeeded } from '#shared/sharing/testing/sample-shares.ts';
+import { failed, inDays, sampleShare, sampleShareJob, succeeded } from '#shared/sharing/testing/sample-shares.ts';
 import { createRecordingProject } from '../../document/recording-project';
 import { createEditor } from '../../editor/editor';
 import { CAPABLE_HELPER, installExportBridge } from '../testing/export-bridge';
@@ -78,8 +78,11 @@ test('the form follows what the library has done to the link meanwhile', async (
   bridge.answers.libraryList = listing([sampleShare('link')]);
   dispatchEvent(new Event('focus'));
   await expect.element(button('Public')).toHaveAttribute('aria-pressed', 'true');
+  // No stored job tells whether the link takes comments.
+  await expect.element(button('Share')).toBeDisabled();
+  await button('Disable').click();
   expect(await submit()).toMatchObject({
-    ...{ intent: 'update', targetShareId: 'link', title: 'link', visibility: 'public' },
+    ...{ commentsMode: 'disabled', intent: 'update', targetShareId: 'link', title: 'link', visibility: 'public' },
   });
 
   bridge.answers.libraryList = listing([]);
@@ -95,6 +98,43 @@ test('the form follows what the library has done to the link meanwhile', async (
   expect(await submit()).toMatchObject({
     ...{ intent: 'create', targetShareId: null, visibility: 'private', allowedEmails: ['ada@example.org'] },
   });
+});
+
+test.each([
+  [29.9, 30],
+  [60, 90],
+])('an update of a link with %d days left sends %i', async (daysLeft, expiryDays) => {
+  const { submit } = await open({
+    libraryList: listing([sampleShare('link', { expiresAt: inDays(daysLeft) })]),
+    shareList: () => [sampleShareJob('job', { stage: 'ready', shareId: 'link' })],
+  });
+  await trigger.click();
+  expect(await submit()).toMatchObject({ intent: 'update', expiryDays });
+});
+
+test('the form keeps its values until a link is ready with them', async () => {
+  const { bridge, submit } = await open();
+  const name = sheet.getByRole('textbox', { name: 'Video name' });
+  await trigger.click();
+  await button('Private').click();
+  await sheet.getByRole('textbox', { name: 'Add viewer email' }).fill('ada@example.org');
+  await button('Add viewer').click();
+  await name.fill('For Ada');
+  await button('Close share panel').click();
+  await trigger.click();
+  const values = { title: 'For Ada', visibility: 'private', allowedEmails: ['ada@example.org'] };
+  expect(await submit()).toMatchObject(values);
+
+  const failure = { stage: 'failed', error: { code: 'INTERNAL_ERROR', message: 'Cut off.' } } as const;
+  bridge.push('share:job-update', sampleShareJob('job', failure));
+  await button('Start over').click();
+  expect(bridge.callsOf('shareCancel')).toEqual([['job']]);
+  expect(await submit()).toMatchObject(values);
+
+  bridge.push('share:job-update', sampleShareJob('job', { stage: 'ready', shareId: 'link' }));
+  await button('Start over').click();
+  await expect.element(name).toHaveValue('Demo');
+  await expect.element(button('Public')).toHaveAttribute('aria-pressed', 'true');
 });
 
 test('a link without comments stays so when its video is updated', async () => {
@@ -172,6 +212,7 @@ test('a share that the library retries is shown in place of the form, so that no
   const failure = { stage: 'failed', retryable: true, error: { code: 'INTERNAL_ERROR', message: 'Cut off.' } } as const;
   const { bridge, submit } = await open({ libraryList: listing([sampleShare('link')]) });
   await trigger.click();
+  await button('Enable').click();
   await submit();
   bridge.push('share:job-update', sampleShareJob('job', failure));
   await button('Start over').click();

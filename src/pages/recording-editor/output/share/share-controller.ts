@@ -10,10 +10,19 @@ import type { ExportInput } from '../start/export-scene';
 import { followPreparation } from '../start/preparations';
 import { ShareExportUnavailableError, type ShareOptions, startShareExport } from './start-share-export';
 
-export type ShareFormValues = Pick<
-  ShareOptions,
-  'title' | 'expiryDays' | 'commentsMode' | 'visibility' | 'allowedEmails'
->;
+const DAY_MS = 24 * 60 * 60 * 1000;
+/** The service's clock may differ from this machine's. */
+const CLOCK_TOLERANCE_MS = 60 * 60 * 1000;
+
+export type ShareFormValues = Pick<ShareOptions, 'title' | 'commentsMode' | 'visibility' | 'allowedEmails'>;
+
+/** What the user has chosen in the form. Null until then: the link that tells the defaults may become known only now. */
+export interface ShareFormDraft extends Pick<ShareFormValues, 'visibility' | 'allowedEmails'> {
+  title: string | null;
+  commentsMode: ShareFormValues['commentsMode'] | null;
+}
+
+const EMPTY_DRAFT: ShareFormDraft = { title: null, commentsMode: null, visibility: 'public', allowedEmails: [] };
 
 export type LinkAction = 'disable' | 'delete';
 
@@ -21,6 +30,7 @@ interface ExistingLink {
   shareId: string;
   title: string;
   visibility: ShareVisibility;
+  expiresAtMs: number;
 }
 
 interface ShareState {
@@ -32,16 +42,28 @@ interface ShareState {
   isPublishingAvailable: boolean;
   /** The live link whose video the next submission replaces. */
   existingLink: ExistingLink | null;
+  /** Kept until a link is ready with it. */
+  draft: ShareFormDraft;
+  /** The job that was last started with the draft. */
+  draftJobId: string | null;
 }
 
 export const getTrackedJob = ({ jobs, trackedJobId }: ShareState) =>
   jobs.find(({ jobId }) => jobId === trackedJobId) ?? null;
 
-/** Whether the link that is to be updated takes comments. Only its last job tells: the library doesn't list it. */
-export function getLinkCommentsMode({ jobs, existingLink }: ShareState): ShareFormValues['commentsMode'] {
-  const published = jobs.filter(({ stage, shareId }) => stage === 'ready' && shareId === existingLink?.shareId);
-  return latestByUpdatedAt(published)?.commentsMode ?? 'enabled';
+/**
+ * Whether the link that is to be updated takes comments. Only its last job tells, which is kept for a day: the library
+ * doesn't list it. Null when nothing tells.
+ */
+export function getLinkCommentsMode({ jobs, existingLink }: ShareState): ShareFormValues['commentsMode'] | null {
+  if (!existingLink) return 'enabled';
+  const published = jobs.filter(({ stage, shareId }) => stage === 'ready' && shareId === existingLink.shareId);
+  return latestByUpdatedAt(published)?.commentsMode ?? null;
 }
+
+/** An update sets the link's expiry anew, and must not shorten a renewed one more than it has to. */
+const getUpdateExpiryDays = ({ expiresAtMs }: ExistingLink) =>
+  expiresAtMs - Date.now() > 30 * DAY_MS + CLOCK_TOLERANCE_MS ? 90 : 30;
 
 function describeStartFailure(error: unknown): AppUiError {
   if (error instanceof ShareExportUnavailableError) {
@@ -63,6 +85,8 @@ export function createShareController(sourceProjectId: string, getInput: () => P
     error: null,
     isPublishingAvailable: false,
     existingLink: null,
+    draft: EMPTY_DRAFT,
+    draftJobId: null,
   });
   let submission: AbortController | null = null;
   let linkCheckCount = 0;
@@ -80,7 +104,9 @@ export function createShareController(sourceProjectId: string, getInput: () => P
   }
 
   function setJobs(jobs: ShareJobSnapshot[]): void {
-    store.update({ jobs });
+    const { draftJobId } = store.getState();
+    const isPublished = jobs.some(({ jobId, stage }) => jobId === draftJobId && stage === 'ready');
+    store.update({ jobs, ...(isPublished && { draft: EMPTY_DRAFT, draftJobId: null }) });
     showJob(store.getState().trackedJobId);
   }
 
@@ -100,7 +126,12 @@ export function createShareController(sourceProjectId: string, getInput: () => P
     if (turn !== linkCheckCount) return;
     if (result?.ok) {
       const [share] = result.data.shares;
-      const existingLink = share ? { shareId: share.id, title: share.title, visibility: share.visibility } : null;
+      const existingLink = share
+        ? {
+            ...{ shareId: share.id, title: share.title, visibility: share.visibility },
+            expiresAtMs: Date.parse(share.expiresAt),
+          }
+        : null;
       store.update({ existingLink });
       // The library has ended the link that is shown here. A job that has become ready since was not asked about.
       const hasEnded = shownJob?.stage === 'ready' && shownJob.shareId !== share?.id;
@@ -145,6 +176,9 @@ export function createShareController(sourceProjectId: string, getInput: () => P
       };
     },
 
+    changeDraft: (changes: Partial<ShareFormDraft>) =>
+      store.update({ draft: { ...store.getState().draft, ...changes } }),
+
     async submit(values: ShareFormValues): Promise<void> {
       const { existingLink, submitting } = store.getState();
       if (submitting) return;
@@ -153,17 +187,19 @@ export function createShareController(sourceProjectId: string, getInput: () => P
             ...values,
             intent: 'update',
             targetShareId: existingLink.shareId,
+            expiryDays: getUpdateExpiryDays(existingLink),
             visibility: existingLink.visibility,
             allowedEmails: [],
           }
-        : { ...values, intent: 'create', targetShareId: null };
+        : { ...values, intent: 'create', targetShareId: null, expiryDays: 30 };
       submission = new AbortController();
       const { signal } = submission;
       store.update({ submitting: true, error: null });
       try {
         const start = async () => startShareExport(await getInput(), { ...link, sourceProjectId }, { signal });
         const job = await followPreparation(start(), signal);
-        store.update({ jobs: withPushedJobs([job]), trackedJobId: job.jobId, submitting: false });
+        store.update({ trackedJobId: job.jobId, draftJobId: job.jobId, submitting: false });
+        setJobs(withPushedJobs([job]));
       } catch (error) {
         if (signal.aborted) return;
         const reason = error instanceof ShareExportUnavailableError ? 'export_unavailable' : 'unknown';
@@ -173,14 +209,18 @@ export function createShareController(sourceProjectId: string, getInput: () => P
     },
 
     startOver(): void {
+      const job = getTrackedJob(store.getState());
+      // It may have left a link that nobody can open.
+      if (job?.stage === 'failed') bridge.shareCancel(job.jobId).catch(() => {});
       showJob(null);
       // An update may have failed because its link is gone.
       void findExistingLink();
     },
 
     /** Brings the form back, for a new video behind the same link. */
-    prepareUpdate(existingLink: ExistingLink): void {
-      store.update({ existingLink, error: null });
+    prepareUpdate({ title, visibility, expiryDays, updatedAt }: ShareJobSnapshot, shareId: string): void {
+      const expiresAtMs = Date.parse(updatedAt) + expiryDays * DAY_MS;
+      store.update({ existingLink: { shareId, title, visibility, expiresAtMs }, error: null });
       showJob(null);
       void findExistingLink();
     },

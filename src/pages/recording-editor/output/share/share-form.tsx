@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import type { ShareCommentsMode, ShareVisibility } from '#contracts/sharing/share-job';
 import type { AppUiError } from '#page-services/app-ui-error';
 import { ErrorLine, ViewerList, type ViewerListHandle, VisibilitySwitch } from '#shared/sharing/access-fields.tsx';
@@ -9,14 +9,17 @@ import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { TextField } from '#ui-kit/fields/text-field.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
-import type { ShareFormValues } from './share-controller';
+import type { ShareFormDraft, ShareFormValues } from './share-controller';
 
 const MAX_TITLE_LENGTH = 120;
 const COMMENTS_OPTIONS = listOptions<ShareCommentsMode>({ enabled: 'Enable', disabled: 'Disable' });
 
 interface ShareFormProps {
   defaultTitle: string;
-  defaultCommentsMode: ShareFormValues['commentsMode'];
+  /** Null when the link that is being updated doesn't tell: then the user has to choose. */
+  defaultCommentsMode: ShareFormValues['commentsMode'] | null;
+  draft: ShareFormDraft;
+  onChange: (changes: Partial<ShareFormDraft>) => void;
   /** The access of the link that is being updated. An update can't change it. */
   linkVisibility: ShareVisibility | undefined;
   submitting: boolean;
@@ -27,29 +30,28 @@ interface ShareFormProps {
 export function ShareForm({
   defaultTitle,
   defaultCommentsMode,
+  draft,
+  onChange,
   linkVisibility,
   submitting,
   error,
   onSubmit,
 }: ShareFormProps) {
-  // Null until the user changes them: the link that tells the defaults may become known only now.
-  const [typedTitle, setTypedTitle] = useState<string | null>(null);
-  const [chosenCommentsMode, setChosenCommentsMode] = useState<ShareFormValues['commentsMode'] | null>(null);
-  const [visibility, setVisibility] = useState<ShareVisibility>('public');
-  const [allowedEmails, setAllowedEmails] = useState<string[]>([]);
+  const { visibility, allowedEmails } = draft;
   const viewers = useRef<ViewerListHandle>(null);
-  const text = typedTitle ?? defaultTitle;
-  const commentsMode = chosenCommentsMode ?? defaultCommentsMode;
+  const text = draft.title ?? defaultTitle;
+  const commentsMode = draft.commentsMode ?? defaultCommentsMode;
   const title = text.trim();
 
   function addViewer(email: string): null {
-    setAllowedEmails([...allowedEmails, email]);
+    onChange({ allowedEmails: [...allowedEmails, email] });
     return null;
   }
 
   async function submit(): Promise<void> {
+    if (!commentsMode) return;
     const invited = viewers.current ? await viewers.current.complete() : allowedEmails;
-    if (invited) onSubmit({ title, expiryDays: 30, commentsMode, visibility, allowedEmails: [...invited] });
+    if (invited) onSubmit({ title, commentsMode, visibility, allowedEmails: [...invited] });
   }
 
   return (
@@ -58,7 +60,7 @@ export function ShareForm({
         <VisibilitySwitch
           value={linkVisibility ?? visibility}
           disabled={linkVisibility !== undefined}
-          onChange={setVisibility}
+          onChange={(next) => onChange({ visibility: next })}
         />
         {linkVisibility && <FieldLabel tone="subtle">Updates the existing link.</FieldLabel>}
         {!linkVisibility && visibility === 'private' && (
@@ -67,12 +69,17 @@ export function ShareForm({
             emails={allowedEmails}
             disabled={submitting}
             onAdd={addViewer}
-            onRemove={(email) => setAllowedEmails(allowedEmails.filter((each) => each !== email))}
+            onRemove={(email) => onChange({ allowedEmails: allowedEmails.filter((each) => each !== email) })}
           />
         )}
       </FieldGroup>
       <FieldGroup label="Comments" labelTone="subtle">
-        <Switcher options={COMMENTS_OPTIONS} value={commentsMode} onChange={setChosenCommentsMode} />
+        <Switcher
+          options={COMMENTS_OPTIONS}
+          value={commentsMode ?? undefined}
+          onChange={(next) => onChange({ commentsMode: next })}
+        />
+        {!commentsMode && <FieldLabel tone="subtle">Choose whether viewers can comment.</FieldLabel>}
       </FieldGroup>
       <FieldGroup label="Video name" labelTone="subtle">
         <TextField
@@ -81,12 +88,15 @@ export function ShareForm({
           maxLength={MAX_TITLE_LENGTH}
           value={text}
           disabled={submitting}
-          onChange={({ target }) => setTypedTitle(target.value)}
+          onChange={({ target }) => onChange({ title: target.value })}
         />
       </FieldGroup>
       <ErrorLine>{error?.detail ?? error?.message}</ErrorLine>
       <Divider tone="soft" />
-      <PrimaryButton disabled={submitting || title.length === 0 || title.length > MAX_TITLE_LENGTH} onClick={submit}>
+      <PrimaryButton
+        disabled={submitting || !commentsMode || title.length === 0 || title.length > MAX_TITLE_LENGTH}
+        onClick={submit}
+      >
         Share
       </PrimaryButton>
     </>

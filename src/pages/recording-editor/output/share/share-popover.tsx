@@ -1,7 +1,6 @@
 import { Popover } from '@base-ui/react/popover';
 import { TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { ShareJobSnapshot } from '#contracts/sharing/share-job';
 import { isActiveShareJob } from '#page-services/account/share-jobs';
 import { getPageBridge } from '#page-services/page-bridge';
 import { useStore } from '#page-services/store';
@@ -52,15 +51,12 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
     return error;
   }
 
-  const prepareUpdate = ({ title, visibility }: ShareJobSnapshot, shareId: string) =>
-    controller.prepareUpdate({ shareId, title, visibility });
-
   const linkMenu = job && liveShareId && (
     <span className={styles.linkMenu}>
       <LibraryActionMenu
         triggerAppearance="compact-horizontal"
         items={[
-          { key: 'update', label: 'Update', onSelect: () => prepareUpdate(job, liveShareId) },
+          { key: 'update', label: 'Update', onSelect: () => controller.prepareUpdate(job, liveShareId) },
           { key: 'disable', label: 'Disable', destructive: true, onSelect: () => setLinkAction('disable') },
           { key: 'delete', label: 'Delete', destructive: true, onSelect: () => setLinkAction('delete') },
         ]}
@@ -102,6 +98,8 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
                   // The new video goes behind the old link, and keeps the name that its viewers know.
                   defaultTitle={state.existingLink?.title ?? projectName}
                   defaultCommentsMode={getLinkCommentsMode(state)}
+                  draft={state.draft}
+                  onChange={controller.changeDraft}
                   linkVisibility={state.existingLink?.visibility}
                   submitting={state.submitting}
                   error={state.error}
