@@ -23,6 +23,8 @@ const RASTER_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'ima
 const MAX_FILE_BYTES = 25 * 1024 * 1024;
 const MAX_SIDE_PX = 8192;
 const MAX_PIXELS = 40_000_000;
+/** A vector picture stays sharp up to this size, in a video in 4K. */
+const SHARP_SIDE_PX = 3840;
 
 function refuse(message: string): never {
   throw new UserFileValidationError(message);
@@ -66,19 +68,21 @@ async function readIntoMemory(file: Blob): Promise<Blob> {
   return new Blob([content], { type: file.type });
 }
 
+const scaleSize = ({ width, height }: Size, scale: number): Size => ({
+  width: Math.max(1, Math.round(width * scale)),
+  height: Math.max(1, Math.round(height * scale)),
+});
+
+/** The size is the picture's own, by which it is placed. Its PNG may have more pixels. */
 function drawAsPng(image: HTMLImageElement): Size & { src: string } {
-  const { naturalWidth, naturalHeight } = image;
-  const scale = Math.min(
-    1,
-    MAX_SIDE_PX / Math.max(naturalWidth, naturalHeight),
-    Math.sqrt(MAX_PIXELS / (naturalWidth * naturalHeight)),
-  );
-  const width = Math.max(1, Math.round(naturalWidth * scale));
-  const height = Math.max(1, Math.round(naturalHeight * scale));
+  const { naturalWidth: width, naturalHeight: height } = image;
+  const longerSide = Math.max(width, height);
+  const largestScale = Math.min(MAX_SIDE_PX / longerSide, Math.sqrt(MAX_PIXELS / (width * height)));
+  const pixels = scaleSize({ width, height }, Math.min(Math.max(1, SHARP_SIDE_PX / longerSide), largestScale));
   try {
-    const canvas = Object.assign(document.createElement('canvas'), { width, height });
-    canvas.getContext('2d')!.drawImage(image, 0, 0, width, height);
-    return { src: canvas.toDataURL('image/png'), width, height };
+    const canvas = Object.assign(document.createElement('canvas'), pixels);
+    canvas.getContext('2d')!.drawImage(image, 0, 0, pixels.width, pixels.height);
+    return { src: canvas.toDataURL('image/png'), ...scaleSize({ width, height }, Math.min(1, largestScale)) };
   } catch {
     refuse("Couldn't prepare the selected image.");
   }
