@@ -1,16 +1,6 @@
-import {
-  ALL_FORMATS,
-  BlobSource,
-  BufferTarget,
-  CanvasSource,
-  type EncodedPacket,
-  EncodedPacketSink,
-  Input,
-  Output,
-  WebMOutputFormat,
-} from 'mediabunny';
+import { BufferTarget, CanvasSource, type EncodedPacket, Output, WebMOutputFormat } from 'mediabunny';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { countTo, makeGrayVideo, readGray } from '../testing/gray-video';
+import { countTo, findFrame, makeGrayVideo, readGray } from '../testing/gray-video';
 import { isDecoderPoisonError } from './frame-decoder';
 import { VideoDecoderSource } from './video-decoder-source';
 
@@ -78,14 +68,8 @@ const HEADER_BYTES = 8;
 
 /** The same file with nonsense in one frame, after its header. */
 async function damageFrame(video: Blob, frame: number): Promise<Blob> {
-  const input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS });
-  const sizes: number[] = [];
-  const packets = new EncodedPacketSink((await input.getPrimaryVideoTrack())!).packets();
-  for await (const { byteLength } of packets) sizes.push(byteLength);
-  input.dispose();
-  // The frames are the last thing in the file.
-  const start = video.size - sizes.slice(frame).reduce((sum, size) => sum + size) + HEADER_BYTES;
-  const length = sizes[frame]! - HEADER_BYTES;
+  const start = (await findFrame(video, frame)) + HEADER_BYTES;
+  const length = (await findFrame(video, frame + 1)) - start;
   return new Blob([video.slice(0, start), new Uint8Array(length).fill(0xff), video.slice(start + length)]);
 }
 

@@ -1,5 +1,5 @@
 /** Small videos for the tests in a browser. Each frame is one gray, which tells its number. */
-import { ALL_FORMATS, BlobSource, CanvasSink, CanvasSource, Input } from 'mediabunny';
+import { ALL_FORMATS, BlobSource, CanvasSink, CanvasSource, EncodedPacketSink, Input } from 'mediabunny';
 import { createMp4Output } from '../encode/mp4-video-encoder';
 
 const LEVELS_PER_FRAME = 8;
@@ -21,7 +21,7 @@ export function readGray(picture: OffscreenCanvas | HTMLCanvasElement, x = 0.5, 
 }
 
 /** H.264 without sound, with a frame at each of these seconds. */
-export async function makeGrayVideo(times: readonly number[]): Promise<Blob> {
+export async function makeGrayVideo(times: readonly number[], endTime = times.at(-1)! + 1 / 30): Promise<Blob> {
   const canvas = drawGray(0);
   const output = createMp4Output();
   const source = new CanvasSource(canvas, { codec: 'avc', bitrate: 2_000_000, keyFrameInterval: 0.5 });
@@ -29,10 +29,21 @@ export async function makeGrayVideo(times: readonly number[]): Promise<Blob> {
   await output.start();
   for (const [frame, time] of times.entries()) {
     drawGray(frame, canvas);
-    await source.add(time, (times[frame + 1] ?? time + 1 / 30) - time);
+    await source.add(time, (times[frame + 1] ?? endTime) - time);
   }
   await output.finalize();
   return new Blob([output.target.buffer!], { type: 'video/mp4' });
+}
+
+/** Where the bytes of a frame begin. */
+export async function findFrame(video: Blob, frame: number): Promise<number> {
+  const input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS });
+  const sizes: number[] = [];
+  const packets = new EncodedPacketSink((await input.getPrimaryVideoTrack())!).packets();
+  for await (const { byteLength } of packets) sizes.push(byteLength);
+  input.dispose();
+  // The frames are the last thing in the file.
+  return video.size - sizes.slice(frame).reduce((sum, size) => sum + size, 0);
 }
 
 /** The same video with an edit list: it plays only these stretches, in seconds of the file. */

@@ -7,6 +7,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { resolveCanvasCropRect } from '#render-model/frame/canvas-crop';
 import { getExportResolutionsForSourceDimensions } from '#render-model/frame/export-resolutions';
 import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
+import { assertClipsReadable } from '../start/assert-clips-readable';
 import { findNativeExportObstacle } from '../start/choose-engine';
 import { buildExportScene, type ExportInput, getCroppedReferenceSize } from '../start/export-scene';
 import { type PreparationOptions, type PreparedExport, prepareExport } from '../start/prepare-export';
@@ -76,6 +77,7 @@ export async function startShareExport(
   options: ShareOptions,
   preparation: PreparationOptions,
 ): Promise<ShareJobSnapshot> {
+  await assertClipsReadable(input, preparation.signal);
   const bridge = getPageBridge();
   const project = buildExportScene(input);
   const scene = { ...project, exportSettings: getDefaultShareExportSettings(project) };

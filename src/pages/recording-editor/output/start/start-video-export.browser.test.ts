@@ -4,6 +4,7 @@ import type { NativeExportCapabilities } from '#contracts/export/export-job';
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { CursorSettings } from '#contracts/project/cursor-settings';
 import type { ImageOverlay } from '#contracts/project/overlays';
+import { countTo, findFrame, makeGrayVideo } from '#export-engine/testing/gray-video';
 import { createSampleScene } from '#export-engine/testing/sample-scene';
 import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
 import { CAPABLE_HELPER, installExportBridge } from '../testing/export-bridge';
@@ -70,6 +71,37 @@ test.each<[string, Partial<ExportScene>, Partial<NativeExportCapabilities> | nul
   const request = bridge.callsOf('exportStart')[0]?.[0];
   expect(refusal ?? `${request?.engine}: ${request?.engineSelectionReason}`).toBe(expected);
   expect(bridge.callsOf('exportWriteManifest')).toHaveLength(expected.startsWith('native') ? 1 : 0);
+});
+
+const TEN_SECONDS = countTo(300).map((frame) => frame / 30);
+
+test.each<[string, (video: Blob) => Promise<Blob>]>([
+  ['ends early', async (video) => video.slice(0, await findFrame(video, 180))],
+  [
+    'is empty from some point on',
+    async (video) => {
+      const start = await findFrame(video, 180);
+      return new Blob([video.slice(0, start), new Uint8Array(video.size - start)]);
+    },
+  ],
+])('a video whose file %s is refused, with the time until which it can be shown', async (_, damage) => {
+  const bridge = installExportBridge();
+  const videoSources = [URL.createObjectURL(await damage(await makeGrayVideo(TEN_SECONDS)))];
+  const clip = (startTime: number, endTime: number) => ({ id: `${startTime}`, startTime, endTime });
+  const fillerBlocks = [{ id: 'card', sequenceIndex: 0, duration: 5 }];
+  // The damage begins four seconds into the second clip.
+  const damaged = { videoSources, fillerBlocks, videoSegments: [clip(0, 1), clip(2, 10)] };
+  await expect(start(damaged)).rejects.toThrow(/^The video can't be read from 0:(09|10) on/);
+  expect(bridge.callsOf('exportStart')).toEqual([]);
+  await start({ ...damaged, videoSegments: [clip(0, 1), clip(2, 6.5)] });
+  expect(bridge.callsOf('exportStart')).toHaveLength(1);
+});
+
+test('a video whose last picture stays for long is not damaged', async () => {
+  installExportBridge();
+  const file = await makeGrayVideo([0, 0.1, 0.2], 9);
+  const videoSegments = [{ id: 'all', startTime: 0, endTime: 9 }];
+  await expect(start({ videoSources: [URL.createObjectURL(file)], videoSegments })).resolves.toBe('job');
 });
 
 test.each([

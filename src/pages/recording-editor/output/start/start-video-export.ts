@@ -4,6 +4,7 @@ import { throwIfAborted } from '#export-engine/abort';
 import { areSourcesTooLarge } from '#export-engine/sources/fetch-source';
 import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
+import { assertClipsReadable } from './assert-clips-readable';
 import { chooseEngine } from './choose-engine';
 import { buildExportScene, type ExportInput } from './export-scene';
 import { type PreparationOptions, prepareExport } from './prepare-export';
@@ -34,6 +35,7 @@ export async function startVideoExport(
 ): Promise<string> {
   const { signal, outputPath } = options;
   const bridge = getPageBridge();
+  await assertClipsReadable(input, signal);
   const scene = buildExportScene(input);
   const capabilities = await bridge.exportGetCapabilities().catch(() => null);
   const isTooLarge = scene.canvasCropRegion !== null && (await isTooLargeForRenderer(scene, signal));
