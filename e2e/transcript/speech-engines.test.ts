@@ -7,6 +7,7 @@ import { isParakeetInstalled, MODEL_NAME } from '../../src/main-process/editing/
 import { createParakeetRunner } from '../../src/main-process/editing/speech/parakeet-runner';
 import { temporaryFolder } from '../../src/main-process/testing/temporary-folder';
 import { type Delivery, type ModelHost, startModelHost } from '../../stand-ins/cloud/model-host';
+import { openRequest } from '../../stand-ins/desktop/main/open-request';
 import { makeSpeech, recognizeFile } from '../support/speech';
 
 let host: ModelHost;
@@ -49,7 +50,7 @@ describe('the download of the model', () => {
       (response, bytes) => response.setHeader('Content-Length', bytes.length).write('half', () => response.destroy()),
     ],
   ])('fails with "%s", leaves nothing, and works a minute later', async (message, fault) => {
-    const install = createModelInstaller({ baseFolder, archive: host.archive });
+    const install = createModelInstaller({ baseFolder, archive: host.archive }, openRequest);
     host.fault = fault;
     await expect(install(ignore, signal)).rejects.toThrow(message);
     expect(readdirSync(baseFolder)).toEqual([]);
@@ -65,12 +66,37 @@ describe('the download of the model', () => {
     writeFileSync(path.join(baseFolder, MODEL_NAME, 'encoder.int8.onnx'), 'short');
     writeFileSync(path.join(baseFolder, 'parakeet-download-1-a.tar.bz2'), 'old');
     host.fault = afterRedirects(4);
-    await createModelInstaller({ baseFolder, archive: host.archive })(ignore, signal);
+    await createModelInstaller({ baseFolder, archive: host.archive }, openRequest)(ignore, signal);
     expect([isParakeetInstalled(baseFolder), readdirSync(baseFolder)]).toEqual([true, [MODEL_NAME]]);
   });
 
+  test('fails once nothing has come for two minutes, but may take longer than that', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const half = Math.floor(host.archive.bytes / 2);
+    let sendMore = () => {};
+    host.fault = (response, bytes) => {
+      response.setHeader('Content-Length', bytes.length).write(bytes.subarray(0, half));
+      sendMore = () => response.write(bytes.subarray(half, half + 100));
+    };
+    const reports: number[] = [];
+    const install = createModelInstaller({ baseFolder, archive: host.archive }, openRequest);
+    const outcome = install(({ percent }) => percent && reports.push(percent), signal).then(
+      () => 'installed',
+      ({ message }) => message,
+    );
+    await expect.poll(() => reports).toHaveLength(1);
+    vi.advanceTimersByTime(119_000);
+    sendMore();
+    await expect.poll(() => reports).toHaveLength(2);
+    vi.advanceTimersByTime(119_000);
+    expect(readdirSync(baseFolder)).not.toEqual([]);
+    vi.advanceTimersByTime(1000);
+    expect(await outcome).toMatch('nothing has come for two minutes');
+    expect(readdirSync(baseFolder)).toEqual([]);
+  });
+
   test('can be cancelled halfway and begun again at once', async () => {
-    const install = createModelInstaller({ baseFolder, archive: host.archive });
+    const install = createModelInstaller({ baseFolder, archive: host.archive }, openRequest);
     const cancel = new AbortController();
     host.fault = (response, bytes) => response.setHeader('Content-Length', bytes.length).write(bytes.subarray(0, 800));
     await expect(install(({ percent }) => percent && cancel.abort(), cancel.signal)).rejects.toThrow();
@@ -81,9 +107,9 @@ describe('the download of the model', () => {
 
   test('is refused by a build that knows no checksum', async () => {
     const folder = path.join(baseFolder, 'speech');
-    await expect(createModelInstaller({ baseFolder: folder, archive: null })(ignore, signal)).rejects.toThrow(
-      'checksum',
-    );
+    await expect(
+      createModelInstaller({ baseFolder: folder, archive: null }, openRequest)(ignore, signal),
+    ).rejects.toThrow('checksum');
     expect(existsSync(folder)).toBe(false);
   });
 });
@@ -94,7 +120,11 @@ test('the real engine runs the downloaded model, which is loaded once', async ()
   const [clip, tiny] = await Promise.all([speak('clip.wav', 3), speak('tiny.wav', 0.001)]);
   const loading: boolean[] = [];
   const reports: TranscriptProgress[] = [];
-  const transcribe = createParakeetRunner({ baseFolder, archive: host.archive }, (state) => loading.push(state));
+  const transcribe = createParakeetRunner(
+    { baseFolder, archive: host.archive },
+    (state) => loading.push(state),
+    openRequest,
+  );
 
   const { duration, segments } = await transcribe([tiny, clip], (progress) => reports.push(progress), signal);
   expect(duration).toBeCloseTo(3, 1);
@@ -103,7 +133,7 @@ test('the real engine runs the downloaded model, which is loaded once', async ()
     anchor: { sourceIndex: 1, start: expect.closeTo(1.2, 0) },
   });
   expect(reports.map(({ phase, percent = '' }) => `${phase} ${percent}`)).toEqual([
-    ...['downloading_model 0', 'downloading_model 1', 'extracting '],
+    ...['downloading_model 0', 'downloading_model 1', 'unpacking_model '],
     ...['transcribing 0', 'transcribing 0.5', 'transcribing 1'],
   ]);
 

@@ -35,7 +35,7 @@ export interface TranscriptResult {
 }
 
 export interface TranscriptProgress {
-  phase: 'starting' | 'downloading_model' | 'extracting' | 'transcribing';
+  phase: 'starting' | 'downloading_model' | 'unpacking_model' | 'extracting' | 'transcribing';
   /** 0 to 1. */
   percent?: number;
 }

@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import http from 'node:http';
 import https from 'node:https';
 import type { ClientRequest, ClientRequestConstructorOptions } from 'electron';
@@ -10,12 +11,56 @@ const queuedBytesOf = (socket: object) =>
 const addressOf = ({ url, protocol, hostname, port, path = '/' }: ClientRequestConstructorOptions) =>
   url ?? `${protocol}//${hostname}${port ? `:${port}` : ''}${path}`;
 
-/** Redirects are never followed. */
-export function openRequest(options: ClientRequestConstructorOptions): ClientRequest {
-  const { method, headers } = options;
-  const address = new URL(mapHost(addressOf(options)));
+function openOnce(url: string, { method, headers }: ClientRequestConstructorOptions): http.ClientRequest {
+  const address = new URL(mapHost(url));
   const client = address.protocol === 'https:' ? https : http;
-  const request = client.request(address, { ...(method && { method }), ...(headers && { headers }) });
+  return client.request(address, { ...(method && { method }), ...(headers && { headers }) });
+}
+
+/** A request without a body that asks at each redirect. */
+class ManualRequest extends EventEmitter {
+  private current: http.ClientRequest | null = null;
+  private isFollowing = false;
+
+  constructor(
+    private url: string,
+    private readonly options: ClientRequestConstructorOptions,
+  ) {
+    super();
+  }
+
+  end(): void {
+    this.current = openOnce(this.url, this.options)
+      .on('error', (error) => this.emit('error', error))
+      .on('response', (response) => this.receive(response))
+      .end();
+  }
+
+  abort(): void {
+    this.current?.destroy();
+  }
+
+  followRedirect(): void {
+    this.isFollowing = true;
+  }
+
+  private receive(response: http.IncomingMessage): void {
+    const { statusCode = 0, headers } = response;
+    if (statusCode < 300 || statusCode > 399 || !headers.location) return void this.emit('response', response);
+    response.resume();
+    this.url = new URL(headers.location, this.url).href;
+    this.isFollowing = false;
+    this.emit('redirect', statusCode, this.options.method ?? 'GET', this.url, headers);
+    if (this.isFollowing) this.end();
+    else this.emit('error', new Error('Redirect was cancelled'));
+  }
+}
+
+/** Redirects are followed only when the caller asks for it at each of them. */
+export function openRequest(options: ClientRequestConstructorOptions): ClientRequest {
+  const url = addressOf(options);
+  if (options.redirect === 'manual') return new ManualRequest(url, options) as unknown as ClientRequest;
+  const request = openOnce(url, options);
   const getUploadProgress = () => {
     const { socket } = request;
     return {

@@ -2,6 +2,7 @@
 import { EventEmitter } from 'node:events';
 import Module from 'node:module';
 import { pathToFileURL } from 'node:url';
+import { openRequest } from '../main/open-request';
 
 const parentPort = Object.assign(new EventEmitter(), { postMessage: (message: object) => void process.send!(message) });
 // Messages wait in the channel until the module listens.
@@ -11,13 +12,14 @@ process.on('disconnect', () => process.exit());
 // The terminal sends it to all processes; the application decides whether it quits.
 process.on('SIGINT', () => {});
 
+const modules = new Map<string, unknown>([['electron', { net: { request: openRequest } }]]);
 // The real engine has no model to run here, so a scenario asks for it by leaving this empty.
 if (process.env.LUMAREK_SPEECH_ENGINE) {
-  const engine = await import(pathToFileURL(process.env.LUMAREK_SPEECH_ENGINE).href);
-  const loader = Module as unknown as { _load(request: string, ...rest: unknown[]): unknown };
-  const load = loader._load;
-  loader._load = (request, ...rest) => (request === 'sherpa-onnx-node' ? engine : load.call(Module, request, ...rest));
+  modules.set('sherpa-onnx-node', await import(pathToFileURL(process.env.LUMAREK_SPEECH_ENGINE).href));
 }
+const loader = Module as unknown as { _load(request: string, ...rest: unknown[]): unknown };
+const load = loader._load;
+loader._load = (request, ...rest) => modules.get(request) ?? load.call(Module, request, ...rest);
 
 process.argv.splice(1, 1);
 await import(pathToFileURL(process.argv[1]!).href);

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, rename, rm, statfs } from 'node:fs/promises';
 import path from 'node:path';
 import { runProgram } from '../../programs/run-program';
-import { downloadArchive } from './download-archive';
+import { downloadArchive, type OpenDownload } from './download-archive';
 import { isParakeetInstalled, MODEL_NAME, removeInstallLeftovers } from './model-files';
 import type { ModelArchive, ReportProgress, SpeechSettings } from './worker-protocol';
 
@@ -24,7 +24,13 @@ async function unpack(archivePath: string, folder: string, signal: AbortSignal):
   });
 }
 
-async function install(baseFolder: string, archive: ModelArchive, report: ReportProgress, signal: AbortSignal) {
+async function install(
+  baseFolder: string,
+  archive: ModelArchive,
+  report: ReportProgress,
+  signal: AbortSignal,
+  openRequest: OpenDownload,
+) {
   const stamp = `${Date.now()}-${randomBytes(6).toString('hex')}`;
   const archivePath = path.join(baseFolder, `parakeet-download-${stamp}.tar.bz2`);
   const extractionFolder = path.join(baseFolder, `parakeet-extract-${stamp}`);
@@ -32,9 +38,10 @@ async function install(baseFolder: string, archive: ModelArchive, report: Report
   await removeInstallLeftovers(baseFolder);
 
   report({ phase: 'downloading_model', percent: 0 });
-  await downloadArchive(archive, archivePath, (percent) => report({ phase: 'downloading_model', percent }), signal);
+  const onProgress = (percent: number) => report({ phase: 'downloading_model', percent });
+  await downloadArchive(archive, archivePath, onProgress, signal, openRequest);
   signal.throwIfAborted();
-  report({ phase: 'extracting' });
+  report({ phase: 'unpacking_model' });
   await unpack(archivePath, extractionFolder, signal);
   if (!isParakeetInstalled(extractionFolder)) throw new Error(MISSING_FILES);
 
@@ -45,7 +52,7 @@ async function install(baseFolder: string, archive: ModelArchive, report: Report
 }
 
 /** Gives the function that makes sure that the model is on disk. After a failure it leaves the server alone a while. */
-export function createModelInstaller({ baseFolder, archive }: SpeechSettings) {
+export function createModelInstaller({ baseFolder, archive }: SpeechSettings, openRequest: OpenDownload) {
   let nextDownloadAttemptAt = 0;
   return async function downloadParakeet(report: ReportProgress, signal: AbortSignal): Promise<void> {
     if (isParakeetInstalled(baseFolder)) return;
@@ -54,7 +61,7 @@ export function createModelInstaller({ baseFolder, archive }: SpeechSettings) {
     if (waitSeconds > 0)
       throw new Error(`Parakeet model download recently failed. Try again in ${waitSeconds} seconds.`);
     try {
-      await install(baseFolder, archive, report, signal);
+      await install(baseFolder, archive, report, signal, openRequest);
     } catch (error) {
       if (!signal.aborted) nextDownloadAttemptAt = Date.now() + FAILED_DOWNLOAD_BACKOFF_MS;
       throw error;

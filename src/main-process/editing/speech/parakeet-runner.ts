@@ -3,6 +3,7 @@ import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import type { TranscriptResult } from '#contracts/project/transcript';
 import { assembleTranscript, type Recognition, type RecognizedClip } from './assemble-transcript';
+import type { OpenDownload } from './download-archive';
 import { createModelInstaller } from './install-model';
 import { MODEL_FILES, MODEL_NAME } from './model-files';
 import { cutIntoPassages, joinPassages, type Wave } from './passages';
@@ -82,8 +83,12 @@ function recognize(recognizer: Recognizer, wave: Wave): Recognition {
 }
 
 /** Keeps the recognizer from one transcription to the next: making it loads the whole model, which takes seconds. */
-export function createParakeetRunner(settings: SpeechSettings, onLoading: (isLoading: boolean) => void) {
-  const downloadParakeet = createModelInstaller(settings);
+export function createParakeetRunner(
+  settings: SpeechSettings,
+  onLoading: (isLoading: boolean) => void,
+  openRequest: OpenDownload,
+) {
+  const downloadParakeet = createModelInstaller(settings, openRequest);
   let recognizer: Recognizer | undefined;
 
   async function getRecognizer(): Promise<Recognizer> {

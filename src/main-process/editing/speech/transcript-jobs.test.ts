@@ -20,9 +20,10 @@ const RESULT: WorkerMessage = { type: 'result', data: new TextEncoder().encode('
 
 function setUp(queueIsFree = Promise.resolve()) {
   const workers: Worker[] = [];
-  const state = { isHeld: false, cleanUps: 0 };
+  const state = { isInstalled: true, isHeld: false, cleanUps: 0 };
   const jobs = new TranscriptJobs({
     startWorker: () => workers[workers.push(new Worker()) - 1] as unknown as UtilityProcess,
+    isModelInstalled: () => state.isInstalled,
     cleanUpAfterWorker: async () => void state.cleanUps++,
     derivedMedia: {
       beginUserTranscription() {
@@ -61,6 +62,19 @@ test('one worker serves one job at a time, until it has been idle for five minut
   }
   await start();
   expect(workers).toMatchObject([{ isKilled: true }, { orders: ['run'] }]);
+});
+
+test('waveforms wait only once a downloaded model is unpacked', async () => {
+  const { state, start } = setUp();
+  state.isInstalled = false;
+  const { outcome, worker } = await start();
+  const isHeldAt = (phase: 'downloading_model' | 'unpacking_model') => {
+    worker.say({ type: 'progress', progress: { phase } });
+    return state.isHeld;
+  };
+  expect([isHeldAt('downloading_model'), isHeldAt('unpacking_model')]).toEqual([false, true]);
+  worker.say(RESULT);
+  expect([await outcome, state.isHeld]).toEqual(['done', false]);
 });
 
 test.each(['a cancel', 'the end of its page'])('%s stops a job that still waits for other work', async (cause) => {

@@ -15,6 +15,7 @@ const FORCE_TERMINATE_DELAY_MS = 300;
 
 interface TranscriptJobsOptions {
   startWorker(): UtilityProcess;
+  isModelInstalled(): boolean;
   /** Deletes what a worker has left that was ended in the middle of a job. */
   cleanUpAfterWorker(): Promise<void>;
   /** The other heavy work of the application, which waits for the transcription. */
@@ -74,12 +75,24 @@ export class TranscriptJobs {
   }
 
   private async run({ getWavPaths, onProgress, signal }: TranscriptRequest): Promise<Uint8Array> {
-    const { derivedMedia, startWorker } = this.options;
+    const { derivedMedia, startWorker, isModelInstalled } = this.options;
     const wavPaths = await getWavPaths();
+    let isHeld = false;
+    const holdDerivedMedia = () => {
+      isHeld = true;
+      return derivedMedia.beginUserTranscription();
+    };
+    const handleProgress: ReportProgress = (progress) => {
+      // A download can take an hour, and leaves the processor free.
+      if (!isHeld && (progress.phase === 'unpacking_model' || progress.phase === 'transcribing')) {
+        void holdDerivedMedia();
+      }
+      onProgress(progress);
+    };
     try {
-      await Promise.race([derivedMedia.beginUserTranscription(), untilAborted(signal)]);
+      if (isModelInstalled()) await Promise.race([holdDerivedMedia(), untilAborted(signal)]);
       if (signal.aborted) throw new Error(CANCELLED);
-      return await this.runInWorker(this.takeIdleTranscriptWorker() ?? startWorker(), wavPaths, onProgress, signal);
+      return await this.runInWorker(this.takeIdleTranscriptWorker() ?? startWorker(), wavPaths, handleProgress, signal);
     } finally {
       derivedMedia.endUserTranscription();
     }

@@ -22,6 +22,7 @@ function startWorker(): UtilityProcess {
 
 export const transcripts = new TranscriptJobs({
   startWorker,
+  isModelInstalled: () => isParakeetInstalled(getSpeechFolder()),
   cleanUpAfterWorker: () => removeInstallLeftovers(getSpeechFolder()),
   derivedMedia: derivedMediaManager,
 });

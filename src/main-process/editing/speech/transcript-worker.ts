@@ -2,6 +2,8 @@
  * Downloads the speech model and runs it. This is a process and no thread, because the engine ends the process that it
  * runs in when a model is damaged, and also when its thread is terminated at the wrong moment.
  */
+import { createRequire } from 'node:module';
+import type { Net } from 'electron';
 import { messageOf } from '#contracts/base/message-of';
 import { createParakeetRunner } from './parakeet-runner';
 import { ALREADY_IN_PROGRESS, type WorkerMessage, type WorkerOrder } from './worker-protocol';
@@ -10,8 +12,12 @@ const { parentPort } = process;
 if (!parentPort) throw new Error('Transcript worker requires a parent port');
 
 const post = (message: WorkerMessage) => parentPort.postMessage(message);
-const transcribeWavPaths = createParakeetRunner(JSON.parse(process.argv.at(-1)!), (isLoading) =>
-  post({ type: 'loading', isLoading }),
+// Of the runtime's modules, a process like this one has hardly more than the network.
+const { net }: { net: Net } = createRequire(import.meta.url)('electron');
+const transcribeWavPaths = createParakeetRunner(
+  JSON.parse(process.argv.at(-1)!),
+  (isLoading) => post({ type: 'loading', isLoading }),
+  (options) => net.request(options),
 );
 let running: AbortController | null = null;
 

@@ -1,4 +1,4 @@
-/* What the main process and the transcript worker say to each other. The worker has no access to the runtime's modules. */
+/* What the main process and the transcript worker say to each other. The worker has few of the runtime's modules. */
 import type { TranscriptProgress } from '#contracts/project/transcript';
 
 export interface ModelArchive {

@@ -22,6 +22,7 @@ const PHASES: Record<TranscriptProgress['phase'], Phase> = {
     label: 'Downloading model…',
     getTarget: (percent) => (percent === undefined ? 0.3 : 0.15 + 0.4 * percent),
   },
+  unpacking_model: { label: 'Downloading model…', getTarget: () => 0.55 },
   transcribing: {
     label: 'Transcribing…',
     getTarget: (percent) => (percent === undefined ? 0.7 : 0.55 + 0.37 * percent),
