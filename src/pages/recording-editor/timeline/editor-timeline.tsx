@@ -93,7 +93,8 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
               canAddZoom={canAddZoom}
               previewed={previewed}
             />
-            <div ref={hover.line} className={styles.hoverLine} />
+            {/* The rows have moved under it. */}
+            <div ref={hover.line} className={styles.hoverLine} hidden={gesture?.kind === 'segment-trim'} />
             {!isEmpty && (
               <Playhead
                 editor={editor}
