@@ -9,6 +9,20 @@ export const RECORDING_OPEN_ERROR = error(
   'Try opening it again. If it keeps failing, the recording file may be missing or unreadable.',
 );
 
+const VIDEO_FORMAT_ERROR = error(
+  "Couldn't open recording",
+  "The video's format can't be opened.",
+  'Convert it to an MP4 file with H.264 and open that.',
+);
+
+/** The video is there, and doesn't play. */
+export class VideoFormatError extends Error {}
+
+export const describeOpenFailure = (failure: unknown): AppUiError => {
+  if (failure instanceof LostVideoError) return failure.forUser;
+  return failure instanceof VideoFormatError ? VIDEO_FORMAT_ERROR : RECORDING_OPEN_ERROR;
+};
+
 export const NO_ROOM_ERROR = error(
   "Couldn't open recording",
   'There is not enough room on the disk for a copy of the video.',

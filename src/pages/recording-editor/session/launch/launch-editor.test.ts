@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { applyPreset } from '../../document/look-edits';
 import { DEFAULT_RECORDING_PRESET } from '../../document/project-defaults';
-import { NO_ROOM_ERROR, RECORDING_OPEN_ERROR } from '../session-errors';
+import { NO_ROOM_ERROR, OPEN_ERRORS, RECORDING_OPEN_ERROR } from '../session-errors';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
 import { createDelay, createSessionBench, video } from '../testing/session-bench';
 
@@ -106,13 +106,18 @@ test('only a fresh recording is given the start-up preset, automatic zooms and a
 
 test.each([
   ['nothing', null, null],
-  ['a project that is gone', { projectDir: '/Gone.lumarek' }, "Couldn't open project"],
-  ['a file that is no video', { ...SAMPLE_LAUNCH, videoFilePath: '/tmp/cursor.json' }, RECORDING_OPEN_ERROR.title],
-])('the window is shown although it was given %s', async (_, payload, title) => {
+  ['a project that is gone', { projectDir: '/Gone.lumarek' }, OPEN_ERRORS.folder.message],
+  ['a recording that is gone', { ...SAMPLE_LAUNCH, videoFilePath: '/tmp/gone.mp4' }, RECORDING_OPEN_ERROR.message],
+  [
+    'a video that does not play',
+    { ...SAMPLE_LAUNCH, videoFilePath: '/tmp/cursor.json' },
+    "The video's format can't be opened.",
+  ],
+])('the window is shown although it was given %s', async (_, payload, message) => {
   const { editor, bridge, renders } = await createSessionBench(SAMPLE_FILES).open(payload);
   expect(renders).toHaveLength(1);
   expect(bridge.callsOf('showEditorWindow')).toHaveLength(1);
-  expect([editor.getView().error?.title ?? null, editor.getDocument().videoSrc]).toEqual([title, null]);
+  expect([editor.getView().error?.message ?? null, editor.getDocument().videoSrc]).toEqual([message, null]);
 });
 
 test('the page is first rendered with its new recording, unless that is slow to read', async () => {

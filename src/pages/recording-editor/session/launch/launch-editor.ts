@@ -5,7 +5,7 @@ import { loadAppPreferences } from '#page-services/preferences/preferences-store
 import { openRecordingProject } from '../project/open-commands';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { isRecordingCheckpoint, restoreCheckpoint } from '../recovery/restore-checkpoint';
-import { LostVideoError, NO_ROOM_ERROR, RECORDING_OPEN_ERROR } from '../session-errors';
+import { describeOpenFailure, NO_ROOM_ERROR, RECORDING_OPEN_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { takeLaunch } from './collect-launch';
 import { loadRecording } from './load-recording';
@@ -129,7 +129,7 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
     return true;
   } catch (error) {
     console.error('Failed to open recording:', error);
-    editor.setView({ error: error instanceof LostVideoError ? error.forUser : RECORDING_OPEN_ERROR });
+    editor.setView({ error: describeOpenFailure(error) });
     return false;
   } finally {
     editor.setView({ isOpeningMedia: false });

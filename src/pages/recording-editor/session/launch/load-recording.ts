@@ -1,12 +1,15 @@
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
+import { isReadable } from '#page-services/media/is-readable';
+import { toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { pickPieces } from '../../document/document-pieces';
 import { HIDDEN_CURSOR } from '../../document/look-edits';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
 import { probeMedia } from '../media/media-probes';
 import { isCursorData } from '../media/side-files';
 import { isAnnotationDocument } from '../project/project-schema';
+import { VideoFormatError } from '../session-errors';
 import { layOutCamera, layOutVideo } from './lay-out-recording';
 import type { RecordingFiles } from './recording-files';
 
@@ -35,7 +38,13 @@ export async function createVideoProject(
   const durations = facts.map(({ duration, dimensions }) => (dimensions ? duration : 0));
   const videoSegments = layOutVideo(durations, cursorData?.sliceMarkers ?? []);
   const lastSegment = videoSegments.at(-1);
-  if (!lastSegment) throw new Error('None of the video files can be played.');
+  if (!lastSegment) {
+    const areThere = await Promise.all(
+      urls.map((url, index) => isReadable(paths[index] ? toLocalFileUrl(paths[index]) : url)),
+    );
+    const message = 'None of the video files can be played.';
+    throw areThere.every(Boolean) ? new VideoFormatError(message) : new Error(message);
+  }
   const discontinuityTimestamps = videoSegments.slice(1).map(({ startTime }) => startTime * 1000);
   return {
     ...createRecordingProject(),

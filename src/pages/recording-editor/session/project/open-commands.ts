@@ -4,7 +4,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createVideoProject } from '../launch/load-recording';
 import type { OpenMetrics } from '../launch/open-metrics';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
-import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, RECORDING_OPEN_ERROR } from '../session-errors';
+import { describeOpenFailure, IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { appendClip } from './append-clip';
 import { readProject } from './read-project';
@@ -91,7 +91,7 @@ export function createOpenCommands(
     editor.setView({ error: null });
     const project = await createVideoProject(editor.getDocument(), { urls: [url], paths: [''] }).catch((error) => {
       console.error('Failed to import video:', error);
-      editor.setView({ error: RECORDING_OPEN_ERROR });
+      editor.setView({ error: describeOpenFailure(error) });
     });
     const isHeard = project !== undefined && (await hasSound(file));
     if (!project || !(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
