@@ -22,7 +22,7 @@ import { scenario } from '../support/scenario';
 
 const MISSING = 'One or more project assets are missing or unreadable.';
 const NO_PICTURE = "The image overlay at 0:00 can't be found on the disk any more.";
-const NO_VIDEO = "The recording couldn't be loaded into the editor.";
+const NO_VIDEO = "The video's format can't be opened.";
 
 /** Whatever is wrong with a project or a video is told, and the open work stays as it is. */
 await scenario('bad-projects', async (machine) => {
@@ -62,6 +62,12 @@ await scenario('bad-projects', async (machine) => {
     await openSpoiled(spoil);
     await dismissMessage(editor, message);
   }
+  rmSync(path.join(bad, 'project.json'));
+  const notice = lumarek.desktop.expectDialog();
+  await lumarek.desktop.call('openFile', bad);
+  assert.match((await notice).text, /^"Bad\.lumarek" holds no project\.\nIf it is still being copied/);
+  await (await notice).choose('OK');
+
   const letter = inHome('letter.mp4');
   writeFileSync(letter, 'Dear reader');
   await dropFile(lumarek, editor, letter);

@@ -1,14 +1,26 @@
 import path from 'node:path';
 import { services } from '../services';
+import { showMessageBox } from '../shell/windows/show-message-box';
 import { closeEditorWindow } from './editor-windows';
 import { editRecording } from './open-recording';
 import { openScreenshot } from './open-screenshot';
-import { classifyBundle, registerProjectRoots } from './project-paths';
+import { classifyBundle, isLumarekProjectPath, registerProjectRoots } from './project-paths';
 import { showEditorOfProject } from './recording-editor';
+
+const tellIsEmpty = (projectDir: string) =>
+  showMessageBox({
+    type: 'warning',
+    message: `"${path.basename(projectDir)}" holds no project.`,
+    detail: 'If it is still being copied or synced, open it again when that has finished.',
+  });
 
 async function openBundle(projectDir: string): Promise<void> {
   const kind = await classifyBundle(projectDir);
-  if (kind === null || (kind === 'recording' && (await showEditorOfProject(projectDir)))) return;
+  if (kind === null) {
+    if (isLumarekProjectPath(projectDir)) void tellIsEmpty(projectDir);
+    return;
+  }
+  if (kind === 'recording' && (await showEditorOfProject(projectDir))) return;
   if (kind === 'recording' && !(await closeEditorWindow('recording'))) return;
   await registerProjectRoots(projectDir);
   if (kind === 'capture') await openScreenshot(path.join(projectDir, 'screenshot.png'));

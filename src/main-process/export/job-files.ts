@@ -8,6 +8,7 @@ import { app } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import type { ExportStartRequest } from '#contracts/export/export-job';
 import { JsonListFile } from '../library/json-list-file';
+import { findPresence } from '../library/presence';
 import { isManagedWritePath } from '../shell/files/managed-paths';
 import type { ExportJobHandle } from './export-job';
 import { listAssetPaths } from './media-in-use';
@@ -44,6 +45,17 @@ const listWorkingFiles = ({ outputTarget, manifestPath, assetManifest }: ExportS
 
 const deleteQuietly = (filePath: string) => rm(filePath, { force: true }).catch(() => {});
 
+/** Gives those that lie on a disk that was taken out, and come back with it. */
+async function deleteAll(paths: readonly string[]): Promise<string[]> {
+  const presences = await Promise.all(
+    paths.map(async (filePath) => {
+      await deleteQuietly(filePath);
+      return findPresence(filePath);
+    }),
+  );
+  return paths.filter((_path, index) => presences[index] === 'away');
+}
+
 export function rememberJobFiles({ id, request }: ExportJobHandle): void {
   const paths = [request.outputTarget.tempPath, ...listWorkingFiles(request)];
   storeUnfinishedJobs([...unfinishedJobs.items, { jobId: id, paths }]);
@@ -52,8 +64,10 @@ export function rememberJobFiles({ id, request }: ExportJobHandle): void {
 export async function deleteJobFiles({ id, request, snapshot }: ExportJobHandle): Promise<void> {
   const paths = listWorkingFiles(request);
   if (snapshot.status !== 'completed') paths.push(request.outputTarget.tempPath);
-  await Promise.all(paths.map(async (filePath) => (await isManagedWritePath(filePath)) && deleteQuietly(filePath)));
-  storeUnfinishedJobs(unfinishedJobs.items.filter(({ jobId }) => jobId !== id));
+  const areManaged = await Promise.all(paths.map(isManagedWritePath));
+  const left = await deleteAll(paths.filter((_path, index) => areManaged[index]));
+  const others = unfinishedJobs.items.filter(({ jobId }) => jobId !== id);
+  storeUnfinishedJobs(left.length > 0 ? [...others, { jobId: id, paths: left }] : others);
 }
 
 export async function discardRequest(request: ExportStartRequest): Promise<void> {
@@ -63,6 +77,8 @@ export async function discardRequest(request: ExportStartRequest): Promise<void>
 /** For the start, before any export can begin. */
 export async function deleteInterruptedExportFiles(): Promise<void> {
   if (unfinishedJobs.items.length === 0) return;
-  await Promise.all(unfinishedJobs.items.flatMap(({ paths }) => paths.map(deleteQuietly)));
-  storeUnfinishedJobs([]);
+  const jobs = await Promise.all(
+    unfinishedJobs.items.map(async ({ jobId, paths }) => ({ jobId, paths: await deleteAll(paths) })),
+  );
+  storeUnfinishedJobs(jobs.filter(({ paths }) => paths.length > 0));
 }
