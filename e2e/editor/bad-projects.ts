@@ -43,6 +43,13 @@ await scenario('bad-projects', async (machine) => {
     await choosingPath(lumarek, bad, () => chooseFromMenu(editor, 'File', 'Open Project'));
   }
 
+  /** As a copy, it has a name and an id of its own. */
+  async function saveBad() {
+    const { projectId, projectName, ...content } = await save(editor, bad);
+    assert.deepEqual([projectId === saved.projectId, projectName], [false, 'Bad']);
+    return { ...content, projectId: saved.projectId, projectName: saved.projectName };
+  }
+
   const cases: [message: string, spoil: () => void][] = [
     ['This project file is corrupted or unreadable.', () => writeText(JSON.stringify(file).slice(0, 200))],
     ['Unsupported project version', () => write({ version: 2 })],
@@ -91,7 +98,7 @@ await scenario('bad-projects', async (machine) => {
   );
   await dismissMessage(editor, 'Part of this project is missing');
   await untilBlocks(editor, 'Video segment', 1);
-  assert.deepEqual([await save(editor, bad), visits], [saved, []]);
+  assert.deepEqual([await saveBad(), visits], [saved, []]);
 
   // A picture disappears while its project is open. The save says so, and works without it.
   const picture = path.join(bad, 'assets/logo.png');
@@ -110,7 +117,7 @@ await scenario('bad-projects', async (machine) => {
   await dismissMessage(editor, NO_PICTURE);
   await editor.press('Backspace');
   await editor.waitUntilGone({ role: 'button', name: 'Image overlay' });
-  assert.deepEqual(await save(editor, bad), saved);
+  assert.deepEqual(await saveBad(), saved);
 
   await dismissMessage(await openEditor(lumarek, { videoPath: letter }), NO_VIDEO);
 });

@@ -77,6 +77,8 @@ export async function separateFromOriginal(projectDir: string, projectJson: stri
   const newId = randomUUID();
   const ownJson = projectJson.replace(idField, (_field, start: string) => `${start}${newId}"`);
   try {
+    // A damaged file is left as it is.
+    JSON.parse(ownJson);
     await writeFileAtomic(path.join(projectDir, PROJECT_FILE_NAME), ownJson);
     noteProjectPlace(newId, projectDir);
   } catch (error) {
