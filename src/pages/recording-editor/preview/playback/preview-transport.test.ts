@@ -285,6 +285,23 @@ describe('starting and stopping', () => {
   });
 });
 
+test('a move of the paused playhead tries a failed file again, and nothing else does', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { editor, video, run } = setUp({ videoSegments: [segment(0, 10)] });
+  const transport = createTransport(editor);
+  video.element.fail('a lost connection');
+  editor.edit((document) => ({ ...document, projectName: 'Walk' }));
+  run(100);
+  expect(video.element.error).not.toBeNull();
+  transport.seek(4);
+  run(100);
+  expect([video.element.error, video.hasPicture, video.element.currentTime]).toEqual([
+    null,
+    true,
+    expect.closeTo(4, 3),
+  ]);
+});
+
 test('playing goes on from the source when its proxy is gone', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { editor, store, video, run } = setUp({ videoSegments: [segment(0, 9)] });

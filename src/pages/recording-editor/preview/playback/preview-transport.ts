@@ -87,12 +87,16 @@ export class PreviewTransport {
    * next step: a command writes the store several times, and a report in between would undo half of it.
    */
   sync(): void {
+    const before = this.#known;
     const [snapshot, inputs] = [this.options.store.getSnapshot(), this.options.getInputs()];
     if (snapshot.isPlaying && this.isPlaying) return;
     this.#known = { snapshot, inputs };
     if (snapshot.isPlaying) {
       this.#startPreviewPlayback(snapshot);
     } else {
+      // Only a move tries a failed file again: its error leads here, too, and would repeat itself for ever.
+      const isMoved = !isSamePlace(before.snapshot, snapshot) || before.inputs.hoverPreview !== inputs.hoverPreview;
+      if (isMoved) this.#forgetFailures();
       this.#phase = { kind: 'paused' };
       this.#showStill(snapshot, inputs);
     }
@@ -154,10 +158,14 @@ export class PreviewTransport {
     if (!this.isPlaying && this.position && !inputs.hoverPreview) this.#sound.hold(inputs, this.position);
   }
 
+  #forgetFailures(): void {
+    for (const media of [this.options.video, this.options.camera, this.options.sound]) media.forgetFailures();
+  }
+
   #startPreviewPlayback(snapshot: PlaybackSnapshot): void {
     const { maps } = this.#known.inputs;
     const { currentTime, isInFillerPeriod, seekTimelinePos } = snapshot;
-    for (const media of [this.options.video, this.options.camera, this.options.sound]) media.forgetFailures();
+    this.#forgetFailures();
     this.#startRequestedMs = this.options.now();
     // From here on it counts as playing, also for the listeners of its first report.
     this.#phase = { kind: 'held', sinceMs: this.#startRequestedMs };
