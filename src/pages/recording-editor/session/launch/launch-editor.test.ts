@@ -61,6 +61,32 @@ test.each(ordersOf(['screen', 'camera', 'cursor', 'session']))(
   },
 );
 
+test.each([
+  [
+    9.5,
+    [
+      [0, 4],
+      [4, 8],
+      [8, 10],
+    ],
+  ],
+  [
+    6,
+    [
+      [0, 4],
+      [4, 6],
+    ],
+  ],
+])('a camera whose file ends after %d of ten seconds shows %j', async (cameraSeconds, expected) => {
+  const bench = createSessionBench({
+    ...SAMPLE_FILES,
+    [SAMPLE_LAUNCH.cameraFilePath!]: video(cameraSeconds),
+    '/tmp/cursor.json': JSON.stringify({ positions: [], sliceMarkers: [4, 8] }),
+  });
+  const { editor } = await bench.open(SAMPLE_LAUNCH);
+  expect(spans(editor.getDocument().cameraSegments)).toEqual(expected);
+});
+
 test('of several sources one that does not play keeps its index, and missing side files are done without', async () => {
   const bench = createSessionBench({ '/tmp/a.mp4': video(4), '/tmp/b.mp4': 'junk', '/tmp/c.mp4': video(6) });
   const { editor } = await bench.open({ ...SAMPLE_LAUNCH, videoFilePaths: [...bench.disk.keys()] });

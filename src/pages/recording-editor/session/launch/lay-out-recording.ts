@@ -6,6 +6,8 @@ import { clipSegmentFrom, listPauses } from '#render-model/timeline/timeline-tim
 import { SHORTEST_CLIP_SECONDS } from '../../document/segment-edits';
 
 const SHORTEST_SEGMENT_SECONDS = 0.001;
+/** A camera that ends earlier was unplugged. Else it is only slower to stop and start than the screen. */
+const CAMERA_DIFFERENCE_SECONDS = 1;
 
 /**
  * One file is split where it was paused. Nothing is cut out. A recorder runs on for a moment when it is stopped in a
@@ -49,17 +51,26 @@ export const layOutVideo = (durations: readonly number[], pauseMarks: readonly u
 
 type CameraTiming = Pick<RecordingLaunchData, 'cameraStartOffsetSeconds' | 'cameraPauseShiftsSeconds'>;
 
-/** One camera segment over each video segment, from where the camera's file begins. */
-export const layOutCamera = (
+/** One camera segment over each video segment, from where the camera's file begins until it ends. */
+export function layOutCamera(
   segments: readonly VideoSegment[],
   videoUrl: string,
   { cameraStartOffsetSeconds = 0, cameraPauseShiftsSeconds = [] }: CameraTiming,
-): CameraSegment[] =>
-  segments.flatMap((segment, index) => {
+  cameraSeconds = Infinity,
+): CameraSegment[] {
+  const parts = segments.flatMap((segment, index) => {
     const pauseCount = segment.sourceIndex ?? index;
-    const shift = cameraPauseShiftsSeconds[pauseCount - 1] ?? 0;
-    const part = clipSegmentFrom(segment, cameraStartOffsetSeconds + shift);
-    if (!part) return [];
+    const offset = cameraStartOffsetSeconds + (cameraPauseShiftsSeconds[pauseCount - 1] ?? 0);
+    const part = clipSegmentFrom(segment, offset);
     const id = `camera-${Date.now()}-${index}-${segment.id}`;
-    return [{ id, ...part, videoUrl, originalStartTime: part.startTime, originalEndTime: part.endTime }];
+    return part ? [{ id, ...part, fileEndTime: offset + cameraSeconds }] : [];
   });
+  const last = parts.at(-1);
+  const wasUnplugged = last !== undefined && last.fileEndTime < last.endTime - CAMERA_DIFFERENCE_SECONDS;
+  return parts
+    .map(({ fileEndTime, ...part }) => {
+      const endTime = wasUnplugged ? Math.min(part.endTime, fileEndTime) : part.endTime;
+      return { ...part, endTime, videoUrl, originalStartTime: part.startTime, originalEndTime: endTime };
+    })
+    .filter(({ startTime, endTime }) => !wasUnplugged || endTime - startTime >= SHORTEST_CLIP_SECONDS);
+}

@@ -70,7 +70,7 @@ export async function loadRecording(
     paths,
     cursorData: isCursorData(cursorData) ? cursorData : null,
   });
-  const cameraSegments = camera ? layOutCamera(project.videoSegments, camera.url, launch) : [];
+  const cameraSegments = camera ? layOutCamera(project.videoSegments, camera.url, launch, camera.duration) : [];
   const { settings, cursorSettings } = project;
   return {
     ...project,

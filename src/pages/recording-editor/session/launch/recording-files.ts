@@ -11,7 +11,8 @@ const readSideFile = (filePath: string | null) =>
 async function loadCamera(filePath: string | null) {
   if (!filePath) return null;
   const url = await toPlaybackUrl(filePath);
-  return (await probeMedia(url)).duration > 0 ? { url, filePath } : null;
+  const { duration } = await probeMedia(url);
+  return duration > 0 ? { url, filePath, duration } : null;
 }
 
 /** Reads all that a fresh recording consists of. The probes remember what they have read of its videos. */
