@@ -145,7 +145,7 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
   async function reopenProject(): Promise<void> {
     const library = await findEverything();
     await person.click(library, button('Projects'));
-    const editor = await expectEditor(lumarek, () => person.click(library, row('Recording')));
+    const editor = await expectEditor(lumarek, () => person.click(library, row('Garden')));
     await untilBlocks(editor, 'Video segment', 2);
     await person.click(editor, button('Transcript'));
     await untilWords(editor, 'the transcript', (words) => words.includes('weather'));
