@@ -19,7 +19,13 @@ export function PreviewPlayer({ editor, onUpload, ...reports }: PreviewPlayerPro
   const hasVideo = useDocument(editor, ({ videoSrc }) => videoSrc !== null);
   const isOpeningMedia = useView(editor, (view) => view.isOpeningMedia);
   if (hasVideo) return <PreviewPlayerView editor={editor} reports={reports} />;
-  if (isOpeningMedia) return <div aria-busy />;
+  if (isOpeningMedia) {
+    return (
+      <div className={styles.player} aria-busy>
+        <p className={styles.opening}>Opening…</p>
+      </div>
+    );
+  }
   return (
     <div className={styles.player}>
       <div className={styles.empty}>

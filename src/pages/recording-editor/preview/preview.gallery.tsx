@@ -106,6 +106,7 @@ export default {
       return <SamplePreview editor={editor} />;
     },
   },
+  opening: { ...SIZE, show: () => <SamplePreview editor={createEditor()} />, waitMs: 800 },
   selection: picture(overlays, (editor) => getActions(editor).overlays.blur.openSettings('blur')),
   'text selected': picture(overlays, (editor) => getActions(editor).overlays.text.openSettings('text')),
   'text typed': picture(overlays, () => {}, { doublePress: 'role=button[name="Text overlay"]' }),
