@@ -1,6 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { appState } from '../app-state';
 import { BrowserWindow, clipboard, dialog, ipcMain, shell } from '../testing/electron-double';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { registerFileDialogHandlers } from './files/file-dialogs';
@@ -63,11 +65,12 @@ test('a folder is picked with a title and a starting place that make sense', asy
   expect(dialog.shown.at(-1)).not.toHaveProperty('defaultPath');
 });
 
-test('one file is opened, and a cancelled dialog names none', async () => {
+test('one file is opened, from where the recordings are, and a cancelled dialog names none', async () => {
+  appState.preferences = { ...createDefaultAppPreferences(false), recordingProjectFolder: '/Users/me/Movies' };
   const filters = [{ name: 'Videos', extensions: ['mp4'] }];
   dialog.answers.push({ canceled: false, filePaths: ['/Users/me/a.mp4'] }, { canceled: true, filePaths: [] });
   expect(await request('show-open-dialog', { filters })).toEqual({ canceled: false, filePath: '/Users/me/a.mp4' });
-  expect(dialog.shown.at(-1)).toEqual({ filters, properties: ['openFile'] });
+  expect(dialog.shown.at(-1)).toEqual({ filters, properties: ['openFile'], defaultPath: '/Users/me/Movies' });
   expect(await request('show-open-dialog', { filters })).toStrictEqual({ canceled: true });
 });
 
