@@ -95,6 +95,9 @@ function checkFormat({ file, frames, streams: [video, audio] }: Exported): void 
   assert(bytes.indexOf('moov') < bytes.indexOf('mdat'), 'the index is at the front');
 }
 
+/** The clip's end keeps the last picture before it. */
+const cameraFrameAt = (frame: number) => Math.min(2 * frame - 90, 119);
+
 function checkPicture({ pictures, numbers, bubbles, hasCard, hasCamera }: Exported): void {
   const plain = EVERY_FRAME.filter(isPlain);
   assert.deepEqual(
@@ -103,7 +106,9 @@ function checkPicture({ pictures, numbers, bubbles, hasCard, hasCamera }: Export
   );
   assert.deepEqual(
     plain.map((frame) => bubbles.get(frame)),
-    plain.map((frame) => (hasCamera && frame >= 90 && frame <= 105 ? { source: 2, frame: 2 * frame - 90 } : null)),
+    plain.map((frame) =>
+      hasCamera && frame >= 90 && frame <= 105 ? { source: 2, frame: cameraFrameAt(frame) } : null,
+    ),
   );
 
   const framesThatShow = (place: Rectangle) =>
