@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { copyFileSync, existsSync, mkdirSync, renameSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { runMediaTool } from '../support/export/export-helper';
@@ -82,6 +82,8 @@ await scenario('export-without-editor', async (machine) => {
   await until('the video', () => existsSync(inFolder('Face.mp4')) || undefined, EXPORT_LIMIT_MS);
   await until('the recording to go', () => !existsSync(withCamera.videoPath) || undefined);
   assert.equal(existsSync(withCamera.cameraPath), false);
+  const listConverted = () => readdirSync(path.join(machine.unsavedWork, 'lumarek-export-assets'));
+  await until('the converted camera to go', () => !listConverted().some((name) => /camera/.test(name)) || undefined);
 
   // A quit ends the export, so the recording is offered once more.
   renameSync(long, second);

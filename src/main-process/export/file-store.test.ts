@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { copyFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -7,6 +7,7 @@ import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { registerFileStore } from './file-store';
+import { holdMedia } from './media-in-use';
 
 vi.mock('node:fs/promises', async (importOriginal) => {
   const real = await importOriginal<typeof import('node:fs/promises')>();
@@ -55,6 +56,14 @@ test('a page writes a file, replaces it, moves it and deletes it', async () => {
   await request('file:delete-path', at('root/new/final.txt'));
   await request('file:delete-path', at('root/new/final.txt'));
   expect(readdirSync(at('root/new'))).toEqual([]);
+});
+
+test('a file that a page deletes while an export reads it goes after the export, for which the page doesn’t wait', async () => {
+  const release = holdMedia({ entries: [{ durableSource: at('root/video.tmp') }] });
+  await request('file:delete-path', at('root/video.tmp'));
+  expect(read('root/video.tmp')).toBe('new video');
+  release(false);
+  await vi.waitUntil(() => !existsSync(at('root/video.tmp')));
 });
 
 const attempts: [name: string, label: string, (filePath: string) => unknown[]][] = [

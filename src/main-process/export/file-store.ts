@@ -7,6 +7,7 @@ import { persistTempAsset } from '../shell/files/temporary-assets';
 import { writeFileAtomic } from '../shell/files/write-file-atomic';
 import { assertAbsolutePath, assertArrayBufferLike, assertNonEmptyString } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
+import { isBeingExported, untilExported } from './media-in-use';
 
 /** The real place of a path that a page wants to write to. */
 export const assertWritablePath = async (value: unknown, label: string): Promise<string> =>
@@ -17,12 +18,17 @@ async function writeBinaryFile(filePath: unknown, data: unknown): Promise<void> 
   await writeFileAtomic(writablePath, new Uint8Array(assertArrayBufferLike(data, 'data')));
 }
 
-/** Deletes a link itself, not what it points to. A file that is gone already, or can't be deleted, is no failure. */
+/**
+ * Deletes a link itself, not what it points to. A file that is gone already, or can't be deleted, is no failure. One that
+ * an export reads is deleted after it, and nobody has to wait for that.
+ */
 async function deleteFilePath(value: unknown): Promise<void> {
   const filePath = path.resolve(assertAbsolutePath(value, 'filePath'));
   await assertManagedWritePath(filePath, 'filePath');
   const folder = await assertManagedWritePath(path.dirname(filePath), 'filePath');
-  await unlink(path.join(folder, path.basename(filePath))).catch(() => {});
+  const deletion = untilExported(filePath).then(() => unlink(path.join(folder, path.basename(filePath))));
+  const ended = deletion.catch(() => {});
+  if (!isBeingExported(filePath)) await ended;
 }
 
 /** Gives a finished file its final name. Whatever fails, the file is whole under one of its two names. */

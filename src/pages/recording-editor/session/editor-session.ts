@@ -3,6 +3,7 @@ import { offeredBridge } from '#page-services/page-bridge';
 import { VIDEO_EXTENSIONS } from '#page-services/window/upload-video';
 import { leaveField } from '#ui-kit/leave-field.ts';
 import type { Editor } from '../editor/editor';
+import { deleteHelperMediaFiles } from '../output/assets/helper-media';
 import { isPreparingExport, untilExportsArePrepared } from '../output/start/preparations';
 import { launchEditor, type NewRecordingSetup } from './launch/launch-editor';
 import { createOpenMetrics } from './launch/open-metrics';
@@ -66,7 +67,10 @@ export function createEditorSession(editor: Editor) {
     if (workspace.overlays.getState().answerDiscard) void offeredBridge().showEditorWindow?.();
     if (!(await answer)) return false;
     if (isPreparingExport()) void offeredBridge().hideEditorUntilClosed?.();
-    return preparedExports;
+    if (!(await preparedExports)) return false;
+    // A camera that is given up must not stay on the disk.
+    await deleteHelperMediaFiles();
+    return true;
   });
 
   return {

@@ -23,6 +23,8 @@ interface HelperMediaRequest {
 
 interface Conversion {
   media: Promise<HelperMedia>;
+  /** The path of its file, once that is being written. */
+  file: Promise<string> | null;
   /** That of the caller who has started it. */
   signal: AbortSignal | undefined;
 }
@@ -33,21 +35,28 @@ const conversions = new Map<string, Conversion>();
 export const isHelperMediaKind = (kind: string): kind is HelperMediaKind =>
   Object.hasOwn(HELPER_MEDIA_EXTENSIONS, kind);
 
-async function normalizeHelperMedia(request: HelperMediaRequest): Promise<HelperMedia> {
-  const { kind, source, suggestedBaseName, signal, onProgress } = request;
+async function normalizeHelperMedia(
+  { kind, source, suggestedBaseName, signal, onProgress }: HelperMediaRequest,
+  onWriting: (file: Promise<string>) => void,
+): Promise<HelperMedia> {
   const media = await readBlobFromSource(toLocalAssetUrl(source), signal);
   // The container library is as large as the rest of the page, whose first frame must not wait for it.
   const { convertHelperMedia } = await import('#export-engine/encode/convert-media');
   const bytes = await convertHelperMedia(kind, media, signal, onProgress);
   const filename = toAssetFileName(suggestedBaseName, HELPER_MEDIA_EXTENSIONS[kind]);
-  return { durableSource: await persistTempAsset(filename, bytes), filename };
+  const file = persistTempAsset(filename, bytes);
+  onWriting(file);
+  return { durableSource: await file, filename };
 }
 
 function startOrJoinConversion(request: HelperMediaRequest): Conversion {
   const key = `${request.kind}:${request.source}`;
   const known = conversions.get(key);
   if (known) return known;
-  const conversion = { media: normalizeHelperMedia(request), signal: request.signal };
+  const media = normalizeHelperMedia(request, (file) => {
+    conversion.file = file;
+  });
+  const conversion: Conversion = { media, file: null, signal: request.signal };
   conversions.set(key, conversion);
   conversion.media.catch(() => {
     if (conversions.get(key) === conversion) conversions.delete(key);
@@ -83,4 +92,11 @@ export async function clearHelperMediaCache(): Promise<void> {
   });
   conversions.clear();
   await Promise.allSettled(deletions);
+}
+
+/** For a page that closes: what is still being converted ends with it. */
+export async function deleteHelperMediaFiles(): Promise<void> {
+  const files = [...conversions.values()].map(({ file }) => file);
+  conversions.clear();
+  await Promise.allSettled(files.map(async (file) => file && offeredBridge().deleteFilePath?.(await file)));
 }
