@@ -111,6 +111,8 @@ interface ExportService {
   holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => void;
   /** Whether an export reads this file, or something in this folder. */
   isBeingExported(entryPath: string): boolean;
+  /** Whether an export or a share that has yet to be rendered would end with the application. */
+  isExportUnderWay(): boolean;
   /** Resolves once no export needs the file any more: to false when one that did has failed. */
   untilExported(filePath: string): Promise<boolean>;
   /** The page is the runner window of a running job that writes its video to this temporary file. */

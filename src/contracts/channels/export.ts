@@ -12,6 +12,12 @@ const exportRunner = { roles: ['app', 'export'], bridges: ['main', 'export'] } a
 
 export const exportIncoming = defineIncoming({
   'export:start': { member: 'exportStart', call: signature<(request: ExportStartRequest) => { jobId: string }>(1) },
+  /** From an editor, before the main process has the job and after it. */
+  'export:preparing': {
+    member: 'tellExportPreparation',
+    oneWay: true,
+    call: signature<(isPreparing: boolean) => void>(1),
+  },
   'export:cancel': { member: 'exportCancel', call: signature<(jobId: string) => void>(1) },
   'export:get-capabilities': { member: 'exportGetCapabilities', call: signature<() => NativeExportCapabilities>() },
   'export:write-manifest': {

@@ -15,6 +15,7 @@ import { provideHelper } from '../testing/provide-helper';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { ExportManager } from './export-manager';
+import { isExportUnderWay, registerExportPreparation } from './export-under-way';
 import { registerExportJobs } from './register-export-jobs';
 
 let folder: string;
@@ -27,6 +28,7 @@ const manager = new ExportManager({
   onUnseenEnd,
 });
 registerExportJobs(manager);
+registerExportPreparation();
 let neededElsewhere: string | null = null;
 providePartialServices({
   editorRecovery: { isNeededBesidePage: async (_pageId, entry) => entry === neededElsewhere },
@@ -125,6 +127,24 @@ test('an export of another window is marked until that window closes, and keeps 
   expect(await isOtherWindows(other)).toEqual([false]);
   manager.stopEveryEngine();
   await untilEnd();
+});
+
+test('an export is under way from the first file that its page writes for it', async () => {
+  const editor = new BrowserWindow();
+  markTrustedWindow(editor as never, 'app');
+  const prepare = (isPreparing: boolean) => ipcMain.message(editor.webContents, 'export:preparing', isPreparing);
+  prepare(true);
+  expect(isExportUnderWay()).toBe(true);
+  const jobId = start('renderer');
+  prepare(false);
+  expect(isExportUnderWay()).toBe(true);
+  manager.cancelJob(jobId);
+  manager.stopEveryEngine();
+  await untilEnd();
+  await expect.poll(isExportUnderWay).toBe(false);
+  prepare(true);
+  editor.destroy();
+  expect(isExportUnderWay()).toBe(false);
 });
 
 test('an export can’t replace the recording that its project or another editor shows', async () => {

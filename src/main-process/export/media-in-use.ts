@@ -38,6 +38,8 @@ export function holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => vo
 const findReader = (entryPath: string) =>
   [...readers].find(({ paths }) => paths.some((each) => each === entryPath || each.startsWith(entryPath + path.sep)));
 
+export const isAnyMediaExported = (): boolean => readers.size > 0;
+
 /** Whether an export reads this file, or something in this folder. */
 export const isBeingExported = (entryPath: string): boolean => findReader(entryPath) !== undefined;
 

@@ -5,6 +5,7 @@ import { ExportManager } from './export-manager';
 import { registerExportManifests } from './export-manifests';
 import { registerExportOutputs } from './export-output';
 import { recordExportReceipt } from './export-receipt';
+import { isExportUnderWay, registerExportPreparation } from './export-under-way';
 import { registerFileStore } from './file-store';
 import { deleteInterruptedExportFiles, discardRequest } from './job-files';
 import { holdMedia, isBeingExported, untilExported } from './media-in-use';
@@ -25,6 +26,7 @@ export function registerExport(): void {
       discardRequest,
       holdMedia,
       isBeingExported,
+      isExportUnderWay,
       untilExported,
       ownsOutput: (sender, temporaryPath) => manager.ownsOutput(sender, temporaryPath),
       stopEveryEngine: () => manager.stopEveryEngine(),
@@ -34,6 +36,7 @@ export function registerExport(): void {
   });
   registerExportDestination();
   registerExportJobs(manager);
+  registerExportPreparation();
   registerExportManifests();
   registerExportOutputs();
   registerFileStore();

@@ -32,6 +32,7 @@ vi.mock('../shell/updates/update-client', () => ({
 const note = (event: string) => () => void events.push(event);
 const granted = { screenRecording: 'granted', accessibility: 'granted', microphone: 'granted', camera: 'granted' };
 let isRecording = false;
+let isExportUnderWay = false;
 let deletions: Promise<void> | null = null;
 let permissions = granted as Record<keyof typeof granted, 'granted' | 'denied'>;
 
@@ -66,6 +67,7 @@ providePartialServices({
     keepSession: () => {},
     getLatestSummary: () => null,
   },
+  exports: { isExportUnderWay: () => isExportUnderWay, stopEveryEngine: () => {} },
   globalShortcuts: { registerDockGlobalShortcuts: () => void globalKeys.register('Alt+Shift+1', () => {}) },
   permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
   recordingsFolder: { cleanupRecordingsDir: async () => note('sweep recordings')() },
@@ -302,6 +304,16 @@ test('nothing restarts the application while it records, and the box that says s
   expect(app.asked).not.toContainEqual(['quit']);
   expect(showMessageBox.mock.lastCall).toEqual([dock, expect.objectContaining({ message: 'Lumarek is recording.' })]);
   isRecording = false;
+});
+
+test('nothing restarts the application while it exports', () => {
+  isExportUnderWay = true;
+  app.asked.length = 0;
+  dialog.answers.push({ response: 0 });
+  expect(restart('update')).toBe(false);
+  isExportUnderWay = false;
+  expect(app.asked).not.toContainEqual(['quit']);
+  expect(dialog.shown.at(-1)).toMatchObject({ message: 'Lumarek is exporting a video.' });
 });
 
 test('an update that cannot be installed gives the application back, and tells why', () => {

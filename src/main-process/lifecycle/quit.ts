@@ -94,14 +94,24 @@ export function continueQuit(): void {
   for (const window of BrowserWindow.getAllWindows()) if (!window.isDestroyed()) window.close();
 }
 
+function findReasonToStay(): { message: string; detail: string } | null {
+  if (services.cursorTracker.isTracking) {
+    return { message: 'Lumarek is recording.', detail: 'Stop the recording before you restart.' };
+  }
+  if (services.exports.isExportUnderWay()) {
+    return { message: 'Lumarek is exporting a video.', detail: 'Wait for its end, or cancel it, before you restart.' };
+  }
+  return null;
+}
+
 /**
  * Quits, and starts the application again if no editor calls that off. The system is told only at the end: what it was
  * asked for stays with it, and would restart the application at another quit.
  */
 export function restart(kind: RestartKind): boolean {
-  if (services.cursorTracker.isTracking) {
-    const message = 'Lumarek is recording.';
-    void showMessageBox({ type: 'info', message, detail: 'Stop the recording before you restart.', buttons: ['OK'] });
+  const reason = findReasonToStay();
+  if (reason) {
+    void showMessageBox({ type: 'info', ...reason, buttons: ['OK'] });
     return false;
   }
   restartKind = kind;

@@ -1,3 +1,5 @@
+import { offeredBridge } from '#page-services/page-bridge';
+
 /**
  * The exports and shares that this page still prepares. The main process doesn't know of them yet, so they would end
  * with the page, and their recording would go with it.
@@ -6,6 +8,9 @@ const preparations = new Set<Promise<boolean>>();
 
 export const isPreparingExport = (): boolean => preparations.size > 0;
 
+/** The application isn't restarted for an update meanwhile. */
+const tellOfPreparation = () => offeredBridge().tellExportPreparation?.(isPreparingExport());
+
 /** `step` is a part of the way from the user's click to the job of the main process. */
 export function followPreparation<Result>(step: Promise<Result>, signal?: AbortSignal): Promise<Result> {
   const outcome = step
@@ -13,8 +18,12 @@ export function followPreparation<Result>(step: Promise<Result>, signal?: AbortS
       () => true,
       () => signal?.aborted === true,
     )
-    .finally(() => preparations.delete(outcome));
+    .finally(() => {
+      preparations.delete(outcome);
+      tellOfPreparation();
+    });
   preparations.add(outcome);
+  tellOfPreparation();
   return step;
 }
 
