@@ -2,11 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ExportJobSnapshot } from '#contracts/export/export-job';
+import { createStore } from '#page-services/store';
 import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
 import { FEEDBACK_URL } from '#page-services/window/external-links';
 import { TooltipLayer } from '#ui-kit/menus/tooltip.tsx';
 import { createRecordingProject } from '../document/recording-project';
 import { createEditor } from '../editor/editor';
+import type { EditorSession } from '../session/editor-session';
+import { SessionOverlays } from '../session/ui/session-overlays';
+import type { SessionOverlays as SessionOverlayState } from '../session/workspace';
 import { ExportControl } from './export-control';
 import { installExportBridge } from './testing/export-bridge';
 
@@ -39,13 +43,20 @@ async function open(answers: BridgeAnswers = {}, width = 1920) {
     sourceVideoDimensions: { width, height: 720 },
     videoSegments: [{ id: 'whole', startTime: 0, endTime: 60 }],
   });
+  const overlays = createStore<SessionOverlayState>({
+    answerDiscard: null,
+    recoveryNotice: null,
+    proxyProgress: null,
+  });
   const session = {
+    overlays,
     resolveAfterExport: vi.fn(async () => ({ projectSaved: false })),
     saveFromExportDialog: async () => null,
   };
   await render(
     <>
       <ExportControl editor={editor} session={session} />
+      <SessionOverlays editor={editor} session={session as Partial<EditorSession> as EditorSession} />
       <TooltipLayer />
     </>,
   );
@@ -119,6 +130,36 @@ test('a job that fails before its id is known ends in the error dialog, which re
   await button('Continue').click();
   await expect.element(exportButton).toBeVisible();
   expect(session.resolveAfterExport).not.toHaveBeenCalled();
+});
+
+test('the dialogs of an export that begins or ends behind the question about unsaved work wait for its answer', async () => {
+  let choose = (_path: string) => {};
+  const chosen = new Promise<string>((resolve) => {
+    choose = resolve;
+  });
+  const { editor, session, update, untilStarted } = await open({ chooseExportOutputPath: () => chosen });
+  const ask = async () => {
+    const answer = vi.fn(() => session.overlays.update({ answerDiscard: null }));
+    session.overlays.update({ answerDiscard: answer });
+    await expect.element(button('Keep Editing')).toBeVisible();
+    return answer;
+  };
+  const isAlone = () => document.querySelectorAll('[role$=dialog]').length === 1;
+  await exportButton.click();
+  await ask();
+  choose('/tmp/Demo.mp4');
+  await untilStarted();
+  expect(isAlone()).toBe(true);
+  await button('Keep Editing').click();
+  await expect.element(progressDialog).toBeVisible();
+
+  const answer = await ask();
+  update({ status: 'completed' });
+  await expect.poll(() => session.resolveAfterExport.mock.calls.length).toBe(1);
+  await expect.poll(() => editor.getView().isExporting).toBe(false);
+  await userEvent.keyboard('{Escape}');
+  expect(answer).toHaveBeenCalledExactlyOnceWith(false);
+  await expect.element(button('Save project')).toHaveFocus();
 });
 
 test('cancelling the save dialog or the export is no error', async () => {

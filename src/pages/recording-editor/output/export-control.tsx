@@ -16,7 +16,7 @@ import {
   resolveExportSettings,
 } from './export-settings';
 import { prepareInBackground } from './run/background-preparation';
-import { createExportController, type ExportController } from './run/export-controller';
+import { createExportController, type ExportController, type ExportPhase } from './run/export-controller';
 import { ExportErrorDialog } from './ui/export-error-dialog';
 import { ExportProgressDialog } from './ui/export-progress-dialog';
 import { ExportSettingsForm } from './ui/export-settings-form';
@@ -24,7 +24,7 @@ import { ExportSettingsPopover } from './ui/export-settings-popover';
 
 interface ExportControlProps {
   editor: Editor;
-  session: Pick<EditorSession, 'resolveAfterExport' | 'saveFromExportDialog'>;
+  session: Pick<EditorSession, 'resolveAfterExport' | 'saveFromExportDialog' | 'overlays'>;
 }
 
 /** The Export button of the top bar, with its settings and the dialogs of an export. */
@@ -38,7 +38,10 @@ export function ExportControl({ editor, session }: ExportControlProps) {
   useEffect(() => controller.connect(), [controller]);
   useEffect(() => prepareInBackground(editor, controller.store), [editor, controller]);
 
-  const { settings: chosen, isPopoverOpen, phase } = useStore(controller.store, (state) => state);
+  const { settings: chosen, isPopoverOpen, phase: currentPhase } = useStore(controller.store, (state) => state);
+  const isAsked = useStore(session.overlays, ({ answerDiscard }) => answerDiscard !== null);
+  // A dialog that opens behind the question about unsaved work would take its keys.
+  const phase = usePhaseBefore(isAsked, currentPhase);
   const resolutions = useDocument(editor, listAvailableResolutions);
   const settings = resolveExportSettings(chosen, resolutions);
   const isAllowed = useEditorState(editor, canExport);
@@ -89,6 +92,14 @@ export function ExportControl({ editor, session }: ExportControlProps) {
       {autoSaveProjectPrompt}
     </>
   );
+}
+
+/** While `isHeld`, the phase stays the one that it was. Its own progress still shows. */
+function usePhaseBefore(isHeld: boolean, current: ExportPhase): ExportPhase {
+  const [phase, setPhase] = useState(current);
+  const isShown = !isHeld || phase.name === current.name;
+  if (isShown && phase !== current) setPhase(current);
+  return isShown ? current : phase;
 }
 
 interface ConnectedFormProps {

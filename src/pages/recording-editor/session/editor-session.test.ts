@@ -1,28 +1,38 @@
 import { expect, test, vi } from 'vitest';
-import { followPreparation } from '../output/start/preparations';
+import { followPreparation, noteExportFailure } from '../output/start/preparations';
+import { SAVE_ERROR } from './session-errors';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from './testing/sample-work';
 import { createDelay, createSessionBench } from './testing/session-bench';
 
-const reject = () => Promise.reject(new Error('The disk is full.'));
-
-test.each([
-  ['closes once the main process has it', async () => {}, false, true],
-  ['comes back when it fails', reject, false, false],
-  ['closes when the user has cancelled it', reject, true, true],
-])('an editor that prepares an export hides and %s', async (_name, finish, isCancelled, closes) => {
-  const page = await createSessionBench(SAMPLE_FILES).open(SAMPLE_LAUNCH, { hideEditorUntilClosed() {} });
-  const { bridge, session } = page;
-  const converted = createDelay();
-  const cancellation = new AbortController();
-  followPreparation(converted.promise.then(finish), cancellation.signal).catch(() => {});
-
+async function askToClose() {
+  const { bridge, session, editor } = await createSessionBench(SAMPLE_FILES).open(SAMPLE_LAUNCH, {
+    hideEditorUntilClosed() {},
+  });
   const closing = bridge.requestClose();
   const answer = await vi.waitUntil(() => session.overlays.getState().answerDiscard);
-  expect(bridge.callsOf('hideEditorUntilClosed')).toHaveLength(0);
+  const isHidden = () => bridge.callsOf('hideEditorUntilClosed').length === 1;
+  return { closing, answer, isHidden, editor };
+}
+
+test.each([
+  ['closes once the main process has it', () => {}, true],
+  ['comes back when it fails', () => noteExportFailure(SAVE_ERROR), false],
+])('an editor that prepares an export hides and %s', async (_name, finish, closes) => {
+  const { closing, answer, isHidden, editor } = await askToClose();
+  const converted = createDelay();
+  void followPreparation(converted.promise.then(finish));
+  expect(isHidden()).toBe(false);
   answer(true);
-  await vi.waitUntil(() => bridge.callsOf('hideEditorUntilClosed').length === 1);
-  if (isCancelled) cancellation.abort();
+  await vi.waitUntil(isHidden);
   converted.resolve();
   await vi.runAllTimersAsync();
   expect(await closing).toEqual([closes]);
+  expect(editor.getView().error).toBe(closes ? null : SAVE_ERROR);
+});
+
+test('an export that fails behind the question keeps the recording, and the editor that has to tell it', async () => {
+  const { closing, answer, isHidden } = await askToClose();
+  noteExportFailure();
+  answer(true);
+  expect([await closing, isHidden()]).toEqual([[false], false]);
 });

@@ -4,7 +4,7 @@ import { VIDEO_EXTENSIONS } from '#page-services/window/upload-video';
 import { leaveField } from '#ui-kit/leave-field.ts';
 import type { Editor } from '../editor/editor';
 import { deleteHelperMediaFiles } from '../output/assets/helper-media';
-import { isPreparingExport, untilExportsArePrepared } from '../output/start/preparations';
+import { isPreparingExport, untilExportsArePrepared, watchExportFailures } from '../output/start/preparations';
 import { launchEditor, type NewRecordingSetup } from './launch/launch-editor';
 import { createOpenMetrics } from './launch/open-metrics';
 import { refreshMediaDevices } from './media/media-devices';
@@ -60,14 +60,19 @@ export function createEditorSession(editor: Editor) {
     leaveField();
     await untilSavesHaveEnded();
     void checkpoints.flush();
-    // An export that fails behind the question must still be told, so the wait begins before it.
-    const preparedExports = untilExportsArePrepared();
+    const findFailure = watchExportFailures();
     const answer = workspace.confirmDiscard();
     // A quit asks a covered or minimised window too, and would seem to hang on a question that nobody sees.
     if (workspace.overlays.getState().answerDiscard) void offeredBridge().showEditorWindow?.();
     if (!(await answer)) return false;
     if (isPreparingExport()) void offeredBridge().hideEditorUntilClosed?.();
-    if (!(await preparedExports)) return false;
+    await untilExportsArePrepared();
+    // Also one that has failed behind the question: its error is still to be shown, and the recording is all there is.
+    const failure = findFailure();
+    if (failure) {
+      if (failure.error) editor.setView({ error: failure.error });
+      return false;
+    }
     // A camera that is given up must not stay on the disk.
     await deleteHelperMediaFiles();
     return true;

@@ -29,6 +29,8 @@ const getClipboards = (view: EditorViewState): Partial<EditorViewState> =>
 export function createWorkspace(editor: Editor) {
   const history = createEditHistory(editor, releaseDroppedTakes);
   const overlays = createStore<SessionOverlays>({ answerDiscard: null, recoveryNotice: null, proxyProgress: null });
+  /** The open question about unsaved work. */
+  let question: Promise<boolean> | null = null;
   /** The document as it was last opened, saved or exported. */
   let secured: RecordingProjectState | null = null;
 
@@ -149,13 +151,19 @@ export function createWorkspace(editor: Editor) {
       if (!editor.getView().preferences.askBeforeClosingUnsavedRecordings || !hasUnsavedWork()) {
         return Promise.resolve(true);
       }
-      return new Promise((resolve) => {
+      const asked = new Promise<boolean>((resolve) => {
         const answerDiscard = (isDiscarded: boolean) => {
+          question = null;
           overlays.update({ answerDiscard: null });
           resolve(isDiscarded);
         };
         overlays.update({ answerDiscard });
       });
+      question = asked;
+      return asked;
     },
+
+    /** Waits for the user's answer if there is a question. */
+    isGivenUp: async (): Promise<boolean> => (await question) ?? false,
   };
 }

@@ -14,7 +14,7 @@ import { estimateExport } from '../export-estimate';
 import { canExport, getExportInput } from '../export-input';
 import { DEFAULT_EXPORT_SETTINGS, listAvailableResolutions, resolveExportSettings } from '../export-settings';
 import type { ExportInput } from '../start/export-scene';
-import { followPreparation } from '../start/preparations';
+import { followPreparation, noteExportFailure } from '../start/preparations';
 import { resolveExportOutputPath, startVideoExport } from '../start/start-video-export';
 import type { ExportOutcome, ExportRun } from './export-outcome';
 import { watchExportJobs } from './follow-export-job';
@@ -40,7 +40,7 @@ const createExportError = (detail: string | undefined): AppUiError =>
     actionLabel: 'Dismiss',
   });
 
-type ExportPhase =
+export type ExportPhase =
   | { name: 'idle' }
   /** The save dialog is open. */
   | { name: 'choosing' }
@@ -85,7 +85,7 @@ async function exportInApp(input: ExportInput, outputPath: string, run: ExportRu
   try {
     const onPrepareProgress = (fraction: number) => run.meter.report(PREPARATION_SHARE * clamp(fraction, 0, 1));
     const starting = startVideoExport(input, { signal: run.signal, outputPath, onPrepareProgress });
-    return await jobs.follow(await followPreparation(starting, run.signal), run);
+    return await jobs.follow(await followPreparation(starting), run);
   } finally {
     jobs.close();
   }
@@ -150,6 +150,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     if (outcome.status === 'completed') return succeed(outcome.filePath, attempt);
     if (outcome.status === 'failed') {
       console.error('Export failed:', outcome.cause);
+      noteExportFailure();
       return { name: 'failed', error: createExportError(outcome.detail) };
     }
     console.info('[export] Export cancelled by user.');

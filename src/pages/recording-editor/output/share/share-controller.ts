@@ -7,7 +7,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { libraryErrorMessage } from '#shared/sharing/share-messages.ts';
 import type { ExportInput } from '../start/export-scene';
-import { followPreparation } from '../start/preparations';
+import { followPreparation, noteExportFailure } from '../start/preparations';
 import { ShareExportUnavailableError, type ShareOptions, startShareExport } from './start-share-export';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -197,14 +197,16 @@ export function createShareController(sourceProjectId: string, getInput: () => P
       store.update({ submitting: true, error: null });
       try {
         const start = async () => startShareExport(await getInput(), { ...link, sourceProjectId }, { signal });
-        const job = await followPreparation(start(), signal);
+        const job = await followPreparation(start());
         store.update({ trackedJobId: job.jobId, draftJobId: job.jobId, submitting: false });
         setJobs(withPushedJobs([job]));
       } catch (error) {
         if (signal.aborted) return;
         const reason = error instanceof ShareExportUnavailableError ? 'export_unavailable' : 'unknown';
         trackEvent('share_action_failed', { action: link.intent, reason });
-        store.update({ error: describeStartFailure(error), submitting: false });
+        const shownError = describeStartFailure(error);
+        noteExportFailure(shownError);
+        store.update({ error: shownError, submitting: false });
       }
     },
 

@@ -1,10 +1,17 @@
+import type { AppUiError } from '#page-services/app-ui-error';
 import { offeredBridge } from '#page-services/page-bridge';
 
 /**
- * The exports and shares that this page still prepares. The main process doesn't know of them yet, so they would end
+ * The exports and shares that this page still prepares. The main process doesn't have their jobs yet, so they would end
  * with the page, and their recording would go with it.
  */
-const preparations = new Set<Promise<boolean>>();
+const preparations = new Set<Promise<unknown>>();
+
+interface ExportFailure {
+  /** Null if a dialog tells it. */
+  error: AppUiError | null;
+}
+let lastFailure: ExportFailure | null = null;
 
 export const isPreparingExport = (): boolean => preparations.size > 0;
 
@@ -12,29 +19,32 @@ export const isPreparingExport = (): boolean => preparations.size > 0;
 const tellOfPreparation = () => offeredBridge().tellExportPreparation?.(isPreparingExport());
 
 /** `step` is a part of the way from the user's click to the job of the main process. */
-export function followPreparation<Result>(step: Promise<Result>, signal?: AbortSignal): Promise<Result> {
-  const outcome = step
-    .then(
-      () => true,
-      () => signal?.aborted === true,
-    )
-    .finally(() => {
-      preparations.delete(outcome);
-      tellOfPreparation();
-    });
-  preparations.add(outcome);
+export function followPreparation<Result>(step: Promise<Result>): Promise<Result> {
+  const end = () => {
+    preparations.delete(step);
+    tellOfPreparation();
+  };
+  preparations.add(step);
   tellOfPreparation();
+  step.then(end, end);
   return step;
 }
 
-/** Resolves once nothing is prepared any more: to false when something has failed. */
-export async function untilExportsArePrepared(): Promise<boolean> {
-  let haveSucceeded = true;
+export async function untilExportsArePrepared(): Promise<void> {
   while (isPreparingExport()) {
-    const outcomes = await Promise.all(preparations);
-    haveSucceeded &&= outcomes.every(Boolean);
+    await Promise.allSettled(preparations);
     // The next step begins right after the one before it.
     await new Promise((resolve) => setTimeout(resolve));
   }
-  return haveSucceeded;
+}
+
+/** To be called for each export or share of which only this page tells that it has failed. */
+export function noteExportFailure(error: AppUiError | null = null): void {
+  lastFailure = { error };
+}
+
+/** Gives the function that finds the last failure since. */
+export function watchExportFailures(): () => ExportFailure | null {
+  const before = lastFailure;
+  return () => (lastFailure === before ? null : lastFailure);
 }

@@ -97,6 +97,8 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
       // After a save that ended meanwhile, there may be nothing left that is in no file.
       if (workspace.hasUnsavedWork()) workspace.markSecured(exported ?? document);
+      // Behind the open question, that of `shouldSave` would take its keys.
+      if (await workspace.isGivenUp()) return { projectSaved: false };
       const projectDir = (await shouldSave())
         ? await saveBesideExport('auto_save_after_export', exportedFilePath)
         : null;
