@@ -2,7 +2,13 @@ import { revokeManagedObjectUrls } from '#page-services/media/managed-object-url
 import { createStore } from '#page-services/store';
 import type { PictureHolder } from '#shared/background/picture-holder.ts';
 import { getActions } from '../actions/editor-actions';
-import { type EditorHistorySnapshot, haveSamePieces, WORK_PIECES } from '../document/document-pieces';
+import {
+  type EditorHistorySnapshot,
+  HISTORY_PIECES,
+  haveSamePieces,
+  pickPieces,
+  WORK_PIECES,
+} from '../document/document-pieces';
 import { keepConsistent } from '../document/keep-consistent';
 import { createRecordingProject, type RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
@@ -20,6 +26,8 @@ export interface SessionOverlays {
   proxyProgress: { phase: string; progress: number } | null;
 }
 
+const ADDED_PIECES = [...HISTORY_PIECES, 'transcriptData'] as const;
+
 export type Workspace = ReturnType<typeof createWorkspace>;
 
 const getClipboards = (view: EditorViewState): Partial<EditorViewState> =>
@@ -33,6 +41,8 @@ export function createWorkspace(editor: Editor) {
   let question: Promise<boolean> | null = null;
   /** The document as it was last opened, saved or exported. */
   let secured: RecordingProjectState | null = null;
+  /** The user has the open video as a file, which stays. */
+  let isFinishedVideo = false;
 
   /** Panels that remember pictures which the document no longer shows. */
   const pictureHolders = new Set<PictureHolder>();
@@ -81,6 +91,14 @@ export function createWorkspace(editor: Editor) {
     history.rewriteEntries(rewrite);
   }
 
+  editor.onEdit(({ previous, next, history: step }) => {
+    if (!isFinishedVideo || !secured || step !== 'none') return;
+    // The editor adds these by itself, such as the desktop's wallpaper.
+    const kept = secured;
+    const added = ADDED_PIECES.filter((piece) => previous[piece] !== next[piece] && kept[piece] === previous[piece]);
+    secured = { ...kept, ...pickPieces(next, added) };
+  });
+
   return {
     editor,
     history,
@@ -95,6 +113,13 @@ export function createWorkspace(editor: Editor) {
 
     markSecured(document: RecordingProjectState): void {
       secured = document;
+      isFinishedVideo = false;
+    },
+
+    /** To be called when a video has been opened that stays a file: nothing is lost until the user edits it. */
+    markFinishedVideo(): void {
+      secured = editor.getDocument();
+      isFinishedVideo = true;
     },
 
     /** Puts another recording or project in the place of the open one. `prepare` may edit it before Undo begins. */

@@ -56,6 +56,8 @@ async function openNewRecording(
     if (!data.initialFrameStyle) setup.applyStartupPreset();
     if (preferences.autoGenerateZooms) setup.applySuggestedZooms();
   });
+  // Only a finished video brings its own frame.
+  if (data.initialFrameStyle) workspace.markFinishedVideo();
   if (preferences.autoGenerateTranscript && data.hasMicAudio) {
     editor.setView({ autoTranscriptGeneration: editor.getView().loadGeneration });
   }

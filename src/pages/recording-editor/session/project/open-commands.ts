@@ -97,6 +97,7 @@ export function createOpenCommands(
     if (!project || !(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
     workspace.files.adoptVideo(url, file);
     workspace.replaceDocument({ ...project, hasRecordedAudio: isHeard, audioTrackEnabled: isHeard });
+    workspace.markFinishedVideo();
     void checkpoints.flush();
   }
 

@@ -5,6 +5,7 @@ import { removeAudioTrack } from '../../document/audio-edits';
 import { pickPieces } from '../../document/document-pieces';
 import { applyPreset, HIDDEN_CURSOR } from '../../document/look-edits';
 import { DEFAULT_RECORDING_PRESET } from '../../document/project-defaults';
+import type { RecordingProjectState } from '../../document/recording-project';
 import { hasAudioTrack } from '../../editor/editor-state';
 import { getExportInput } from '../../output/export-input';
 import { DEFAULT_EXPORT_SETTINGS } from '../../output/export-settings';
@@ -603,3 +604,27 @@ test('what is saved beside an exported video names a new recording, and is a cop
   expect((await read('/Walk.lumarek')).imageOverlays).toHaveLength(1);
   expect([await session.save(), (await read('/Walk.lumarek')).imageOverlays]).toEqual(['/Walk.lumarek', []]);
 });
+
+test.each(['from the library', 'by a drop'])(
+  'a video that was opened %s is unsaved work only once it is edited',
+  async (way) => {
+    const isDropped = way === 'by a drop';
+    const bench = createSessionBench(SAMPLE_FILES);
+    const page = await bench.open(isDropped ? null : { ...SAMPLE_LAUNCH, initialFrameStyle: { padding: 0 } });
+    const { session, editor, bridge, change } = page;
+    if (isDropped) await session.importVideoFiles([new File([video(7)], 'a.mov', { type: 'video/quicktime' })]);
+    session.overlays.subscribe(() => session.overlays.getState().answerDiscard?.(false));
+    const add = (pieces: Partial<RecordingProjectState>) =>
+      editor.edit((document) => ({ ...document, ...pieces }), { history: 'none' });
+
+    await expect.poll(() => editor.getDocument().sourceDurations).not.toEqual([]);
+    add({ transcriptData: transcriptOf(say('Hello', 0)) });
+    const { settings } = editor.getDocument();
+    add({ settings: { ...settings, background: { ...settings.background, color: '#123456' } } });
+    expect(await bridge.requestClose()).toEqual([true]);
+    change({ cropRegion: { x: 0, y: 0, width: 0.5, height: 0.5 } });
+    expect(await bridge.requestClose()).toEqual([false]);
+    session.undo();
+    expect(await bridge.requestClose()).toEqual([true]);
+  },
+);
