@@ -41,6 +41,7 @@ async function setUp() {
     updates: [] as ShareJobSnapshot[],
     calls: [] as string[],
     trackUsage: vi.fn(),
+    requestRefresh: vi.fn(async () => true),
     jobDirOf: (jobId: string) => path.join(folder, jobId),
     storePath: path.join(folder, 'share-jobs.bin'),
   };
@@ -62,7 +63,7 @@ async function setUp() {
         getOwnerId: () => world.session?.user.id ?? null,
         getAccessToken: () => world.session?.access_token ?? null,
         getRefreshToken: () => null,
-        requestRefresh: async () => true,
+        requestRefresh: () => world.requestRefresh(),
       },
       thumbnailCache: { putFile: async () => true },
       exports: {
@@ -235,6 +236,14 @@ test('a share outlasts an outage at any of its calls, and addresses that have ex
     expect(world.service.records.shares).toHaveLength(1);
   };
   await Promise.all(endings.map(shareDespiteOutage));
+});
+
+test('a token that can’t be refreshed at once, right after an outage, costs no share', async () => {
+  const world = await setUp();
+  world.when('POST /api/v1/shares', () => shareFailure('AUTH_REQUIRED'));
+  world.requestRefresh.mockResolvedValueOnce(false);
+  const { start, reach } = world.launch();
+  await reach(start(), 'ready');
 });
 
 const sessionIn = (state: string, totalParts = 1) => ({

@@ -4,7 +4,7 @@ import type { ShareVisibility } from '#contracts/sharing/share-job';
 import type { ThumbnailResult } from '../../export/video-thumbnail';
 import type { ShareThumbnailCache } from '../library/share-thumbnail-cache';
 import type { OpenRequest, StorageUpload } from '../service/put-to-storage';
-import { repeatCall } from '../service/repeat-call';
+import { pauseAfter, repeatCall } from '../service/repeat-call';
 import type { ShareApiClient } from '../service/share-api-client';
 import { ShareApiError } from '../service/share-api-error';
 import { type ShareOwner, withOwnerAccessToken } from '../service/share-owner-auth';
@@ -12,6 +12,7 @@ import type { ShareExportPaths } from './share-export-paths';
 import type { ShareJobRecord } from './share-job-record';
 
 const PROGRESS_PERSIST_THROTTLE_MS = 500;
+const MAX_REFRESH_ATTEMPTS = 5;
 
 export interface ShareJobDependencies {
   apiClient: ShareApiClient;
@@ -98,7 +99,14 @@ export class ShareJobRun {
   /** Null while somebody else is signed in. */
   getAccessToken = (): string | null => (this.isOwnerSignedIn() ? this.dependencies.owner.getAccessToken() : null);
 
-  requestRefresh = async (): Promise<boolean> => this.isOwnerSignedIn() && this.dependencies.owner.requestRefresh();
+  /** After an outage the share service may answer before the backend does. A refusal signs the owner out. */
+  requestRefresh = async (): Promise<boolean> => {
+    for (let attempt = 1; attempt <= MAX_REFRESH_ATTEMPTS && this.isOwnerSignedIn(); attempt += 1) {
+      if (await this.dependencies.owner.requestRefresh()) return true;
+      await pauseAfter(attempt);
+    }
+    return false;
+  };
 
   /** A call of the pipeline that outlasts an outage. Only for one that the service answers as the first when repeated. */
   repeatCall<Result>(call: () => Promise<Result>): Promise<Result> {

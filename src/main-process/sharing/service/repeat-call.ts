@@ -8,8 +8,9 @@ const BASE_BACKOFF_MS = 500;
 const MAX_BACKOFF_MS = 15_000;
 const SERVICE_CHECK_MS = 2000;
 
-const backoffWithJitter = (attempt: number) =>
-  Math.random() * Math.min(MAX_BACKOFF_MS, BASE_BACKOFF_MS * 2 ** (attempt - 1));
+/** The pause after a failed attempt, which counts from 1. */
+export const pauseAfter = (attempt: number, signal?: AbortSignal): Promise<void> =>
+  sleep(Math.random() * Math.min(MAX_BACKOFF_MS, BASE_BACKOFF_MS * 2 ** (attempt - 1)), undefined, { signal });
 
 export interface Repetition {
   apiClient: Pick<ShareApiClient, 'getCapabilities'>;
@@ -52,7 +53,7 @@ export async function repeatAttempt<Result>(
       if (repetition.signal?.aborted || !(mayPass(error) || isPassingRefusal(error))) throw error;
       if (!(error instanceof ShareApiError) && (await waitForService(repetition))) continue;
       if (count === maxAttempts) throw error;
-      await sleep(backoffWithJitter(count++), undefined, { signal: repetition.signal });
+      await pauseAfter(count++, repetition.signal);
     }
   }
 }

@@ -63,7 +63,7 @@ test.each([
   [null, 'Pending', false],
   [{ stage: 'failed' }, 'Failed', false],
   [{ stage: 'uploading' }, null, true],
-  [{ stage: 'uploading', isCancelling: true }, 'Cancelling…', true],
+  [{ stage: 'uploading', isCancelling: true }, 'Cancelling…', false],
 ] as const)('a pending link whose job is %j reads %s', (changes, label, canOpen) => {
   const item = { share: sampleShare('a', { state: 'pending' }), job: changes && sampleShareJob('a', changes) };
   expect(unpublishedLabel(item)).toBe(label);

@@ -98,7 +98,7 @@ function expiryChangeOf({ state, expiresAt, recoveryDeadline }: ShareSummary): '
 
 /** Its video has never arrived, and nothing here is sending it. */
 const isUnpublished = ({ share, job }: Omit<LibraryItem, 'key'>) =>
-  share?.state === 'pending' && !(job && isActiveShareJob(job));
+  share?.state === 'pending' && !(job && isActiveShareJob(job) && !job.isCancelling);
 
 /** What an item says in place of its access or state, if anything. */
 export function unpublishedLabel({ share, job }: Omit<LibraryItem, 'key'>): string | null {
