@@ -13,8 +13,13 @@ import { readDashboardProject } from './read-project';
 
 const DASHBOARD_PROJECT_CACHE_TTL_MS = 15_000;
 
-/** `expiresAtMs` is null while the scan runs. */
-let latestScan: { projects: Promise<DashboardProjectEntry[]>; expiresAtMs: number | null } | null = null;
+interface Scan {
+  projects: Promise<DashboardProjectEntry[]>;
+  /** Null while the scan runs. */
+  expiresAtMs: number | null;
+}
+
+let latestScan: Scan | null = null;
 
 /** Also forgets a scan under way, which may have passed the place of the change. */
 export function invalidateDashboardProjectsCache(): void {
@@ -44,12 +49,13 @@ async function scanForProjects(): Promise<DashboardProjectEntry[]> {
 }
 
 /** A picture shows what the project was about, which a person who has deleted it may have wanted gone. */
-async function forgetThumbnailsOfGoneProjects(listed: readonly DashboardProjectEntry[]): Promise<void> {
-  const kept = listed.map((project) => project.path);
+async function forgetThumbnailsOfGoneProjects(scan: Scan): Promise<void> {
+  const kept = (await scan.projects).map((project) => project.path);
   const missing = services.savedProjects.list().filter((saved) => !kept.includes(path.resolve(saved)));
   // One on a disk that is away is listed again with it.
   for (const saved of missing) if ((await findPresence(saved)) !== 'gone') kept.push(path.resolve(saved));
-  await keepProjectThumbnails(kept);
+  // A project that was added or renamed since may have a picture already.
+  if (latestScan === scan) await keepProjectThumbnails(kept);
 }
 
 /** The projects in the usual folders and those that were saved or opened, the newest first. */
@@ -57,13 +63,12 @@ export async function listDashboardProjects(force: boolean): Promise<DashboardPr
   if (latestScan && (latestScan.expiresAtMs === null || (!force && latestScan.expiresAtMs > Date.now()))) {
     return latestScan.projects;
   }
-  const scan = { projects: scanForProjects(), expiresAtMs: null as number | null };
+  const scan: Scan = { projects: scanForProjects(), expiresAtMs: null };
   latestScan = scan;
   try {
     const projects = await scan.projects;
     scan.expiresAtMs = Date.now() + DASHBOARD_PROJECT_CACHE_TTL_MS;
-    // A project that was renamed since may have a new picture already.
-    if (latestScan === scan) void forgetThumbnailsOfGoneProjects(projects);
+    void forgetThumbnailsOfGoneProjects(scan);
     return projects;
   } finally {
     scan.expiresAtMs ??= 0;
