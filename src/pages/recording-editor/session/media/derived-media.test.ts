@@ -36,6 +36,23 @@ test.each<[string, string, [latencyMs: number, distanceSeconds: number][], numbe
   expect(bridge.callsOf('ensurePlaybackProxy')).toHaveLength(proxyCount);
 });
 
+test('a project whose first clip was deleted, with its video, gets a waveform and a proxy for the rest', async () => {
+  const bench = benchWith(LARGE);
+  const { session, change, editor } = await bench.open(SAMPLE_LAUNCH);
+  bench.chosenFolder = '/Walk.lumarek';
+  await session.save();
+  await session.importProjectAsClip();
+  change({ videoSegments: editor.getDocument().videoSegments.filter(({ sourceIndex }) => sourceIndex === 1) });
+  await session.save();
+  const { bridge } = await bench.open({ projectDir: '/Walk.lumarek' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  const requests = [...bridge.callsOf('ensureAudioWaveform'), ...bridge.callsOf('ensurePlaybackProxy')];
+  const videoPath = [...bench.disk.keys()].find(
+    (filePath) => filePath.includes('assets') && filePath.includes('video-'),
+  );
+  expect(requests.map(([{ sourcePath }]) => sourcePath)).toEqual([videoPath, videoPath]);
+});
+
 test('a proxy waits for the waveform, and its picture for the playback to stop', async () => {
   const bench = benchWith(LARGE);
   const waveform = createDelay<Waveform>();

@@ -1,5 +1,6 @@
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
 import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
+import { listPlayedSources } from '#render-model/timeline/segment-sources';
 import { getReferenceVideoDimensions } from '../../document/derived';
 import type { EditorState } from '../../editor/editor-state';
 import type { Workspace } from '../workspace';
@@ -30,9 +31,11 @@ function areSeeksSlow(latenciesMs: number[]): boolean {
 
 function needsProxies({ document, view }: EditorState, seekLatenciesMs: number[]): boolean {
   const { videoSourcePaths, sourceDurations, duration } = document;
+  const played = [...listPlayedSources(document.videoSegments)];
   if (!view.preferences.optimizedPlaybackEnabled || view.recoveryMode || view.pendingWaveformJobCount > 0) return false;
+  // The video of a deleted clip may be gone.
   const isMeasured =
-    sourceDurations.length === videoSourcePaths.length && sourceDurations.every((seconds) => seconds > 0);
+    sourceDurations.length === videoSourcePaths.length && played.every((index) => sourceDurations[index]! > 0);
   const { width = 0, height = 0 } = getReferenceVideoDimensions(document) ?? {};
   const isLarge = duration >= LARGE_RECORDING.seconds && Math.max(width, height) > LARGE_RECORDING.longSide;
   return videoSourcePaths.length > 0 && isMeasured && (isLarge || areSeeksSlow(seekLatenciesMs));
@@ -80,8 +83,9 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
   function start(): void {
     const { videoSourcePaths, sourceDurations } = editor.getDocument();
     for (const [index, sourcePath] of videoSourcePaths.entries()) {
-      if (sourcePath && !load.settledIndexes.has(index) && !load.jobs.has(index))
-        void requestProxy(sourcePath, index, sourceDurations[index]!);
+      const seconds = sourceDurations[index]!;
+      if (sourcePath && seconds > 0 && !load.settledIndexes.has(index) && !load.jobs.has(index))
+        void requestProxy(sourcePath, index, seconds);
     }
   }
 

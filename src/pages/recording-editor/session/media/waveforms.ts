@@ -48,7 +48,8 @@ const noteArtifact =
 
 function listSoundFiles(document: RecordingProjectState) {
   const sources = document.videoSourcePaths.map((filePath, sourceIndex) => ({
-    filePath: document.hasRecordedAudio ? filePath : undefined,
+    // Without a length, it is the video of a deleted clip, which is gone.
+    filePath: document.hasRecordedAudio && document.sourceDurations[sourceIndex] !== 0 ? filePath : undefined,
     artifactPath: document.audioWaveformPaths[sourceIndex],
     sourceIndex,
   }));

@@ -118,15 +118,14 @@ async function loadSources(file: ProjectFileContent, projectDir: string) {
   const isLost = ({ sourceIndex }: VideoSegment) =>
     !areReadable[sourceIndex ?? 0] || !facts[sourceIndex ?? 0]?.duration;
   if (file.videoSegments.some(isLost)) throw new Error('A video source is missing or unreadable.');
-  const segmentTrimBaselines = readTrimBaselines(
-    file,
-    facts.map(({ duration }) => duration),
-  );
+  const sourceDurations = facts.map(({ duration }) => duration);
+  const segmentTrimBaselines = readTrimBaselines(file, sourceDurations);
   const lastEnd = Math.max(0, ...Object.values(segmentTrimBaselines).map(({ endTime }) => endTime));
   const duration = facts.length === 1 ? facts[0]!.duration : lastEnd;
   return {
     ...{ videoSourcePaths, videoSources, videoSrc: videoSources[0] ?? null },
     sourceDimensions: facts.map(({ dimensions }) => dimensions),
+    sourceDurations,
     ...{ duration, segmentTrimBaselines },
   };
 }
