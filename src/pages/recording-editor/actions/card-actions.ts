@@ -12,6 +12,7 @@ import {
   updateCard,
   updateCardLayer,
 } from '../document/card-edits';
+import { findCardEdge } from '../document/segment-edits';
 import type { Editor } from '../editor/editor';
 import { WHOLE_CARD } from '../editor/selection';
 import type { createSegmentActions } from './segment-actions';
@@ -44,8 +45,11 @@ export function createCardActions(
 
     /** Inside a segment, the card goes into a new cut. */
     addAtPlayhead(): void {
+      editor.applyPendingTrim();
       const { currentTime } = editor.store.getSnapshot();
-      if (!segments.split(currentTime, true)) add(getSlotAtTime(editor.getDocument(), currentTime));
+      const edge = findCardEdge(editor.getDocument(), currentTime, editor.getView().clickReachSeconds);
+      if (edge === null && segments.splitAtPlayheadWithCard()) return;
+      add(getSlotAtTime(editor.getDocument(), edge ?? currentTime));
     },
 
     addLayer(id: string, type: FillerLayer['type']): void {

@@ -45,14 +45,14 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     return true;
   }
 
-  /** False when no segment holds the time. */
-  function split(time: VideoTime, withCard = false): boolean {
+  /** False when no segment holds the time, or a sliver would be left. */
+  function split(time: VideoTime, withCard = false, cutTime = time): boolean {
     editor.applyPendingTrim();
     const slot = findSplitIndex(editor.getDocument(), time) + 1;
     if (slot === 0) return false;
     const id = crypto.randomUUID();
     editKeepingSelection((document) =>
-      withCard ? addCard(splitSegment(document, time), { id, slot }) : splitSegment(document, time),
+      withCard ? addCard(splitSegment(document, cutTime), { id, slot }) : splitSegment(document, cutTime),
     );
     if (withCard) {
       editor.selection.selectFillerBlock(id);
@@ -61,6 +61,15 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     }
     trackEvent('timeline_segment_split');
     return true;
+  }
+
+  /** Cuts where the picture in view begins: it would stay in both halves. */
+  function splitAtPlayhead(withCard = false): boolean {
+    const { currentTime } = editor.store.getSnapshot();
+    const cutTime = editor.store.getPictureStart() ?? currentTime;
+    const isSplit = split(currentTime, withCard, cutTime);
+    if (isSplit && !withCard && cutTime !== currentTime) transport.seek(cutTime);
+    return isSplit;
   }
 
   const giveUpPendingTrim = () => editor.setView({ pendingSegmentTrim: null, allowedTrimRange: null });
@@ -73,7 +82,8 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
   return {
     select,
     split,
-    splitAtPlayhead: () => split(editor.store.getSnapshot().currentTime),
+    splitAtPlayhead: () => splitAtPlayhead(),
+    splitAtPlayheadWithCard: () => splitAtPlayhead(true),
     canSplitAt: (time: VideoTime) => findSplitIndex(editor.getDocument(), time) >= 0,
     update(id: string, patch: Patch<VideoSegment>): boolean {
       const isChanged = editor.edit((document) => updateSegment(document, id, patch));

@@ -512,6 +512,24 @@ describe('on a cut where footage was removed', () => {
   });
 });
 
+test.each([
+  ['at the start', 0.05, 0, 0],
+  ['just before a cut', 4.95, 0, 1],
+  ['just after a cut', 9.01, 0, 1],
+  ['a few pixels beside a cut', 4.5, 0.6, 1],
+  ['at the end', 18.95, 0, 2],
+])('%s, a card leaves no sliver of a clip, and no split does', (_, time, clickReachSeconds, slot) => {
+  const sample = createSampleEditor([
+    [0, 5],
+    [9, 19],
+  ]);
+  sample.editor.setView({ clickReachSeconds });
+  sample.transport.seek(time);
+  if (clickReachSeconds === 0) expect(sample.segments.splitAtPlayhead()).toBe(false);
+  sample.cards.addAtPlayhead();
+  expect([sample.readCards(), sample.segmentIds()]).toEqual([[`${slot}:Type your text...`], ['a', 'b']]);
+});
+
 test('a new card or overlay is to be seen at once', () => {
   const { cards, overlays, transport, project, editor } = createSampleEditor();
   transport.seek(5);

@@ -2,7 +2,7 @@
 
 import { getOwn } from '#contracts/base/get-own';
 import type { Patch } from '#contracts/base/patch';
-import type { VideoTime } from '#contracts/base/time-axes';
+import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { clamp } from '#render-model/base/numbers';
@@ -16,7 +16,7 @@ import {
   splitSegmentPreservingSource,
 } from '#render-model/timeline/segment-sources';
 import type { Span } from '#render-model/timeline/timeline-spans';
-import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { getSegmentSpeed, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { keepBlurStrength } from './blur-strength';
 import { cutOutOfCameraTrack, shiftCameraSegment, splitCameraTrack, trimCameraTrack } from './camera-edits';
 import { changeCardSlots } from './card-edits';
@@ -67,15 +67,33 @@ export const SHORTEST_CLIP_SECONDS = 0.1;
 /** The playhead may rest this near the end of a segment that it has played to or was trimmed to. */
 const EDGE_SECONDS = 0.002;
 
-/** The index of the segment that a cut at this time would divide, or -1. A cut at an edge would leave no picture there. */
-export const findSplitIndex = (document: Project, time: VideoTime): number =>
+const findSegmentAround = (document: Project, time: VideoTime, leastSeconds: number): number =>
   getTimeMaps(document).sortedSegments.findIndex(
-    ({ startTime, endTime }) => time > startTime + EDGE_SECONDS && time < endTime - EDGE_SECONDS,
+    ({ startTime, endTime }) => time > startTime + leastSeconds && time < endTime - leastSeconds,
   );
+
+/** The index of the segment that can be split at this time, or -1. Near an edge, a sliver would flash up. */
+export const findSplitIndex = (document: Project, time: VideoTime): number =>
+  findSegmentAround(document, time, SHORTEST_CLIP_SECONDS - TIME_TOLERANCE_SECONDS);
+
+/**
+ * The edge of a clip that a card at this time is meant for; null inside a clip. Whoever clicks on a cut misses it by a
+ * little.
+ */
+export function findCardEdge(document: Project, time: VideoTime, reachSeconds: OutputTime): VideoTime | null {
+  const segment = getTimeMaps(document).sortedSegments.find(
+    ({ startTime, endTime }) => time >= startTime && time <= endTime,
+  );
+  if (!segment) return null;
+  const { startTime, endTime } = segment;
+  const edge = time - startTime < endTime - time ? startTime : endTime;
+  const reach = Math.max(SHORTEST_CLIP_SECONDS - TIME_TOLERANCE_SECONDS, reachSeconds * getSegmentSpeed(segment));
+  return Math.abs(time - edge) <= reach ? edge : null;
+}
 
 export function splitSegment(document: Project, time: VideoTime): Project {
   const { sortedSegments } = getTimeMaps(document);
-  const index = findSplitIndex(document, time);
+  const index = findSegmentAround(document, time, EDGE_SECONDS);
   const segment = sortedSegments[index];
   if (!segment) return document;
   const boundaryId = crypto.randomUUID();

@@ -67,6 +67,8 @@ export interface EditorViewState extends SessionViewState {
   readonly hoverPreview: HoverPreview | null;
   /** Where "Add Zoom" would put a zoom, as the timeline last reported. */
   readonly zoomCandidate: Span<RecordingTime> | null;
+  /** By how much a click on the timeline can miss its aim, as that last reported. */
+  readonly clickReachSeconds: OutputTime;
   /** The kind of the selected overlay while its settings are open. */
   readonly editedOverlayKind: OverlayKind | null;
   /** A text was just added, and its settings are about to show. */
@@ -113,6 +115,7 @@ export const INITIAL_VIEW_STATE: EditorViewState = {
   allowedTrimRange: null,
   hoverPreview: null,
   zoomCandidate: null,
+  clickReachSeconds: 0,
   editedOverlayKind: null,
   hasNewText: false,
   copiedSegmentProperties: null,

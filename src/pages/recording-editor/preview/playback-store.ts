@@ -62,6 +62,7 @@ export function createPlaybackStore() {
   const changeListeners = createListeners<[]>();
   const beforePauseListeners = createListeners<[]>();
   const seekListeners = createListeners<[time: VideoTime]>();
+  let readPictureStart: (() => VideoTime | null) | null = null;
 
   function patch(fields: Partial<PlaybackSnapshot>): void {
     const keys = Object.keys(fields) as (keyof PlaybackSnapshot)[];
@@ -78,6 +79,15 @@ export function createPlaybackStore() {
     /** Hears a seek while the snapshot has the new card flags and the old `currentTime`. */
     registerSeek: seekListeners.add,
     getSnapshot: (): PlaybackSnapshot => snapshot,
+    /** For the preview, which knows the pictures. */
+    registerPictureStart(read: () => VideoTime | null): () => void {
+      readPictureStart = read;
+      return () => {
+        readPictureStart = null;
+      };
+    },
+    /** When the picture at the playhead begins, where that can be told. */
+    getPictureStart: (): VideoTime | null => readPictureStart?.() ?? null,
     patch,
     seekCurrentTime(currentTime: VideoTime): void {
       seekListeners.call(currentTime);

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Point } from '#contracts/base/geometry';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import { makeGrayVideo } from '#export-engine/testing/gray-video';
 import { afterTwoFrames } from '#page-services/window/animation-frames';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
@@ -70,6 +71,17 @@ test('a proxy that is gone from the cache gives way to its source', async () => 
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
   const editor = await show({}, (shown) => shown.setView({ proxyUrls: [`${location.origin}/gone.mp4`] }));
   expect(editor.getView().proxyUrls).toEqual([undefined]);
+});
+
+test('a split cuts where the picture in view begins, and the playhead goes there', async () => {
+  const videoSrc = URL.createObjectURL(await makeGrayVideo(Array.from({ length: 240 }, (_, frame) => frame / 30)));
+  const editor = await show({ videoSrc, videoSources: [videoSrc] });
+  const { segments, transport } = getActions(editor);
+  transport.seek(1.52);
+  await expect.poll(() => editor.store.getPictureStart()).toBeCloseTo(1.5, 5);
+  segments.splitAtPlayhead();
+  expect(editor.getTimeMaps().sortedSegments[0]!.endTime).toBeCloseTo(1.5, 5);
+  expect(editor.store.getSnapshot().currentTime).toBeCloseTo(1.5, 5);
 });
 
 test('the picture is drawn again for an edit that shows in it, and not for one elsewhere in the video', async () => {

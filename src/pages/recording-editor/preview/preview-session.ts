@@ -1,3 +1,4 @@
+import type { VideoTime } from '#contracts/base/time-axes';
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
 import { preloadSmoothCursorAssets } from '#render-model/cursor/cursor-drawing';
 import { getSegmentSourceEndTime } from '#render-model/timeline/segment-sources';
@@ -5,13 +6,14 @@ import { getWallpaperImage } from '#render-model/wallpaper/wallpaper-images';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import type { Editor } from '../editor/editor';
 import { untilBackgroundIsComplete } from '../presets/desktop-wallpaper';
-import { openFrame, startsAtOrAfter } from './drawing/held-picture';
+import { findFrameStart, openFrame, startsAtOrAfter } from './drawing/held-picture';
 import { PreviewCompositor } from './drawing/preview-compositor';
 import { needsNewWarmUp, warmUpZooms } from './drawing/zoom-warm-up';
 import { createFramePacer } from './playback/frame-pacer';
 import { MediaPair } from './playback/media-pair';
 import { PREVIEW_MEDIA_SETTINGS, takeOpenedVideo } from './playback/opened-video';
 import { measureSeeks, measureStart } from './playback/playback-metrics';
+import { getSourceTime } from './playback/preview-position';
 import { PreviewTransport } from './playback/preview-transport';
 import { readPreviewInputs } from './preview-inputs';
 import type { StageStore } from './stage-state';
@@ -130,6 +132,17 @@ export function startPreviewSession(
     if (cameraFrame && (isKept || !isRunning)) compositor.camera[take](cameraFrame, camera.url);
     screenFrame?.close();
     cameraFrame?.close();
+  }
+
+  /** Not while playing, and not from a lighter copy, whose pictures begin at other times. */
+  function readPictureStart(): VideoTime | null {
+    const { position, isPlaying } = transport;
+    const isSource = inputs.document.videoSources.includes(video.url ?? '');
+    if (!position || position.card || isPlaying || inputs.hoverPreview || !isSource) return null;
+    const frame = openFrame(video);
+    const startTime = frame && findFrameStart(frame, getSourceTime(position));
+    frame?.close();
+    return startTime === null ? null : position.time - getSourceTime(position) + startTime;
   }
 
   function onFrame(nowMs: number): void {
@@ -277,6 +290,7 @@ export function startPreviewSession(
     editor.subscribe(followEditor),
     store.subscribe(followStore),
     store.registerBeforePause(() => transport.stop()),
+    store.registerPictureStart(readPictureStart),
     stage.subscribe(() => {
       const before = edited;
       edited = stage.getState();

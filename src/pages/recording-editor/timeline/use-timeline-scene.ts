@@ -3,11 +3,15 @@ import type { Editor } from '../editor/editor';
 import { useShallowEditorState } from '../editor/use-editor-state';
 import type { PendingSegmentTrim } from '../editor/view-state';
 import { buildTimelineLayout } from './geometry/timeline-layout';
-import { type ActiveTrim, createTimelineScale } from './geometry/timeline-scale';
+import { type ActiveTrim, createTimelineScale, pixelsToSeconds } from './geometry/timeline-scale';
 import type { Gesture, TimelineScene } from './gestures/gesture';
 import { createGestureController } from './gestures/gesture-controller';
 import { type BlockMenuRequest, createTimelineInteractions } from './gestures/timeline-interactions';
 import { useVoiceoverClips } from './rows/use-voiceover-clips';
+
+const CLICK_REACH_PX = 3;
+/** In a long recording, a few pixels are more than anybody overlooks. */
+const LONGEST_CLICK_REACH_SECONDS = 1;
 
 function getActiveTrim(drag: Gesture | null, pending: PendingSegmentTrim | null): ActiveTrim | null {
   if (drag?.kind === 'segment-trim') return { id: drag.id, side: drag.part, ...drag.live };
@@ -55,6 +59,8 @@ export function useTimelineScene(editor: Editor, contentWidth: number) {
     scene.current = { editor, scale, voiceoverClips, content: content.current };
   });
   useEffect(() => gestures.dispose, [gestures]);
+  const clickReachSeconds = Math.min(LONGEST_CLICK_REACH_SECONDS, pixelsToSeconds(scale, CLICK_REACH_PX));
+  useEffect(() => editor.setView({ clickReachSeconds }), [editor, clickReachSeconds]);
 
   const closeMenu = () => setMenuRequest(null);
   return { content, scale, voiceoverClips, gestures, gestureState, interactions, menuRequest, closeMenu };

@@ -1,5 +1,6 @@
 import type { SourceTime } from '#contracts/base/time-axes';
 import type { MediaPair } from '../playback/media-pair';
+import { INTO_FRAME_SECONDS } from '../playback/preview-position';
 import { type ConvertedFrame, closePictures, convertFrame } from './convert-frame';
 import type { PictureFit } from './picture-fit';
 
@@ -104,6 +105,19 @@ export function openFrame(media: MediaPair<HTMLVideoElement>): VideoFrame | null
     // An element can say that it has data a moment before it has a frame.
     return null;
   }
+}
+
+/** One that shows for longer is of a screen that stood still: its start is not what anybody looks at. */
+const LONGEST_FRAME_SECONDS = 0.1;
+const ROUNDING_ERROR_SECONDS = 0.000002;
+
+/** When a frame begins that shows at this time; null for another frame, such as the one before a seek. */
+export function findFrameStart({ timestamp, duration }: VideoFrame, time: SourceTime): SourceTime | null {
+  // Time stamps are rounded to microseconds: half of one later, the frame has begun.
+  const start = (timestamp + 0.5) / 1e6;
+  const isShown = time >= start - INTO_FRAME_SECONDS && time < start + (duration ?? 0) / 1e6;
+  if (!isShown || time - start >= LONGEST_FRAME_SECONDS) return null;
+  return Math.abs(time - start) < ROUNDING_ERROR_SECONDS ? time : start;
 }
 
 /** Time stamps are rounded to microseconds. */

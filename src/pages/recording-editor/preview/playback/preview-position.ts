@@ -105,7 +105,7 @@ export function locateTime(maps: TimeMaps, time: VideoTime, trimmedSegmentId: st
   return segment ? { segment, time, card: null } : null;
 }
 
-const getSourceTime = ({ segment, time }: PreviewPosition): SourceTime =>
+export const getSourceTime = ({ segment, time }: PreviewPosition): SourceTime =>
   Math.max(0, getSegmentSourceStartTime(segment) + time - segment.startTime);
 
 /** Whether one segment goes on in the same file where the other stops. */
