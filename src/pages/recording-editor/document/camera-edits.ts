@@ -120,16 +120,21 @@ export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId:
       : null,
   );
 
+/** What is left of a camera segment around a range. Its pieces all have its id. */
+export function cutOutOfCamera(camera: CameraSegment, range: Span<VideoTime>): CameraSegment[] {
+  if (!spansOverlap(camera, range)) return [camera];
+  return [
+    ...(camera.startTime < range.startTime - TIME_TOLERANCE_SECONDS ? [partBefore(camera, range.startTime)] : []),
+    ...(camera.endTime > range.endTime + TIME_TOLERANCE_SECONDS ? [partAfter(camera, range.endTime)] : []),
+  ];
+}
+
 /** The camera of a voiceover stays whole, as the voice does: the consistency step lays it over what is left. */
 export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): Project =>
   replaceCameraSegments(document, (camera) => {
     if (camera.voiceoverSegmentId || !spansOverlap(camera, range)) return null;
-    const pieces: CameraSegment[] = [];
-    if (camera.startTime < range.startTime - TIME_TOLERANCE_SECONDS) pieces.push(partBefore(camera, range.startTime));
-    if (camera.endTime > range.endTime + TIME_TOLERANCE_SECONDS) {
-      pieces.push({ ...partAfter(camera, range.endTime), id: pieces.length > 0 ? crypto.randomUUID() : camera.id });
-    }
-    return pieces;
+    const [first, second] = cutOutOfCamera(camera, range);
+    return first ? [first, ...(second ? [{ ...second, id: crypto.randomUUID() }] : [])] : [];
   });
 
 /**

@@ -1,9 +1,10 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VoiceoverSegment } from '#contracts/project/audio-settings';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
-import { getSegmentSpeed, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
-import { replaceCameraSegments } from './camera-edits';
-import { getTimeMaps } from './derived';
+import { getSegmentSpeed, spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { cutOutOfCamera, replaceCameraSegments } from './camera-edits';
+import { derive, getTimeMaps } from './derived';
 import { isSameTime } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
@@ -74,12 +75,13 @@ export function followVoiceover(document: Project, clip: VoiceoverSegment): Proj
   });
 }
 
-const piecesOf = (document: Project, clip: VoiceoverSegment) =>
+/** The pieces of the camera that was recorded with a clip, in the order of time. */
+export const getVoiceoverCameras = (document: Project, clip: VoiceoverSegment): readonly CameraSegment[] =>
   sortByStartTime(document.cameraSegments.filter(({ voiceoverSegmentId }) => voiceoverSegmentId === clip.id));
 
 /** False also for a camera of which the user has deleted a part. A cut in the video under it makes no difference. */
 function isLaidOut(document: Project, clip: VoiceoverSegment): boolean {
-  const pieces = piecesOf(document, clip);
+  const pieces = getVoiceoverCameras(document, clip);
   if (!pieces[0]) return false;
   const wanted = layOutVoiceoverCamera(document, clip, pieces[0]);
   const joined = joinPieces(pieces);
@@ -94,11 +96,43 @@ function isLaidOut(document: Project, clip: VoiceoverSegment): boolean {
   );
 }
 
+/**
+ * The camera track as it shows. The camera of a voiceover stands in front of the others, which are cut around it. Their
+ * pieces have the same ids each time, as an export is recognised by all that its scene holds.
+ */
+export const getShownCameras = derive(
+  ['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'],
+  ({ cameraSegments, cameraSettingsById, hiddenCameraSegmentIds }) => {
+    const hiddenIds = new Set(hiddenCameraSegmentIds);
+    const isShown = ({ id }: CameraSegment) =>
+      !hiddenIds.has(id) && getOwn(cameraSettingsById, id)?.showCamera !== false;
+    const inFront = cameraSegments.filter((camera) => camera.voiceoverSegmentId && isShown(camera));
+    const settingsById = { ...cameraSettingsById };
+    const cutAround = (camera: CameraSegment): CameraSegment[] => {
+      if (camera.voiceoverSegmentId || !isShown(camera)) return [camera];
+      const pieces = inFront
+        .filter((front) => spansOverlap(front, camera))
+        .reduce((left, front) => left.flatMap((piece) => cutOutOfCamera(piece, front)), [camera]);
+      return pieces.map((piece, index) => {
+        if (index === 0) return piece;
+        const id = `${camera.id}-${index + 1}`;
+        settingsById[id] = settingsById[camera.id]!;
+        return { ...piece, id };
+      });
+    };
+    return {
+      cameraSegments: cameraSegments.flatMap(cutAround),
+      cameraSettingsById: settingsById,
+      hiddenCameraSegmentIds,
+    };
+  },
+);
+
 /** A voiceover keeps its time in the finished video when something under it is cut, and its camera has to stay with it. */
 export function keepCamerasWithVoiceovers(document: Project, previous: Project): Project {
   const { videoToTimelineTime } = getTimeMaps(document);
   const hasDrifted = (clip: VoiceoverSegment) =>
-    piecesOf(document, clip).some(
+    getVoiceoverCameras(document, clip).some(
       ({ startTime, recordingStartTime }) =>
         !isSameTime(videoToTimelineTime(startTime) - recordingStartTime, clip.startTime - (clip.sourceOffset ?? 0)),
     );

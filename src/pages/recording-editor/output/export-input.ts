@@ -5,6 +5,7 @@ import { getDrawnBlurs } from '../document/drawn-blurs';
 import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
+import { getShownCameras } from '../document/voiceover-camera';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
 import { getSubtitleCaptions } from '../transcript/text/derived-text';
 import type { ExportInput } from './start/export-scene';
@@ -32,6 +33,7 @@ function pickPlayedSources({ videoSegments, ...document }: RecordingProjectState
 export function getExportInput(state: EditorState, exportSettings: ExportSettings): ExportInput {
   const { document } = state;
   const referenceSize = getReferenceVideoDimensions(document);
+  const cameras = getShownCameras(document);
   const sources = pickPlayedSources(document);
   return {
     projectName: document.projectName,
@@ -57,11 +59,11 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
       ...clip,
       audioUrl: document.voiceoverPathByUrl[clip.audioUrl] ?? clip.audioUrl,
     })),
-    cameraSegments: document.cameraSegments.map((clip) => ({
+    cameraSegments: cameras.cameraSegments.map((clip) => ({
       ...clip,
       videoUrl: document.cameraPathByUrl[clip.videoUrl] ?? clip.videoUrl,
     })),
-    cameraSettingsById: document.cameraSettingsById,
+    cameraSettingsById: cameras.cameraSettingsById,
     hiddenCameraSegmentIds: [...document.hiddenCameraSegmentIds],
     fillerBlocks: [...document.fillerBlocks],
     blurOverlays: [...getDrawnBlurs(document)],

@@ -67,10 +67,9 @@ export class BubbleMotion {
 
     const progress = this.#move ? (nowMs - this.#move.startMs) / this.#move.durationMs : 1;
     if (progress >= 1) this.#move = null;
+    const { segments, settingsById } = getCameraTrack(document);
     const betweenClips =
-      isPlaying && !prefersReducedMotion
-        ? resolveCameraTransition(time, clip, getCameraTrack(document).segments, document.cameraSettingsById)
-        : null;
+      isPlaying && !prefersReducedMotion ? resolveCameraTransition(time, clip, segments, settingsById) : null;
     return {
       transition: this.#move ? { ...this.#move, progress } : betweenClips,
       opacity: cardOpacity * getCameraSegmentOpacity(clip.segment, time),

@@ -5,6 +5,7 @@ import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSegmentSpeed } from '#render-model/timeline/timeline-time';
 import { derive } from '../../document/derived';
 import type { RecordingProjectState } from '../../document/recording-project';
+import { getShownCameras } from '../../document/voiceover-camera';
 import type { PreviewInputs } from '../preview-inputs';
 import type { MediaPair, MediaTarget } from './media-pair';
 import { INTO_FRAME_SECONDS, type PreviewPosition } from './preview-position';
@@ -19,18 +20,17 @@ const DRIFT_JUMP_SECONDS = 0.2;
 const MAX_NUDGE = 0.05;
 const NUDGE_STEP = 0.005;
 
-export const getCameraTrack = derive(
-  ['cameraSegments', 'hiddenCameraSegmentIds'],
-  ({ cameraSegments, hiddenCameraSegmentIds }) => {
-    const segments = sortByStartTime(cameraSegments.filter(({ id }) => !hiddenCameraSegmentIds.includes(id)));
-    // An element stops at the end of its file by itself.
-    return { segments, files: new Map(segments.map(({ videoUrl }) => [videoUrl, { duration: Infinity }])) };
-  },
-);
+export const getCameraTrack = derive(['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'], (pieces) => {
+  const { cameraSegments, cameraSettingsById, hiddenCameraSegmentIds } = getShownCameras(pieces);
+  const segments = sortByStartTime(cameraSegments.filter(({ id }) => !hiddenCameraSegmentIds.includes(id)));
+  // An element stops at the end of its file by itself.
+  const files = new Map(segments.map(({ videoUrl }) => [videoUrl, { duration: Infinity }]));
+  return { segments, settingsById: cameraSettingsById, files };
+});
 
 export function findCameraClip(document: RecordingProjectState, time: VideoTime): ActiveCameraSegment<unknown> | null {
-  const { segments, files } = getCameraTrack(document);
-  return findActiveCameraSegment(time, segments, document.cameraSettingsById, files);
+  const { segments, settingsById, files } = getCameraTrack(document);
+  return findActiveCameraSegment(time, segments, settingsById, files);
 }
 
 function getCameraTarget({ document }: PreviewInputs, time: VideoTime): MediaTarget | null {
