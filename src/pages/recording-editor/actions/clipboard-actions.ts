@@ -2,10 +2,11 @@
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { removeCameraSegment } from '../document/camera-edits';
 import { addCard, findFreeSlotFromTime, removeCard } from '../document/card-edits';
-import { type CopiedTimelineItem, type CopiedTitleCard, pasteItem } from '../document/clipboard-items';
-import { getCameraSettings, getSegmentAudioSettings } from '../document/derived';
+import { type CopiedTimelineItem, type CopiedTitleCard, copyCamera, pasteItem } from '../document/clipboard-items';
+import { getSegmentAudioSettings } from '../document/derived';
 import { findById } from '../document/pieces';
 import type { Edit } from '../document/recording-project';
+import { getVoiceoverCameras } from '../document/voiceover-camera';
 import { removeZoom } from '../document/zoom-edits';
 import type { Editor } from '../editor/editor';
 import { WHOLE_CARD } from '../editor/selection';
@@ -68,16 +69,18 @@ export function createClipboardActions(
       const clip = findById(document.voiceoverSegments, audioId);
       const settings = getSegmentAudioSettings(document, audioId);
       const muted = document.removedVideoAudioSegmentIds.includes(audioId);
+      const [voiceoverCamera] = clip ? getVoiceoverCameras(document, clip) : [];
+      const camera = voiceoverCamera && copyCamera(document, voiceoverCamera);
       return take(
-        clip ? { kind: 'voiceover', clip } : { kind: 'video-audio', segmentId: audioId, settings, muted },
+        clip
+          ? { kind: 'voiceover', clip, ...(camera && { camera }) }
+          : { kind: 'video-audio', segmentId: audioId, settings, muted },
         () => audio.remove(audioId),
       );
     }
     const camera = findById(document.cameraSegments, selection.selectedCameraSegmentId);
     if (!camera) return false;
-    const settings = getCameraSettings(document, camera.id);
-    const hidden = document.hiddenCameraSegmentIds.includes(camera.id);
-    return take({ kind: 'camera', camera, settings, hidden }, () =>
+    return take({ kind: 'camera', ...copyCamera(document, camera) }, () =>
       editAtOnce((project) => removeCameraSegment(project, camera.id)),
     );
   }

@@ -12,10 +12,14 @@ import { getTitleCardTransitionState } from '#render-model/title-cards/title-car
 import { getDrawnBlurs } from '../document/drawn-blurs';
 import { applyPreset } from '../document/look-edits';
 import { getDrawnImages } from '../document/overlay-frames';
-import { findById } from '../document/pieces';
+import { findById, idsOf } from '../document/pieces';
 import { DEFAULT_RECORDING_PRESET } from '../document/project-defaults';
 import { hasAudioTrack } from '../editor/editor-state';
+import { getExportInput } from '../output/export-input';
+import { DEFAULT_EXPORT_SETTINGS } from '../output/export-settings';
+import { findCameraClip } from '../preview/playback/camera-sync';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
+import { addVoiceover } from '../voiceover/place-take';
 import { getActions } from './editor-actions';
 
 const span = (startTime: number, endTime: number) => ({ startTime, endTime });
@@ -622,6 +626,69 @@ describe('sound and camera', () => {
     audio.moveVoiceover('voice', span(10, 13));
     expect(read()).toMatchObject([1, { ...span(5, 8), recordingStartTime: 1 }]);
     expect(audio.moveVoiceover('voice', span(18, 21))).toBe(false);
+  });
+
+  describe('the camera that was recorded with a voiceover', () => {
+    function setUp() {
+      const sample = createSampleEditor([[0, 20]], { cameraOffset: 0 });
+      const voice = { id: 'voice', audioUrl: 'voice.webm', ...span(5, 8) };
+      sample.editor.edit((document) => addVoiceover(document, voice, 'take.mp4'));
+      const { id } = sample.project().cameraSegments[1]!;
+      sample.camera.updateSettings(id, { mirrored: true });
+      const cameras = () => rangesOf(sample.project().cameraSegments);
+      return { ...sample, cameras };
+    }
+
+    test('goes with it, and comes back with it as it looked where the clip is pasted', () => {
+      const { audio, clipboard, transport, segments, project, editor, cameras } = setUp();
+      const own = cameras()[0];
+      audio.select('voice');
+      clipboard.cut();
+      expect(cameras()).toEqual([own]);
+      segments.split(11);
+      segments.remove(project().videoSegments[1]!.id);
+      transport.seek(2);
+      clipboard.pasteCutItem(editor.getView().copiedTimelineItem!);
+      expect(cameras()).toEqual([
+        [0, 11],
+        [2, 5],
+      ]);
+      const pasted = project().cameraSegments.at(-1)!;
+      expect(pasted.voiceoverSegmentId).toBe(project().voiceoverSegments[0]!.id);
+      expect(project().cameraSettingsById[pasted.id]!.mirrored).toBe(true);
+      audio.remove(project().voiceoverSegments[0]!.id);
+      expect(cameras()).toEqual([[0, 11]]);
+    });
+
+    test('shows instead of the recorded one also where that begins anew, unless it is hidden', () => {
+      const { segments, camera, editor, project, cameras } = setUp();
+      const whole = cameras();
+      const exported = getExportInput(editor.getState(), DEFAULT_EXPORT_SETTINGS).cameraSegments;
+      expect(rangesOf(exported)).toEqual([
+        [0, 5],
+        [5, 8],
+        [8, 20],
+      ]);
+      expect(idsOf(exported).size).toBe(3);
+      expect(cameras()).toEqual(whole);
+
+      segments.split(6);
+      const describeShown = () =>
+        [3, 5.5, 6.5, 9].map((time) => {
+          const { segment, cameraTime, settings } = findCameraClip(editor.getDocument(), time)!;
+          return `${segment.videoUrl} ${cameraTime}${settings.mirrored ? ' mirrored' : ''}`;
+        });
+      expect(describeShown()).toEqual([
+        'camera.mp4 3',
+        'take.mp4 0.5 mirrored',
+        'take.mp4 1.5 mirrored',
+        'camera.mp4 9',
+      ]);
+      for (const { id, voiceoverSegmentId } of project().cameraSegments) {
+        if (voiceoverSegmentId) camera.setHidden(id, true);
+      }
+      expect(describeShown()[1]).toBe('camera.mp4 5.5');
+    });
   });
 
   test('a camera gets its corners back from full screen, and a reset stores the preset', () => {

@@ -2,7 +2,7 @@ import type { OutputTime } from '#contracts/base/time-axes';
 import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getSegmentAudioSettings, getTimeMaps } from './derived';
-import { changeById, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
+import { changeById, changeEach, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 import { followVoiceover } from './voiceover-camera';
@@ -50,6 +50,7 @@ export const keepSoundRemoved = (document: Project): Project =>
     : document;
 
 /**
+ * The camera that was recorded with the clip goes with it.
  * After the last clip, what was not removed of the recording's sound is heard again as it was: the track's settings were
  * those of the voiceovers. In a silent recording the audio row goes, unless another clip is being recorded.
  */
@@ -60,7 +61,10 @@ export function removeVoiceover(document: Project, id: string, isRecording: bool
   const ownSound = document.hasRecordedAudio
     ? { audioTrackSettings: DEFAULT_AUDIO_SETTINGS }
     : { audioTrackEnabled: false };
-  return merge(document, { voiceoverSegments, ...(isEmpty && ownSound) });
+  const cameraSegments = changeEach(document.cameraSegments, (camera) =>
+    camera.voiceoverSegmentId === id ? null : camera,
+  );
+  return merge(document, { voiceoverSegments, cameraSegments, ...(isEmpty && ownSound) });
 }
 
 /** Moves or trims a clip and the camera that was recorded with it. Only a trim of the start skips into their files. */

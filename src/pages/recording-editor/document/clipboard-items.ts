@@ -7,9 +7,10 @@ import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { setAudioMuted, setAudioSettings } from './audio-edits';
 import { setCameraHidden, setCameraSettings } from './camera-edits';
-import { getTimeMaps, skipCut } from './derived';
+import { getCameraSettings, getTimeMaps, skipCut } from './derived';
 import { findById, merge, overlapsAny, setMember } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
+import { followVoiceover } from './voiceover-camera';
 import { addZoom } from './zoom-edits';
 
 export interface CopiedTitleCard {
@@ -18,14 +19,31 @@ export interface CopiedTitleCard {
   preferredLayer: string;
 }
 
+export interface CopiedCamera {
+  camera: CameraSegment;
+  settings: CameraSettings;
+  hidden: boolean;
+}
+
 /** What Cut has taken from one of the tracks. */
 export type CopiedTimelineItem =
   /** The card itself is on the title-card clipboard. */
   | { kind: 'filler' }
   | { kind: 'zoom'; zoom: ZoomPoint }
-  | { kind: 'voiceover'; clip: VoiceoverSegment }
+  /** With the first piece of the camera that was recorded with it. */
+  | { kind: 'voiceover'; clip: VoiceoverSegment; camera?: CopiedCamera }
   | { kind: 'video-audio'; segmentId: string; settings: AudioSettings; muted: boolean }
-  | { kind: 'camera'; camera: CameraSegment; settings: CameraSettings; hidden: boolean };
+  | ({ kind: 'camera' } & CopiedCamera);
+
+export function copyCamera(document: Project, camera: CameraSegment): CopiedCamera {
+  const hidden = document.hiddenCameraSegmentIds.includes(camera.id);
+  return { camera, settings: getCameraSettings(document, camera.id), hidden };
+}
+
+function addCamera(document: Project, { camera, settings, hidden }: CopiedCamera): Project {
+  const added = merge(document, { cameraSegments: [...document.cameraSegments, camera] });
+  return setCameraHidden(setCameraSettings(added, camera.id, settings), camera.id, hidden);
+}
 
 /** An item of the same length from the playhead on, moved back where it would pass the end of its track. */
 function place({ startTime, endTime }: Span, playhead: number, trackEnd: number): Span {
@@ -56,15 +74,18 @@ export function pasteItem(
     case 'voiceover': {
       const clip = { ...item.clip, id, ...place(item.clip, playhead, maps.effectiveDuration) };
       if (overlapsAny(clip, document.voiceoverSegments)) return document;
-      return merge(document, { voiceoverSegments: [...document.voiceoverSegments, clip], audioTrackEnabled: true });
+      const voiceoverSegments = [...document.voiceoverSegments, clip];
+      const added = merge(document, { voiceoverSegments, audioTrackEnabled: true });
+      if (!item.camera) return added;
+      const camera = { ...item.camera.camera, id: crypto.randomUUID(), voiceoverSegmentId: id };
+      return followVoiceover(addCamera(added, { ...item.camera, camera }), clip);
     }
     case 'camera': {
       const range = place(item.camera, videoTime, lastSegment.endTime);
       if (overlapsAny(range, document.cameraSegments)) return document;
       const { splitBoundaryLeft: _left, splitBoundaryRight: _right, ...media } = item.camera;
       const camera = { ...media, id, ...range, originalStartTime: range.startTime, originalEndTime: range.endTime };
-      const added = merge(document, { cameraSegments: [...document.cameraSegments, camera] });
-      return setCameraHidden(setCameraSettings(added, id, item.settings), id, item.hidden);
+      return addCamera(document, { ...item, camera });
     }
     case 'video-audio': {
       const { segmentId, settings, muted } = item;

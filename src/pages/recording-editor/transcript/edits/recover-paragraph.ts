@@ -194,7 +194,10 @@ export function recoverDeletedTranscriptParagraph(document: Project, paragraphId
   const silenced = segmentsKeepAudio(document)
     ? snapshot
     : { ...snapshot, removedVideoAudioSegmentIds: ids, deletedVideoAudioSegmentIds: ids };
-  const restored = insertSnapshot(...makeRoom(document, silenced));
+  const cameraSegments = snapshot.cameraSegments.filter(
+    ({ voiceoverSegmentId }) => !voiceoverSegmentId || findById(document.voiceoverSegments, voiceoverSegmentId),
+  );
+  const restored = insertSnapshot(...makeRoom(document, { ...silenced, cameraSegments }));
   return merge([snapshot.startBoundaryId, snapshot.endBoundaryId].reduce(rejoin, restored), {
     deletedTranscriptMarkers: markers.filter((marker) => marker.paragraphId !== paragraphId),
   });
