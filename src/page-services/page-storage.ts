@@ -1,6 +1,6 @@
 import { isJsonObject } from '#contracts/base/json';
 
-/** The page's own storage, which an older version used and a page without the main process still does. */
+/** The page's own storage, which an older version used for more, and a page without the main process still does. */
 
 export function readStoredText(key: string): string | null {
   try {
@@ -8,6 +8,13 @@ export function readStoredText(key: string): string | null {
   } catch {
     return null;
   }
+}
+
+/** What can't be stored is as if it had never been. */
+export function writeStoredText(key: string, text: string): void {
+  try {
+    localStorage.setItem(key, text);
+  } catch {}
 }
 
 /** What can't be removed now is found again at the next start. */

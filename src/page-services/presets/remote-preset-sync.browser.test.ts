@@ -15,7 +15,9 @@ vi.mock('./remote-presets', async (importOriginal) => ({
     backend.refusal ? { ok: false, reason: backend.refusal } : { ok: true, value: backend.presets },
   replaceUserPresets: async (_kind: string, presets: RemotePreset[]) => {
     backend.pushes.push(presets.map(({ name }) => name).join());
-    return backend.refusal ? { ok: false, reason: backend.refusal } : { ok: true };
+    if (backend.refusal) return { ok: false, reason: backend.refusal };
+    backend.presets = presets.map((preset, sortOrder) => ({ ...preset, sortOrder, updatedAt: '' }));
+    return { ok: true };
   },
 }));
 
@@ -33,8 +35,11 @@ function openEditor(names: string[], updatedAtMs: number | null = 1000) {
   const sync = new RemotePresetSync({
     kind: 'area',
     getLocalUpdatedAtMs: () => updatedAtMs,
-    applyRemote: (presets) => editor.applied(presets.map(({ name }) => name)),
-    addRemote(presets) {
+    applyRemote(presets) {
+      editor.presets = presets;
+      editor.applied(presets.map(({ name }) => name));
+    },
+    addPresets(presets) {
       editor.presets = [...editor.presets, ...presets.filter(({ name }) => name !== 'unreadable')];
     },
     currentPresets: () => editor.presets,
@@ -44,9 +49,8 @@ function openEditor(names: string[], updatedAtMs: number | null = 1000) {
     ...editor,
     names: () => editor.presets.map(({ name }) => name),
     change(...next: string[]) {
-      const previousIds = editor.presets.map(({ clientId }) => clientId);
       editor.presets = named(next);
-      sync.push(previousIds);
+      sync.push();
     },
   };
 }
@@ -55,6 +59,7 @@ function openEditor(names: string[], updatedAtMs: number | null = 1000) {
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 beforeEach(() => {
+  localStorage.clear();
   vi.useFakeTimers({ toFake: ['performance'] });
   Object.assign(backend, { presets: [], pushes: [], refusal: null });
 });
@@ -99,6 +104,22 @@ test('presets that another machine has stored since are kept there and added her
   await settle();
   expect(backend.pushes).toEqual(['A,B', 'A,D,unreadable,C', 'A,D,unreadable']);
 });
+
+test.each([500, 2000])(
+  'what two machines have stored apart is kept on both, whoever was last (%i)',
+  async (remoteMs) => {
+    backend.presets = storedAt(['A', 'B'], 1000);
+    openEditor(['A', 'B']);
+    await settle();
+    stop();
+    // Each has stored one, and neither has heard of the other's.
+    backend.presets = storedAt(['A', 'B', 'theirs'], remoteMs);
+    const { names } = openEditor(['A', 'B', 'mine']);
+    await settle();
+    expect(names().sort()).toEqual(['A', 'B', 'mine', 'theirs']);
+    expect(backend.pushes.at(-1)!.split(',').sort()).toEqual(names().sort());
+  },
+);
 
 test('what could not be compared or stored is tried again when the window is used, every half minute at most', async () => {
   const use = async (afterMs: number) => {

@@ -1,4 +1,5 @@
 import type { PresetKind } from '#contracts/application/presets';
+import { isNotIn, listUnsentPresets, recallCommonPresets, rememberCommonPresets } from './common-presets';
 import {
   decidePresetReconciliation,
   listUserPresets,
@@ -16,8 +17,8 @@ export interface RemotePresetSyncOptions {
   getLocalUpdatedAtMs: () => number | null;
   /** Replaces the editor's list. */
   applyRemote: (presets: StoredRemotePreset[]) => void;
-  /** Adds presets of other machines to the editor's list, whatever its limit. */
-  addRemote: (presets: StoredRemotePreset[]) => void;
+  /** Adds presets to the editor's list, whatever its limit. */
+  addPresets: (presets: RemotePreset[]) => void;
   /** The editor's list as it is now. */
   currentPresets: () => RemotePreset[];
 }
@@ -29,8 +30,6 @@ export class RemotePresetSync {
   private isPushDue = false;
   private isPushing = false;
   private lastRecheckMs = Number.NEGATIVE_INFINITY;
-  /** The presets that this page has had or has found in the account. Any other there is newer than its list. */
-  private readonly knownIds = new Set<string>();
 
   constructor(private readonly options: RemotePresetSyncOptions) {}
 
@@ -55,9 +54,8 @@ export class RemotePresetSync {
     };
   }
 
-  /** The editor's list has changed from one with these presets. */
-  readonly push = (previousIds: readonly string[] = []): void => {
-    for (const id of previousIds) this.knownIds.add(id);
+  /** The editor's list has changed. */
+  readonly push = (): void => {
     this.isPushDue = true;
     if (this.phase === 'compared') void this.sendDue();
   };
@@ -65,7 +63,7 @@ export class RemotePresetSync {
   private async compare(isStopped: () => boolean, onCompared?: () => void): Promise<void> {
     if (this.phase !== 'new') return;
     this.phase = 'comparing';
-    const { kind, getLocalUpdatedAtMs, applyRemote, currentPresets } = this.options;
+    const { kind, getLocalUpdatedAtMs, applyRemote, addPresets, currentPresets } = this.options;
     const remote = await listUserPresets(kind);
     if (!remote.ok || isStopped()) {
       this.phase = 'new';
@@ -78,10 +76,14 @@ export class RemotePresetSync {
       localUpdatedAtMs: getLocalUpdatedAtMs(),
     });
     this.phase = 'compared';
-    for (const { clientId } of remote.value) this.knownIds.add(clientId);
     if (decision === 'apply-remote') {
+      const unsent = listUnsentPresets(kind, currentPresets(), remote.value);
       applyRemote(remote.value);
-      this.isPushDue = false;
+      rememberCommonPresets(kind, currentPresets());
+      if (unsent.length > 0) addPresets(unsent);
+      this.isPushDue = unsent.length > 0;
+    } else if (!recallCommonPresets(kind)) {
+      rememberCommonPresets(kind, remote.value);
     }
     if (decision === 'push-local') this.isPushDue = true;
     onCompared?.();
@@ -101,22 +103,21 @@ export class RemotePresetSync {
     this.isPushing = false;
   }
 
-  /** Another machine may have stored presets since this page last looked. They stay, and are added here. */
+  /** Another machine may have stored presets since this one last looked. They stay, and are added here. */
   private async send(): Promise<boolean> {
-    const { kind, addRemote, currentPresets } = this.options;
+    const { kind, addPresets, currentPresets } = this.options;
     const own = currentPresets();
     const remote = await listUserPresets(kind);
     if (!remote.ok) return false;
-    const isNotIn = (presets: RemotePreset[]) => {
-      const ids = new Set(presets.map(({ clientId }) => clientId));
-      return ({ clientId }: RemotePreset) => !ids.has(clientId);
-    };
-    const added = remote.value.filter(({ clientId }) => !this.knownIds.has(clientId)).filter(isNotIn(own));
+    const isCommon = recallCommonPresets(kind);
+    const added = remote.value.filter((preset) => !isCommon?.(preset)).filter(isNotIn(own));
     // Another window may have brought them meanwhile.
     const missing = added.filter(isNotIn(currentPresets()));
-    if (missing.length > 0) addRemote(missing);
+    if (missing.length > 0) addPresets(missing);
     // One that the editor doesn't understand is still missing, and must not pass for deleted.
-    for (const { clientId } of currentPresets()) this.knownIds.add(clientId);
-    return (await replaceUserPresets(kind, [...own, ...added])).ok;
+    const isUnknown = isNotIn(currentPresets());
+    const { ok } = await replaceUserPresets(kind, [...own, ...added]);
+    if (ok) rememberCommonPresets(kind, [...own, ...added.filter((preset) => !isUnknown(preset))]);
+    return ok;
   }
 }

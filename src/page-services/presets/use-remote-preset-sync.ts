@@ -19,7 +19,7 @@ export function useRemotePresetSync({
         kind: options.kind,
         getLocalUpdatedAtMs: () => newest.current.getLocalUpdatedAtMs(),
         applyRemote: (presets) => newest.current.applyRemote(presets),
-        addRemote: (presets) => newest.current.addRemote(presets),
+        addPresets: (presets) => newest.current.addPresets(presets),
         currentPresets: () => newest.current.currentPresets(),
       }),
   );

@@ -82,7 +82,7 @@ export function useSyncedPresets<Preset extends { id: string }>(
       persistRemoteState(records, maxRemoteUpdatedAtMs(presets), newest.current.startupPresetId);
       showLoaded({ records });
     },
-    addRemote: (presets) => showLoaded({ records: [...newest.current.records, ...fromRemote(presets)] }),
+    addPresets: (presets) => showLoaded({ records: [...newest.current.records, ...fromRemote(presets)] }),
     currentPresets: () => decodeRecords(newest.current.records).map(toRemote),
   });
 
@@ -118,10 +118,9 @@ export function useSyncedPresets<Preset extends { id: string }>(
 
   const setPresets = useCallback(
     (change: (presets: Preset[]) => Preset[]) => {
-      const previous = newest.current.records;
-      const records = change(previous);
+      const records = change(newest.current.records);
       show({ records, startupPresetId: effectiveStartupId({ ...newest.current, records }) });
-      push(previous.map(({ id }) => id));
+      push();
     },
     [show, push],
   );

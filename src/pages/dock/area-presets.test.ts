@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { PresetCacheSnapshot } from '#contracts/application/presets';
 import { listUserPresets } from '#page-services/presets/remote-presets';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
@@ -48,7 +48,15 @@ test('eight stored areas have a shortcut, the newest ones of all windows', async
   expect(dock.state.areaPresets).toEqual(areas.slice(5));
 });
 
-test('newer areas of another machine replace the ones here', async () => {
+test.each([
+  ['replace the ones here', '["1"]', [area(7)]],
+  ['leave one here that the account has never had', '[]', [area(7), area(1)]],
+])('newer areas of another machine %s', async (_, commonIds, expected) => {
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => (key.includes('common') ? commonIds : null),
+    setItem() {},
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
   storeElsewhere(7, 2000);
   const { main, dock } = follow({
     getPresetCache: () => snapshot([area(1)], 1000),
@@ -57,8 +65,8 @@ test('newer areas of another machine replace the ones here', async () => {
       snapshot: snapshot(records, updatedAtMs),
     }),
   });
-  await vi.waitFor(() => expect(dock.state.areaPresets).toEqual([area(7)]));
-  expect(main.callsOf('replacePresetCache')).toEqual([['area', 1, [area(7)], 2000, 'default']]);
+  await vi.waitFor(() => expect(dock.state.areaPresets).toEqual(expected));
+  expect(main.callsOf('replacePresetCache')).toEqual([['area', 1, expected, 2000, 'default']]);
 });
 
 test('areas that another window stores meanwhile stay', async () => {

@@ -5,7 +5,9 @@ import {
   AREA_PRESET_LIMIT,
   decodeAreaPresets,
   fromRemoteAreaPresets,
+  toRemoteAreaPreset,
 } from '#page-services/presets/area-presets';
+import { listUnsentPresets, rememberCommonPresets } from '#page-services/presets/common-presets';
 import { loadPresetCache, replacePresetCache, subscribePresetCache } from '#page-services/presets/preset-cache';
 import {
   decidePresetReconciliation,
@@ -22,16 +24,20 @@ async function takeRemoteAreas(stored: PresetCacheSnapshot): Promise<PresetCache
   const remote = await listUserPresets('area');
   if (!remote.ok) return null;
   const remoteUpdatedAtMs = maxRemoteUpdatedAtMs(remote.value);
+  const remoteAreas = fromRemoteAreaPresets(remote.value);
   let newest: PresetCacheSnapshot | null = null;
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
     const { records, localUpdatedAtMs } = newest ?? stored;
     const counts = { remoteCount: remote.value.length, localCount: records.length };
     const decision = decidePresetReconciliation({ ...counts, remoteUpdatedAtMs, localUpdatedAtMs });
     if (decision !== 'apply-remote') break;
-    const areas = fromRemoteAreaPresets(remote.value);
+    const unsent = listUnsentPresets('area', decodeAreaPresets(records).map(toRemoteAreaPreset), remote.value);
+    const areas = [...remoteAreas, ...fromRemoteAreaPresets(unsent)];
     const replacement = await replacePresetCache(newest ?? stored, areas, remoteUpdatedAtMs);
     newest = replacement.snapshot;
-    if (replacement.ok) break;
+    if (!replacement.ok) continue;
+    rememberCommonPresets('area', remoteAreas.map(toRemoteAreaPreset));
+    break;
   }
   return newest;
 }
