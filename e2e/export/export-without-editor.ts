@@ -4,7 +4,7 @@ import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { runMediaTool } from '../support/export/export-helper';
 import type { Lumarek } from '../support/machine';
-import { openEditor, recordingPath } from '../support/open-editor';
+import { expectEditor, openEditor, recordingPath } from '../support/open-editor';
 import { killAll } from '../support/processes-of';
 import { scenario } from '../support/scenario';
 import { openLibrary } from '../support/shares';
@@ -70,6 +70,11 @@ await scenario('export-without-editor', async (machine) => {
   // It stays in front, so nothing but the news of the export makes it look again.
   await library.waitFor({ css: '[data-scroll-area] [aria-label=Demo] img' });
   await until('the recording to go', () => !existsSync(first) || undefined);
+
+  const [demo] = await library.request('dashboardReceiptsList');
+  const watched = await expectEditor(lumarek, () => library.request('dashboardEditReceipt', demo!.id));
+  await watched.close();
+  await watched.waitUntilClosed();
 
   const withCamera = {
     videoPath: recordingPath(machine, 'face.mp4'),

@@ -3,7 +3,7 @@ import type { EditorKind } from '#contracts/editing/editor-launch';
 import { appState, appWindows } from '../app-state';
 import { BrowserWindow, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
-import { hideUntilClosed, openEditorWindow, untilEditorShows } from './editor-windows';
+import { closeEditorWindow, hideUntilClosed, openEditorWindow, untilEditorShows } from './editor-windows';
 
 const cancelQuit = vi.fn();
 const continueQuit = vi.fn(() => {
@@ -143,8 +143,9 @@ test('of two recordings, the one that was used last counts, and the other one af
 
 test('an editor that still prepares an export is closed for the user, and comes back if that fails', async () => {
   expect(hideUntilClosed(editor as never)).toBe(false);
-  editor.close();
+  const closing = closeEditorWindow('capture');
   expect(hideUntilClosed(editor as never)).toBe(true);
+  expect(await closing).toBe(true);
   expect([editor.isVisible(), appWindows.captureEditor]).toEqual([false, null]);
   editor.close();
   await answer('editor:close-decision', { confirmed: false });

@@ -55,8 +55,13 @@ interface EditorOptions {
 /** In the order in which they were opened. One that `hideUntilClosed` has hidden is not among them. */
 const openEditors = new Map<BrowserWindow, EditorKind>();
 
+interface Closing {
+  /** To the user, also a hidden window has closed. */
+  hasClosed: Promise<boolean>;
+  markHidden: () => void;
+}
 /** Windows whose page is being asked, so that a second click on the close button asks nothing. */
-const closing = new WeakMap<BrowserWindow, Promise<boolean>>();
+const closing = new WeakMap<BrowserWindow, Closing>();
 const ends = new WeakMap<BrowserWindow, EditorEnd>();
 
 interface Opening {
@@ -95,9 +100,15 @@ async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boo
 }
 
 function closeWindow(kind: EditorKind, window: BrowserWindow): Promise<boolean> {
-  const asked = closing.get(window) ?? askAndClose(kind, window);
-  closing.set(window, asked);
-  return asked;
+  const known = closing.get(window);
+  if (known) return known.hasClosed;
+  let markHidden = () => {};
+  const hidden = new Promise<boolean>((resolve) => {
+    markHidden = () => resolve(true);
+  });
+  const hasClosed = Promise.race([askAndClose(kind, window), hidden]);
+  closing.set(window, { hasClosed, markHidden });
+  return hasClosed;
 }
 
 export const closeEditors = (): Promise<unknown> =>
@@ -143,7 +154,8 @@ function forgetEditor(kind: EditorKind, window: BrowserWindow): void {
  */
 export function hideUntilClosed(window: BrowserWindow): boolean {
   const kind = openEditors.get(window);
-  if (!kind || !closing.has(window)) return false;
+  const asked = closing.get(window);
+  if (!kind || !asked) return false;
   forgetEditor(kind, window);
   window.webContents.setBackgroundThrottling(false);
   // On a Mac, a hidden window would leave its full screen behind, black.
@@ -151,6 +163,7 @@ export function hideUntilClosed(window: BrowserWindow): boolean {
     window.once('leave-full-screen', () => !openEditors.has(window) && window.hide());
     window.setFullScreen(false);
   } else window.hide();
+  asked.markHidden();
   if (appState.isAppQuitting) services.lifecycle.continueQuit();
   return true;
 }
