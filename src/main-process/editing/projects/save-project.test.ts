@@ -137,18 +137,21 @@ test('a project that is saved under another name can still undo what it took fro
   expect(readFileSync(movedPaths[voicePath]!, 'utf8')).toBe('voice');
 });
 
-test('without room for what only Undo needs, a project can still be saved under another name', async () => {
+test('without room for what only Undo needs, that stays where it is and the project can still be saved', async () => {
   await sendAsset('voice.m4a', 'voice');
   const old = await saveVideo(layRecording('screen.mp4'), { audioUrl: 'voice.m4a' });
   const voicePath = old.assetPathsByDest['voice.m4a']!;
   const request = { retainedPaths: [voicePath] };
   layFile('data/unsaved-work/lumarek-export-assets', 'No folder can be made here.');
-  await expect(saveVideo(old.videoSourcePaths[0]!, {}, request)).rejects.toThrow('EEXIST');
-
-  projectDir = at('Copy.lumarek');
-  await registerProjectRoots(projectDir);
-  expect(await saveVideo(old.videoSourcePaths[0]!, {}, request)).toMatchObject({ success: true, movedPaths: {} });
-  expect(readFileSync(voicePath, 'utf8')).toBe('voice');
+  for (const name of ['Walk.lumarek', 'Copy.lumarek']) {
+    projectDir = at(name);
+    await registerProjectRoots(projectDir);
+    expect(await saveVideo(old.videoSourcePaths[0]!, {}, request)).toMatchObject({ success: true, movedPaths: {} });
+    expect(readFileSync(voicePath, 'utf8')).toBe('voice');
+  }
+  projectDir = at('Walk.lumarek');
+  await saveVideo(old.videoSourcePaths[0]!);
+  expect(existsSync(voicePath)).toBe(false);
 });
 
 test('a picture that an export still reads outlasts the save that drops it', async () => {

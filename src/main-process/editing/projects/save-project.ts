@@ -69,7 +69,8 @@ async function stageFiles(staging: StagingArea, operations: ProjectFileOperation
 
 /**
  * Copies of the assets that the page may need again, and that this save will delete or, as part of another project, leave
- * behind: that project may be put away or edited at any time.
+ * behind: that project may be put away or edited at any time. `uncopiedNames` are those in the bundle for which there was
+ * no room elsewhere.
  */
 async function copyRetainedAssets(
   staging: StagingArea,
@@ -79,6 +80,7 @@ async function copyRetainedAssets(
 ) {
   const savedPaths = new Set(operations.map(({ src }) => src));
   const movedPaths: Record<string, string> = {};
+  const uncopiedNames = new Set<string>();
   for (const retained of itemsOf(retainedPaths)) {
     const retainedPath = assertAbsolutePath(retained, 'retainedPaths');
     const realPath = await assertManagedReadPath(retainedPath, 'retainedPaths').catch(() => '');
@@ -88,13 +90,13 @@ async function copyRetainedAssets(
     const isSaved = isInBundle ? referenced.has(path.basename(realPath)) : savedPaths.has(realPath);
     if (!isAsset || isSaved || !(await isFile(realPath))) continue;
     const copyPath = await copyPathToTempAsset(realPath).catch((error) => {
-      if (isInBundle) throw error;
-      // Another project keeps its file. With a full system disk, this save may be what brings the work to another one.
+      // With a full system disk, this save may be what brings the work to another one.
       console.warn(`[project-save] "${realPath}" stays in its project only:`, error);
+      if (isInBundle) uncopiedNames.add(path.basename(realPath));
     });
     if (copyPath) movedPaths[retainedPath] = copyPath;
   }
-  return movedPaths;
+  return { movedPaths, uncopiedNames };
 }
 
 /** Up to the last step the bundle holds the old project, and after it the new one. */
@@ -158,7 +160,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const finalNames = await stageFiles(staging, operations, prefix);
   const document = replaceAssetNames(requested, finalNames);
   const referenced = collectTexts(document);
-  const movedPaths = await copyRetainedAssets(staging, fields.retainedPaths, operations, referenced);
+  const { movedPaths, uncopiedNames } = await copyRetainedAssets(staging, fields.retainedPaths, operations, referenced);
   // An asset that an export, another editor or a recovery session still reads is deleted by a later save instead. That
   // editor may hold another project, which got this one as a clip and reads it in here until it is saved.
   const hasOtherEditor = (await listEditorsOfProject(staging.projectDir)).some(
@@ -169,6 +171,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const isUnwanted = (name: string) =>
     !isNeededElsewhere &&
     !referenced.has(name) &&
+    !uncopiedNames.has(name) &&
     !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
   if ('savedAt' in requested) await keepOwnEditsOfPage(pageId, [String(requested.savedAt)]);
   await enqueueCommit(async () => {
