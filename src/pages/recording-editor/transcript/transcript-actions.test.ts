@@ -141,6 +141,41 @@ describe('an edit by words', () => {
     expect(editor.getDocument()).toBe(before);
   });
 
+  test('takes along what else is left of a clip, but no other word, and recovery brings it back', () => {
+    const { editor, actions, deleteParagraph, recover } = setUp({
+      transcriptData: transcriptOf(say('a', 1), say('um', 2), [
+        ['I', 3, 3.06],
+        ['um', 3.06, 3.3],
+      ]),
+    });
+    const cleanUp = (kind: 'silence' | 'filler') => {
+      actions.cleanUp(kind);
+      vi.runAllTimers();
+      return readOutput(editor);
+    };
+    const quiet = cleanUp('silence');
+    expect(quiet).toBe('0-1.33 1.92-2.33 2.92-13');
+    deleteParagraph(1);
+    expect(readOutput(editor)).toBe('0-1.33 2.92-13');
+    recover(1);
+    expect(readOutput(editor)).toBe(quiet);
+    editor.edit(splitAt(3));
+    expect(cleanUp('filler')).toBe('0-1.33 2.92-3 3-3.06 3.42-13');
+  });
+
+  test.each([
+    ['ends with its clip', 4, '0-1.75 4-8'],
+    ['sounds out in a clip that continues it', 2, '0-1.75 2.12-6'],
+  ])('cuts a last word that %s', (_fact, sourceStartTime, expected) => {
+    const next = { id: 'next', startTime: 2, endTime: 6, sourceStartTime, sourceEndTime: sourceStartTime + 4 };
+    const { editor, actions, selectWords } = setUp({
+      videoSegments: [{ id: 'first', startTime: 0, endTime: 2 }, next],
+    });
+    actions.deleteSelection(selectWords('0.3'));
+    vi.runAllTimers();
+    expect(readOutput(editor)).toBe(expected);
+  });
+
   test('mutes and unmutes only its words, which leave the captions', () => {
     const { editor, actions, selectWords } = setUp({ showSubtitles: true });
     const firstCaption = () => getSubtitleCaptions(editor.getDocument())[0]!.lines[0]!.map(({ text }) => text);

@@ -15,8 +15,8 @@ import { createTranscriptGenerator } from './generate-transcript';
 import type { CleanupKind } from './text/cleanup-targets';
 import { getCleanupTargets, getSubtitleCaptions, getTranscriptView } from './text/derived-text';
 import type { VideoRange } from './text/source-to-timeline';
-import { getTextRows } from './text/transcript-view';
-import { getWordRanges, type TranscriptSelection } from './text/word-index';
+import { getTextRows, type TextRow } from './text/transcript-view';
+import { addRemnants, getWordRanges, type TranscriptSelection } from './text/word-index';
 
 /** What belongs to one transcript, and means nothing to the next. */
 export const NO_TRANSCRIPT_EDITS = { transcriptWordEdits: {}, deletedTranscriptMarkers: [] };
@@ -40,11 +40,20 @@ function createTranscriptActions(editor: Editor) {
     cuts.commitPending();
   }
 
+  /** Cuts the ranges out, once their words have dissolved. */
+  function startCut(ranges: readonly VideoRange[], onApplied: () => void, paragraph?: TextRow): void {
+    const view = getTranscriptView(editor.getDocument());
+    if (!view) return;
+    // Before the video is split at the ranges, so that a recovered paragraph brings all of it back.
+    const whole = addRemnants(view, ranges, editor.getTimeMaps().sortedSegments);
+    cuts.start({ ranges: whole, edit: (document) => deleteRanges(document, whole, paragraph), onApplied });
+  }
+
   function resolve({ wordIds, selectionType, paragraphId }: TranscriptSelection) {
     settle();
     const view = getTranscriptView(editor.getDocument());
     return {
-      ranges: view ? getWordRanges(view, wordIds, true) : [],
+      ranges: view ? getWordRanges(view, wordIds, editor.getTimeMaps().sortedSegments) : [],
       paragraph:
         view && selectionType === 'paragraph' ? getTextRows(view).find(({ id }) => id === paragraphId) : undefined,
     };
@@ -90,23 +99,16 @@ function createTranscriptActions(editor: Editor) {
 
     deleteSelection(selection: TranscriptSelection): void {
       const { ranges, paragraph } = resolve(selection);
-      cuts.start({
-        ranges,
-        edit: (document) => deleteRanges(document, ranges, paragraph),
-        onApplied() {
-          counts.words_deleted += selection.wordIds.length;
-        },
-      });
+      const countWords = () => {
+        counts.words_deleted += selection.wordIds.length;
+      };
+      startCut(ranges, countWords, paragraph);
     },
 
     cleanUp(kind: CleanupKind): void {
       settle();
       const { ranges } = getCleanupTargets(editor.getDocument())[kind];
-      cuts.start({
-        ranges,
-        edit: (document) => deleteRanges(document, ranges),
-        onApplied: () => trackEvent('transcript_action', { action: `cleanup_${kind}` }),
-      });
+      startCut(ranges, () => trackEvent('transcript_action', { action: `cleanup_${kind}` }));
     },
 
     recoverParagraph(paragraphId: string): void {

@@ -95,8 +95,10 @@ export function TranscriptText({ editor, view }: { editor: Editor; view: Transcr
   const silentRowIds = new Set(preview?.silenceBeforeRowIds);
 
   useEffect(() => {
-    actions.highlightOnTimeline(preview?.ranges ?? (selection ? getWordRanges(view, selection.wordIds, true) : []));
-  }, [actions, preview, selection, view]);
+    const { sortedSegments } = editor.getTimeMaps();
+    const selected = selection ? getWordRanges(view, selection.wordIds, sortedSegments) : [];
+    actions.highlightOnTimeline(preview?.ranges ?? selected);
+  }, [editor, actions, preview, selection, view]);
   useEffect(() => () => actions.highlightOnTimeline([]), [actions]);
 
   const clearFocus = useCallback(() => {

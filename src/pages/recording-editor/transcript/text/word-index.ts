@@ -1,12 +1,18 @@
 import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
 import { firstIndexWhere } from '#render-model/base/search';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
+import { isSameTime } from '../../document/pieces';
 import type { ById } from '../../document/recording-project';
+import { continuesSource } from '../../preview/playback/preview-position';
 import { WORD_TAIL_SECONDS } from './cleanup-targets';
-import { isRangeCovered, type VideoRange } from './source-to-timeline';
+import { EPSILON_SECONDS, isRangeCovered, type VideoRange } from './source-to-timeline';
 import { getViewWords, type TranscriptView, type TranscriptWordPart } from './transcript-view';
+
+/** A clip that is shorter shows as a flash. */
+const SHORTEST_REMNANT_SECONDS = 0.1;
 
 /** Words that the user has picked, in reading order. A whole paragraph can be recovered after its deletion. */
 export interface TranscriptSelection {
@@ -30,11 +36,27 @@ export function getLatestWordStart(view: TranscriptView, time: VideoTime): Video
   return words[firstIndexWhere(words, ({ timelineStart }) => timelineStart > time) - 1]?.timelineStart ?? -Infinity;
 }
 
+/** When a word that ends at a time has sounded out: with its clip at the latest, unless the next one continues it. */
+function getTailEnd(wordEnd: VideoTime, sortedSegments: readonly VideoSegment[]): VideoTime {
+  const latest = wordEnd + WORD_TAIL_SECONDS;
+  let index = firstIndexWhere(sortedSegments, ({ endTime }) => endTime >= wordEnd - EPSILON_SECONDS);
+  for (let clip = sortedSegments[index]; clip && clip.endTime < latest; clip = sortedSegments[index]) {
+    const next = sortedSegments[++index];
+    if (!next || !isSameTime(clip.endTime, next.startTime) || !continuesSource(clip, next)) return clip.endTime;
+  }
+  return latest;
+}
+
 /**
  * The stretches of video in which words are said: one, unless other words were moved between them.
- * @param withTail lets the last word of each sound out, but never into the next word, which would vanish with it.
+ * @param sortedSegments with these, the last word of each sounds out, but never into the next word, which would vanish
+ * with it.
  */
-export function getWordRanges(view: TranscriptView, wordIds: readonly string[], withTail = false): VideoRange[] {
+export function getWordRanges(
+  view: TranscriptView,
+  wordIds: readonly string[],
+  sortedSegments?: readonly VideoSegment[],
+): VideoRange[] {
   const [words, indexesById] = [getWordsByTime(view), getIndexesById(view)];
   const picked = new Int32Array(wordIds.map((id) => indexesById.get(id) ?? -1).filter((index) => index >= 0)).sort();
   const ranges: VideoRange[] = [];
@@ -45,11 +67,40 @@ export function getWordRanges(view: TranscriptView, wordIds: readonly string[], 
     start ??= timelineStart;
     if (picked[position + 1] === index + 1) continue;
     const next = words[index + 1];
-    const end = timelineEnd + (withTail ? WORD_TAIL_SECONDS : 0);
+    const end = sortedSegments ? getTailEnd(timelineEnd, sortedSegments) : timelineEnd;
     ranges.push({ timelineStart: start, timelineEnd: Math.min(end, next?.timelineStart ?? end) });
     start = null;
   }
   return mergeTimelineRanges(ranges);
+}
+
+/**
+ * Deleting the ranges would leave less than a person can make out of a clip at some of its edges. These remnants are
+ * added to the ranges, unless a word is said in them.
+ */
+export function addRemnants(
+  view: TranscriptView,
+  ranges: readonly VideoRange[],
+  sortedSegments: readonly VideoSegment[],
+): VideoRange[] {
+  const words = getWordsByTime(view);
+  const isRemnant = (start: VideoTime, end: VideoTime) => {
+    if (end - start >= SHORTEST_REMNANT_SECONDS) return false;
+    const last = words[firstIndexWhere(words, ({ timelineStart }) => timelineStart >= end - EPSILON_SECONDS) - 1];
+    return !last || last.timelineEnd <= start + EPSILON_SECONDS;
+  };
+  const findClip = (time: VideoTime) => {
+    const clip = sortedSegments[firstIndexWhere(sortedSegments, ({ endTime }) => endTime > time + EPSILON_SECONDS)];
+    return clip && clip.startTime < time - EPSILON_SECONDS ? clip : null;
+  };
+  const grown = ranges.map(({ timelineStart, timelineEnd }) => {
+    const [first, last] = [findClip(timelineStart), findClip(timelineEnd)];
+    return {
+      timelineStart: first && isRemnant(first.startTime, timelineStart) ? first.startTime : timelineStart,
+      timelineEnd: last && isRemnant(timelineEnd, last.endTime) ? last.endTime : timelineEnd,
+    };
+  });
+  return mergeTimelineRanges(grown);
 }
 
 export const NO_WORDS: ReadonlySet<string> = new Set();
