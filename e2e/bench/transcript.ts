@@ -32,7 +32,7 @@ function timeRebuild(): number {
   const segments = [...videoSegments];
   const start = performance.now();
   const view = buildTranscriptView(transcriptData, segments, [])!;
-  buildSubtitleCaptions(view, [], {}, getDefaultPreset());
+  buildSubtitleCaptions(view, [], {}, getDefaultPreset(), { videoSegments: segments, cardTimes: [] });
   findTranscriptCleanupTargets(view, segments, {});
   return performance.now() - start;
 }

@@ -1,7 +1,7 @@
 /* What follows from a project's transcript. Each gives the same object for as long as its inputs stay the same. */
 import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
-import { derive, isRecordingHeard } from '../../document/derived';
+import { derive, getTimeMaps, isRecordingHeard } from '../../document/derived';
 import { isSameList } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { findTranscriptCleanupTargets } from './cleanup-targets';
@@ -42,6 +42,15 @@ export const getMutedWordIds = derive([...VIEW_PIECES, 'removedVideoAudioSegment
   findCoveredWordIds(getTranscriptView(pieces), getMutedRanges(pieces)),
 );
 
+const getCardTimes = derive(
+  ['videoSegments', 'fillerBlocks'],
+  (pieces) => {
+    const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
+    return validFillerBlocks.flatMap(({ sequenceIndex }) => sortedSegments[sequenceIndex - 1]?.endTime ?? []);
+  },
+  isSameList,
+);
+
 export const areSubtitlesShown = (document: RecordingProjectState): boolean =>
   document.showSubtitles && isRecordingHeard(document);
 
@@ -54,9 +63,10 @@ export function getSubtitleCaptions(document: RecordingProjectState): readonly S
   const { transcriptWordEdits, activeSubtitlePreset: preset } = document;
   const mutedRanges = getMutedRanges(document);
   const grouping = [preset.maxWordsPerCaption, preset.pauseBreakGap, preset.lingerSeconds, preset.pauseHoldSeconds];
-  const inputs = [view, mutedRanges, transcriptWordEdits, ...grouping];
+  const video = { videoSegments: document.videoSegments, cardTimes: getCardTimes(document) };
+  const inputs = [view, video.cardTimes, mutedRanges, transcriptWordEdits, ...grouping];
   if (!last?.inputs.every((input, index) => input === inputs[index])) {
-    const captions = buildSubtitleCaptions(view, mutedRanges, transcriptWordEdits, preset);
+    const captions = buildSubtitleCaptions(view, mutedRanges, transcriptWordEdits, preset, video);
     last = { inputs, captions: last && isSameList(captions, last.captions) ? last.captions : captions };
   }
   return last.captions;

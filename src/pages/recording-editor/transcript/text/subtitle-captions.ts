@@ -1,9 +1,12 @@
 import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { SubtitleCaption, SubtitlePreset, SubtitleWord } from '#contracts/project/subtitles';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
+import { firstIndexWhere } from '#render-model/base/search';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import type { ById } from '../../document/recording-project';
-import type { VideoRange } from './source-to-timeline';
+import { measureFootage, type VideoRange } from './source-to-timeline';
 import {
   getRowWords,
   getTextRows,
@@ -91,10 +94,9 @@ function areSpoken(
 
 interface DraftCaption {
   caption: SubtitleCaption;
-  /** When it ends unless another follows. */
-  latestEnd: VideoTime;
-  /** The following caption, as it was when the end was last worked out. */
-  next: DraftCaption | undefined;
+  spokenUntil: VideoTime;
+  /** How long it stays after its last word, unless another follows. */
+  holdSeconds: number;
 }
 
 function draftCaptions(
@@ -115,12 +117,11 @@ function draftCaptions(
     if (count === 0) break;
     const [first, last] = [words[from]!, words[from + count - 1]!];
     if (isPause && !endsSentence(last)) last.text += '...';
-    const latestEnd = last.timelineEnd + (isPause ? grouping.pauseHoldSeconds : grouping.lingerSeconds);
-    drafts.push({
-      caption: { id: `caption:${first.id}`, startTime: first.timelineStart, endTime: latestEnd, lines },
-      latestEnd,
-      next: undefined,
-    });
+    const { timelineStart: startTime } = first;
+    const { timelineEnd: spokenUntil } = last;
+    const holdSeconds = isPause ? grouping.pauseHoldSeconds : grouping.lingerSeconds;
+    const caption = { id: `caption:${first.id}`, startTime, endTime: spokenUntil + holdSeconds, lines };
+    drafts.push({ caption, spokenUntil, holdSeconds });
     from += count;
   }
   return drafts;
@@ -152,6 +153,31 @@ const getDraftSource = rememberFor((row: TextRow) => {
   };
 });
 
+/** The video as it plays. */
+export interface PlayedVideo {
+  videoSegments: readonly VideoSegment[];
+  /** In order, the ends of the segments that a title card follows. */
+  cardTimes: readonly VideoTime[];
+}
+
+/**
+ * Until the next caption, if less than the usual time plays before it: what was cut away between them doesn't count, or
+ * no caption would show for a moment at each cut. A title card ends it.
+ */
+function findCaptionEnd(
+  { spokenUntil, holdSeconds }: DraftCaption,
+  nextStart: VideoTime,
+  { videoSegments, cardTimes }: PlayedVideo,
+): VideoTime {
+  const usualEnd = spokenUntil + holdSeconds;
+  const isFollowed =
+    nextStart <= usualEnd ||
+    (nextStart < Infinity && measureFootage(spokenUntil, nextStart, videoSegments) <= holdSeconds);
+  const end = isFollowed ? nextStart : usualEnd;
+  const cardTime = cardTimes[firstIndexWhere(cardTimes, (time) => time >= spokenUntil - TIME_TOLERANCE_SECONDS)];
+  return Math.min(end, cardTime ?? end);
+}
+
 /**
  * The captions in the order of time.
  * @param mutedRanges in order, and not overlapping.
@@ -161,18 +187,15 @@ export function buildSubtitleCaptions(
   mutedRanges: readonly VideoRange[],
   wordEdits: ById<string>,
   grouping: CaptionGrouping,
+  video: PlayedVideo,
 ): SubtitleCaption[] {
   const draftsOfRows = getTextRows(view).map((row) => getDraftSource(row)(mutedRanges, wordEdits, grouping));
   const drafts = ([] as DraftCaption[]).concat(...draftsOfRows);
   // Once segments were moved, the next caption of the transcript is not the next one of the video.
   drafts.sort((a, b) => a.caption.startTime - b.caption.startTime);
   return drafts.map((draft, index) => {
-    const next = drafts[index + 1];
-    if (draft.next !== next) {
-      draft.next = next;
-      const endTime = Math.min(draft.latestEnd, next?.caption.startTime ?? Infinity);
-      if (endTime !== draft.caption.endTime) draft.caption = { ...draft.caption, endTime };
-    }
+    const endTime = findCaptionEnd(draft, drafts[index + 1]?.caption.startTime ?? Infinity, video);
+    if (endTime !== draft.caption.endTime) draft.caption = { ...draft.caption, endTime };
     return draft.caption;
   });
 }

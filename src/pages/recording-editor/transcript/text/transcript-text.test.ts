@@ -63,13 +63,21 @@ describe('the view', () => {
 describe('captions', () => {
   const build = (
     spoken: SpokenWord[][],
-    { segments = UNCUT, muted = [] as VideoRange[], edits = {}, maxWordsPerCaption = 5 } = {},
+    {
+      segments = UNCUT,
+      muted = [] as VideoRange[],
+      edits = {},
+      maxWordsPerCaption = 5,
+      cardTimes = [] as number[],
+    } = {},
   ) =>
-    buildSubtitleCaptions(buildTranscriptView(transcriptOf(...spoken), segments, [])!, muted, edits, {
-      ...getDefaultPreset(),
-      maxWordsPerCaption,
-      pauseHoldSeconds: 0.125,
-    }).map(({ lines, startTime, endTime }) => {
+    buildSubtitleCaptions(
+      buildTranscriptView(transcriptOf(...spoken), segments, [])!,
+      muted,
+      edits,
+      { ...getDefaultPreset(), maxWordsPerCaption, pauseHoldSeconds: 0.125 },
+      { videoSegments: segments, cardTimes },
+    ).map(({ lines, startTime, endTime }) => {
       const text = lines.map((line) => line.map((word) => word.text).join(' ')).join(' / ');
       return `${startTime}-${endTime} ${text}`;
     });
@@ -81,6 +89,16 @@ describe('captions', () => {
       'go on where a pause was cut away',
       [[say('a', 0), say('b', 0.625)], { segments: [piece(0, 0.25), piece(0.5, 9)] }],
       ['0-1.375 a b'],
+    ],
+    [
+      'stay over a cut until the next, if little plays between them',
+      [[say('a', 0), say('b', 4), say('c', 9)], { segments: [piece(0, 0.375), piece(3.75, 4.375), piece(8.5, 9.5)] }],
+      ['0-4 a', '4-4.75 b', '9-9.75 c'],
+    ],
+    [
+      'end at a title card',
+      [[say('a', 0), say('b', 4)], { segments: [piece(0, 0.375), piece(3.75, 4.375)], cardTimes: [0.375, 4.375] }],
+      ['0-0.375 a', '4-4.375 b'],
     ],
     ['end at a pause with an ellipsis', [[say('a', 0), say('b', 0.625)]], ['0-0.375 a...', '0.625-1.375 b']],
     ['end with a sentence from the third word on', [[say('a. b c? d', 0)]], ['0-0.75 a. b c?', '0.75-1.5 d']],
@@ -134,7 +152,10 @@ test('paragraphs and captions that outlive an edit are those of a project that i
   for (const [segments, muted] of edits) {
     const show = (spoken: typeof transcript) => {
       const view = buildTranscriptView(spoken, segments, [])!;
-      return { view, captions: buildSubtitleCaptions(view, muted, corrections, preset) };
+      return {
+        view,
+        captions: buildSubtitleCaptions(view, muted, corrections, preset, { videoSegments: segments, cardTimes: [] }),
+      };
     };
     expect(show(transcript)).toEqual(show(structuredClone(transcript)));
   }
