@@ -31,14 +31,12 @@ const EDITED_PIECES = [
   'hiddenCursorSegmentIds',
   'transcriptWordEdits',
   'deletedTranscriptMarkers',
-] as const satisfies (keyof RecordingProjectState)[];
-
-/** Undo leaves them as they are. */
-const LASTING_PIECES = [
-  'transcriptData',
   'showSubtitles',
   'activeSubtitlePreset',
 ] as const satisfies (keyof RecordingProjectState)[];
+
+/** Undo leaves it as it is. */
+const LASTING_PIECES = ['transcriptData'] as const satisfies (keyof RecordingProjectState)[];
 
 /** What Undo puts back. */
 export const HISTORY_PIECES = [

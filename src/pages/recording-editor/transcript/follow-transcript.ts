@@ -29,9 +29,12 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
   const stops = [
     editor.subscribe(followEditor),
     editor.onEdit(({ previous, next }) => {
+      // Undo can take the captions away while their settings are open.
+      if (previous.showSubtitles && !next.showSubtitles) editor.setView({ captionSettingsOpen: false });
       // Undo leaves the transcript itself alone, so it must not bring the corrections of an earlier one back.
       if (previous.transcriptData === next.transcriptData) return;
-      session.history.rewriteEntries((entry) => ({ ...entry, ...NO_TRANSCRIPT_EDITS }));
+      const gone = { ...NO_TRANSCRIPT_EDITS, ...(!next.transcriptData && { showSubtitles: false }) };
+      session.history.rewriteEntries((entry) => ({ ...entry, ...gone }));
     }),
     session.history.interceptSteps(actions.cancelPendingCut),
     session.onSaved(actions.reportEditSummary),

@@ -92,6 +92,30 @@ test.each([
   expect(time).toBeLessThanOrEqual(latest);
 });
 
+test('Undo takes back a change of the captions alone, but brings none back for a transcript that is gone', () => {
+  const { editor, history, actions } = setUp();
+  const read = () => {
+    const { showSubtitles, activeSubtitlePreset, videoSegments } = editor.getDocument();
+    return [videoSegments.length, showSubtitles, activeSubtitlePreset.color, editor.getView().captionSettingsOpen];
+  };
+  const settle = () => vi.advanceTimersByTime(1000);
+  editor.edit(splitAt(2));
+  settle();
+  actions.openCaptionSettings();
+  settle();
+  actions.setSubtitlePreset({ ...editor.getDocument().activeSubtitlePreset, color: '#123456' });
+  settle();
+  history.undo();
+  expect(read()).toEqual([2, true, '#FFFFFF', true]);
+  history.undo();
+  expect(read()).toEqual([2, false, '#FFFFFF', false]);
+  history.redo();
+  actions.removeTranscript();
+  history.undo();
+  history.redo();
+  expect(read()).toEqual([2, false, '#FFFFFF', false]);
+});
+
 describe('an edit by words', () => {
   test('deletes a word without touching the next, and is one undo step', () => {
     const { editor, history, actions, selectWords, rows } = setUp();

@@ -24,7 +24,9 @@ export const NO_TRANSCRIPT_EDITS = { transcriptWordEdits: {}, deletedTranscriptM
 function createTranscriptActions(editor: Editor) {
   const cuts = createAnimatedCuts(editor);
   const counts = { words_deleted: 0, words_muted: 0, words_corrected: 0 };
-  /** For the pieces that Undo leaves alone. */
+  const setSubtitlesShown = (showSubtitles: boolean) =>
+    void editor.edit((each) => merge(each, { showSubtitles }), { history: 'immediate' });
+  /** Not for Undo, which leaves the transcript alone. */
   const change = (patch: Patch<RecordingProjectState>) =>
     editor.edit((each) => merge(each, patch), { history: 'none' });
 
@@ -138,12 +140,13 @@ function createTranscriptActions(editor: Editor) {
       editor.setView({ transcriptTimeSelections: merged.length > 0 ? merged : null });
     },
 
-    setSubtitlesShown: (showSubtitles: boolean) => void change({ showSubtitles }),
-    setSubtitlePreset: (activeSubtitlePreset: SubtitlePreset) => void change({ activeSubtitlePreset }),
+    setSubtitlesShown,
+    setSubtitlePreset: (activeSubtitlePreset: SubtitlePreset) =>
+      void editor.edit((each) => merge(each, { activeSubtitlePreset })),
 
     /** Switches the captions on, if they are off. */
     openCaptionSettings(): void {
-      change({ showSubtitles: true });
+      setSubtitlesShown(true);
       showCaption();
       editor.setView({ captionSettingsOpen: true });
     },

@@ -59,6 +59,24 @@ test('the keyboard alone selects, mutes and corrects words', async () => {
   expect(editor.getDocument().transcriptWordEdits).toEqual({ '0.0': 'Hello,!' });
 });
 
+test('removing a transcript asks when corrections would be lost with it', async () => {
+  const { editor } = await show({ transcriptWordEdits: { '0.0': 'Hi,' } });
+  const remove = async () => {
+    await button('Options').click();
+    await page.getByRole('menuitem', { name: 'Remove transcript' }).click();
+  };
+  await remove();
+  await button('Cancel').click();
+  expect(readWords()).toMatch(/^Hi,/);
+  await remove();
+  await button('Remove').click();
+  await expect.poll(() => editor.getDocument().transcriptData).toBeNull();
+
+  editor.edit((document) => ({ ...document, transcriptData: TRANSCRIPT }));
+  await remove();
+  expect(editor.getDocument().transcriptData).toBeNull();
+});
+
 test('a selection takes no word of which it touches only the space, and a click on muted words offers their run', async () => {
   await show();
   const textOf = (text: string) => word(text).element().firstChild!;

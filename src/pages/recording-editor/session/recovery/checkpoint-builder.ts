@@ -60,7 +60,10 @@ export function createCheckpointBuilder(sessionId: string) {
       document: RecordingProjectState,
       originalPaths: ReadonlyMap<string, string>,
     ): Promise<RecordingRecoveryCheckpoint> {
-      const { cursorData, annotationData, ...snapshot } = pickPieces(document, HISTORY_PIECES);
+      const { cursorData, annotationData, showSubtitles, activeSubtitlePreset, ...snapshot } = pickPieces(
+        document,
+        HISTORY_PIECES,
+      );
       const named: unknown[] = [document.transcriptData, cursorData, annotationData];
       for (const value of jsonSidecars.keys()) if (!named.includes(value)) jsonSidecars.delete(value);
       const references = listMediaReferences(snapshot);
@@ -86,7 +89,9 @@ export function createCheckpointBuilder(sessionId: string) {
         schemaVersion: CHECKPOINT_SCHEMA_VERSION,
         kind: 'recording',
         state: await persistRecoveryImageSidecars(withoutClipUrls, sessionId, imageSidecars),
-        ...pickPieces(document, ['projectName', 'projectId', 'showSubtitles', 'activeSubtitlePreset']),
+        ...pickPieces(document, ['projectName', 'projectId']),
+        showSubtitles,
+        activeSubtitlePreset,
         transcriptData: null,
         transcriptSidecarPath: await storeJson(document.transcriptData, 'json'),
         voiceoverSourcePathsById,

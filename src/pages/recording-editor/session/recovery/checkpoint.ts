@@ -21,7 +21,7 @@ export interface RecordingRecoveryCheckpoint {
   schemaVersion: typeof CHECKPOINT_SCHEMA_VERSION;
   kind: 'recording';
   /** The addresses of camera and voiceover clips are blank: they hold the media server's token, and end with it. */
-  state: Omit<EditorHistorySnapshot, 'cursorData' | 'annotationData'>;
+  state: Omit<EditorHistorySnapshot, 'cursorData' | 'annotationData' | 'showSubtitles' | 'activeSubtitlePreset'>;
   projectName: string;
   projectId: string;
   transcriptData: null;

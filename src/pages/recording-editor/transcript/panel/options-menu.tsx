@@ -1,4 +1,6 @@
 import { AudioLines, Captions, CaptionsOff, ChevronDown, MessageSquareOff, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { ConfirmDialog } from '#ui-kit/dialogs/confirm-dialog.tsx';
 import { isRecordingHeard } from '../../document/derived';
 import type { Editor } from '../../editor/editor';
 import { useDocument } from '../../editor/use-editor-state';
@@ -24,7 +26,13 @@ export function OptionsMenu({ editor, onPreview, onCleanup }: OptionsMenuProps) 
   const targets = useDocument(editor, getCleanupTargets);
   const subtitlesAvailable = useDocument(editor, isRecordingHeard);
   const showsSubtitles = useDocument(editor, areSubtitlesShown);
-  return (
+  const hasWork = useDocument(
+    editor,
+    ({ transcriptWordEdits, deletedTranscriptMarkers }) =>
+      deletedTranscriptMarkers.length > 0 || Object.keys(transcriptWordEdits).length > 0,
+  );
+  const [isAsking, setIsAsking] = useState(false);
+  const menu = (
     <FloatingMenu
       trigger={
         <button type="button" className={styles.options}>
@@ -63,7 +71,27 @@ export function OptionsMenu({ editor, onPreview, onCleanup }: OptionsMenuProps) 
           onSelect={() => actions.setSubtitlesShown(false)}
         />
       )}
-      <FloatingMenuItem icon={Trash2} label="Remove transcript" isDestructive onSelect={actions.removeTranscript} />
+      <FloatingMenuItem
+        icon={Trash2}
+        label="Remove transcript"
+        isDestructive
+        onSelect={() => (hasWork ? setIsAsking(true) : actions.removeTranscript())}
+      />
     </FloatingMenu>
+  );
+  return (
+    <>
+      {menu}
+      {isAsking && (
+        <ConfirmDialog
+          title="Remove transcript?"
+          description="Your corrections will be lost, and deleted paragraphs can no longer be recovered. This action cannot be undone."
+          confirmLabel="Remove"
+          destructive
+          onConfirm={actions.removeTranscript}
+          onCancel={() => setIsAsking(false)}
+        />
+      )}
+    </>
   );
 }
