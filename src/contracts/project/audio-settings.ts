@@ -1,4 +1,4 @@
-import type { OutputTime, SourceTime } from '../base/time-axes';
+import type { OutputTime, SourceTime, VideoTime } from '../base/time-axes';
 
 export interface AudioSettings {
   /** Percent. */
@@ -12,6 +12,9 @@ export interface AudioSettings {
   audioDelay?: number;
 }
 
+/** A moment of the video, or of a title card. */
+export type ShownMoment = { videoTime: VideoTime } | { cardId: string; seconds: number };
+
 export interface VoiceoverSegment {
   id: string;
   audioUrl: string;
@@ -19,4 +22,9 @@ export interface VoiceoverSegment {
   endTime: OutputTime;
   /** Where in its file the clip begins, once its start was trimmed; absent means 0. */
   sourceOffset?: SourceTime;
+  /**
+   * What the clip was placed at, while something else shows as it begins: that was cut out, or the clip before it is still
+   * speaking there. An edit that makes room brings it back.
+   */
+  placedAt?: ShownMoment;
 }

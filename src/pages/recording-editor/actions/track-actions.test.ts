@@ -614,8 +614,8 @@ describe('sound and camera', () => {
     const linked = { id: 'camera', videoUrl: 'take.mp4', recordingStartTime: 0, voiceoverSegmentId: 'voice' };
     const { audio, project, addCard } = createSampleEditor([[0, 20]], {
       voiceoverSegments: [
-        { id: 'voice', audioUrl: 'voice.webm', ...span(6, 10) },
-        { id: 'other', audioUrl: 'other.webm', ...span(20, 22) },
+        { id: 'voice', audioUrl: 'voice.webm', ...span(1, 5) },
+        { id: 'other', audioUrl: 'other.webm', ...span(15, 17) },
       ],
       cameraSegments: [{ ...linked, ...span(1, 5), originalStartTime: 1, originalEndTime: 5 }],
     });

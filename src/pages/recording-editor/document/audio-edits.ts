@@ -6,6 +6,7 @@ import { changeById, changeEach, findById, isSameTime, merge, overlapsAny, remov
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 import { followVoiceover } from './voiceover-camera';
+import { getShownMoment } from './voiceover-places';
 
 export const SHORTEST_VOICEOVER_SECONDS = 0.05;
 
@@ -79,7 +80,12 @@ export function moveVoiceover(document: Project, id: string, to: Span<OutputTime
   if (overlapsAny({ startTime, endTime }, document.voiceoverSegments, id)) return document;
 
   const skipped = isStartTrim ? startTime - clip.startTime : 0;
-  const moved = merge(clip, { startTime, endTime, sourceOffset: Math.max(0, offset + skipped) || undefined });
+  const moved = merge(clip, {
+    startTime,
+    endTime,
+    sourceOffset: Math.max(0, offset + skipped) || undefined,
+    ...(startTime !== clip.startTime && { placedAt: getShownMoment(document, startTime) }),
+  });
   if (moved === clip) return document;
   const voiceoverSegments = changeById(document.voiceoverSegments, id, () => moved);
   return followVoiceover(merge(document, { voiceoverSegments }), moved);

@@ -72,7 +72,8 @@ export function pasteItem(
         ...place(item.zoom, maps.videoToRecordingTime(videoTime), maps.zoomDuration),
       });
     case 'voiceover': {
-      const clip = { ...item.clip, id, ...place(item.clip, playhead, maps.effectiveDuration) };
+      const { placedAt: _placedAt, ...media } = item.clip;
+      const clip = { ...media, id, ...place(item.clip, playhead, maps.effectiveDuration) };
       if (overlapsAny(clip, document.voiceoverSegments)) return document;
       const voiceoverSegments = [...document.voiceoverSegments, clip];
       const added = merge(document, { voiceoverSegments, audioTrackEnabled: true });

@@ -9,6 +9,7 @@ import { idsOf, keepEntries, keepMembers, merge, uniteSpans } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
 import { getTrimBaseline } from './segment-edits';
 import { keepCamerasWithVoiceovers } from './voiceover-camera';
+import { keepVoiceoversInPlace } from './voiceover-places';
 import { keepZoomsInFootage } from './zoom-edits';
 
 /** Drops what was kept for segments that are gone. A trim baseline always covers its segment. */
@@ -60,7 +61,8 @@ const keepBlursOnNewCanvas: Rule = (document, previous) => {
 /** Each rule runs when an edit has replaced one of the pieces that it watches. */
 const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['videoSegments', 'segmentTrimBaselines', 'voiceoverSegments'], keepSegmentEntries],
-  [['videoSegments', 'fillerBlocks'], keepCamerasWithVoiceovers],
+  [['videoSegments', 'fillerBlocks', 'voiceoverSegments'], keepVoiceoversInPlace],
+  [['videoSegments', 'fillerBlocks', 'voiceoverSegments'], keepCamerasWithVoiceovers],
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
   [['videoSegments', 'fillerBlocks', 'zoomPoints'], keepZoomsInFootage],
   [['videoSegments', 'fillerBlocks'], keepOverlaysInSpans],

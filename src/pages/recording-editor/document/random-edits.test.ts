@@ -14,6 +14,7 @@ import { say, transcriptOf } from '../transcript/testing/transcripts';
 import { getTranscriptView } from '../transcript/text/derived-text';
 import { getTextRows, getViewWords } from '../transcript/text/transcript-view';
 import { getTranscriptActions } from '../transcript/transcript-actions';
+import { addVoiceover, findFreeStart, fitTake } from '../voiceover/place-take';
 import { getTimeMaps } from './derived';
 import { pickPieces, STORED_PIECES } from './document-pieces';
 import { keepConsistent } from './keep-consistent';
@@ -101,6 +102,16 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
     addLayer: () => cards.addLayer(cardId(), pick(['text', 'image'])),
     addOverlay: () => overlays[pick(['blur', 'text', 'image'] as const)].addAtPlayhead(),
     mute: () => audio.toggleMute(segment().id),
+    speak() {
+      const span = fitTake(project(), range(findFreeStart(project(), time())));
+      const clip = span && { id: crypto.randomUUID(), audioUrl: URL.createObjectURL(new Blob(['voice'])), ...span };
+      if (clip) editor.edit((document) => addVoiceover(document, clip, null));
+    },
+    moveVoice: () => audio.moveVoiceover(idIn(project().voiceoverSegments), range()),
+    removeVoice() {
+      const clip = pick(project().voiceoverSegments);
+      if (clip) audio.remove(clip.id);
+    },
     hideCamera: () => camera.toggleHidden(idIn(project().cameraSegments)),
     deleteWords: () => transcript.deleteSelection(words()),
     muteWords: () => transcript.setSelectionMuted(words(), index(2) === 0),
@@ -165,6 +176,7 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
     'every card plays, in a place of its own':
       maps.validFillerBlocks.length === fillerBlocks.length &&
       new Set(fillerBlocks.map((card) => `${card.sequenceIndex} ${card.sequenceOrder}`)).size === fillerBlocks.length,
+    'voiceovers lie apart': areApart(document.voiceoverSegments),
     'cameras have a length and settings': cameraSegments.every(
       (camera) =>
         camera.endTime > camera.startTime && camera.recordingStartTime >= 0 && camera.id in document.cameraSettingsById,
@@ -176,22 +188,26 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
           ...Object.keys({ ...document.segmentTrimBaselines, ...document.segmentPaddingById }),
           ...document.removedVideoAudioSegmentIds,
         ],
-        videoSegments,
+        [...videoSegments, ...document.voiceoverSegments],
       ),
     'the time maps invert each other': videoSegments.every(({ startTime, endTime }) => {
       const time = (startTime + endTime) / 2;
       const position = maps.videoToTimelineTime(time);
       return !maps.isInFillerPeriod(position) && Math.abs(maps.timelineToSourceTime(position) - time) < 1e-6;
     }),
-    'the consistency step has nothing left to do': keepConsistent(createRecordingProject(), document) === document,
+    'the consistency step has nothing left to do': [
+      createRecordingProject(),
+      { ...document, videoSegments: [...videoSegments] },
+    ].every((previous) => keepConsistent(previous, document) === document),
   };
   return Object.entries(rules).find(([, holds]) => !holds)?.[0];
 }
 
-/** What a project file holds, with the camera's address left out: a save gives it another. */
+/** What a project file holds, with the addresses left out that a save replaces. */
 const readStored = (document: RecordingProjectState) => ({
   ...pickPieces(document, STORED_PIECES),
   cameraSegments: document.cameraSegments.map(({ videoUrl: _url, ...camera }) => camera),
+  voiceoverSegments: document.voiceoverSegments.map(({ audioUrl: _url, ...clip }) => clip),
 });
 
 test.each(SEEDS)('random edits keep the project whole, and it opens as it was saved (seed %d)', async (seed) => {

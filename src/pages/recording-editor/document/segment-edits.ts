@@ -24,6 +24,7 @@ import { getTimeMaps } from './derived';
 import { moveBlurs } from './overlay-edits';
 import { changeById, changeEach, findById, merge, removeById, setMember, shiftSpan, uniteSpans } from './pieces';
 import type { ById, RecordingProjectState as Project } from './recording-project';
+import { keepVoiceoverTimes } from './voiceover-places';
 
 const getSegmentIndex = (document: Project, id: string) =>
   getTimeMaps(document).sortedSegments.findIndex((segment) => segment.id === id);
@@ -239,7 +240,7 @@ export function moveSegment(document: Project, { id, toIndex, beforeCardId, afte
     const { startTime, endTime } = getTrimBaseline(document, findById(before, id)!);
     return { id, startTime, endTime };
   });
-  return merge(document, {
+  const arranged = merge(document, {
     videoSegments: after,
     segmentTrimBaselines: Object.fromEntries(
       extents.map(({ id, ...extent }) => [id, shiftSpan(extent, getShift({ id }))]),
@@ -254,4 +255,5 @@ export function moveSegment(document: Project, { id, toIndex, beforeCardId, afte
       return host && !camera.voiceoverSegmentId ? shiftCameraSegment(camera, getShift(host)) : camera;
     }),
   });
+  return keepVoiceoverTimes(arranged);
 }

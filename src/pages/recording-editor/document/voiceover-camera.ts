@@ -5,7 +5,7 @@ import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSegmentSpeed, spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { cutOutOfCamera, replaceCameraSegments } from './camera-edits';
 import { derive, getTimeMaps } from './derived';
-import { isSameTime } from './pieces';
+import { findById, isSameTime } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
 /** Title cards take no video time, and a clip may lie wholly on one. Its camera waits there for the clip to be moved. */
@@ -128,7 +128,7 @@ export const getShownCameras = derive(
   },
 );
 
-/** A voiceover keeps its time in the finished video when something under it is cut, and its camera has to stay with it. */
+/** A voiceover runs on when something under it is cut, or is moved by the edit, and its camera has to stay with it. */
 export function keepCamerasWithVoiceovers(document: Project, previous: Project): Project {
   const { videoToTimelineTime } = getTimeMaps(document);
   const hasDrifted = (clip: VoiceoverSegment) =>
@@ -136,7 +136,11 @@ export function keepCamerasWithVoiceovers(document: Project, previous: Project):
       ({ startTime, recordingStartTime }) =>
         !isSameTime(videoToTimelineTime(startTime) - recordingStartTime, clip.startTime - (clip.sourceOffset ?? 0)),
     );
+  const wasLaidOut = ({ id }: VoiceoverSegment) => {
+    const clip = findById(previous.voiceoverSegments, id);
+    return clip !== null && isLaidOut(previous, clip);
+  };
   return document.voiceoverSegments
-    .filter((clip) => hasDrifted(clip) || (isLaidOut(previous, clip) && !isLaidOut(document, clip)))
+    .filter((clip) => hasDrifted(clip) || (wasLaidOut(clip) && !isLaidOut(document, clip)))
     .reduce(followVoiceover, document);
 }

@@ -55,7 +55,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     audioTrackSettings: document.audioTrackSettings,
     videoAudioSegmentSettingsById: document.videoAudioSegmentSettingsById,
     mutedVideoAudioSegmentIds: [...document.removedVideoAudioSegmentIds],
-    voiceoverSegments: document.voiceoverSegments.map((clip) => ({
+    voiceoverSegments: document.voiceoverSegments.map(({ placedAt: _placedAt, ...clip }) => ({
       ...clip,
       audioUrl: document.voiceoverPathByUrl[clip.audioUrl] ?? clip.audioUrl,
     })),

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { getActions } from '../actions/editor-actions';
 import { addCard } from '../document/card-edits';
+import { skipCut } from '../document/derived';
 import type { RecordingProjectState as Project } from '../document/recording-project';
 import { moveSegment, setSegmentPadding, splitSegment, updateSegment } from '../document/segment-edits';
 import type { Editor } from '../editor/editor';
@@ -273,6 +274,29 @@ describe('a recovered paragraph', () => {
         ]),
     );
     expect(hidden).toEqual([[2, 9]]);
+  });
+
+  test.each<[string, Step[], number[]]>([
+    ['', [], [3.5, 9]],
+    // The move leaves them at their times, over other pictures.
+    [', also when it gets another place', [lastToFront], [0, 6]],
+  ])('leaves the voiceovers and their cameras over their pictures%s', (_fact, between, pictures) => {
+    const { editor, deleteParagraph, recover } = setUp();
+    editor.edit(splitAt(10));
+    for (const startTime of [3.5, 9]) {
+      const clip = { id: `at ${startTime}`, audioUrl: 'voice', startTime, endTime: startTime + 1 };
+      editor.edit((document) => addVoiceover(document, clip, 'take.mp4'));
+    }
+    deleteParagraph(1);
+    for (const step of between) editor.edit(step);
+    recover(1);
+    const maps = editor.getTimeMaps();
+    const { voiceoverSegments, cameraSegments } = editor.getDocument();
+    const starts = voiceoverSegments.map(({ startTime }) =>
+      skipCut(editor.getDocument(), maps.timelineToSourceTime(startTime)),
+    );
+    expect(starts.map((time) => round(maps.videoToRecordingTime(time)))).toEqual(pictures);
+    expect(cameraSegments.map(({ startTime }) => round(startTime))).toEqual(starts.map(round));
   });
 
   test('is one with its neighbours again, camera and settings included, in whatever order they return', () => {

@@ -67,7 +67,7 @@ test('the camera stays with the voice across cuts and title cards, when the clip
   editor.edit((document) => moveVoiceover(document, 'at 1', { startTime: 6.5, endTime: 9 }));
   expect(readCamera()).toEqual(['8-10 from 6']);
   editor.edit((document) => deleteSegment(document, 'from 0'));
-  expect(readCamera()).toEqual(['9.5-12 from 5.5']);
+  expect(readCamera()).toEqual(['8-10 from 6']);
 
   editor.edit((document) => moveVoiceover(splitSegment(document, 10), 'at 1', { startTime: 6, endTime: 8.5 }));
   expect(readCamera()).toEqual(['9-11.5 from 5.5']);

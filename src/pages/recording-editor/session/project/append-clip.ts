@@ -165,7 +165,9 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     overlays.map((overlay) => ({ ...overlay, id: crypto.randomUUID() })),
   );
   const cropped = cropVideo(renamed, project.cropRegion);
-  const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
+  const voiceovers = clip.voiceoverSegments.map((voiceover) =>
+    merge(shift(voiceover, outputEnd, ids.get(voiceover.id)), { placedAt: undefined }),
+  );
   const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
     ...project[key],
     ...remapIdList(clip[key], ids),

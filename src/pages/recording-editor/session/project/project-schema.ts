@@ -104,6 +104,8 @@ const card = record<FillerBlock>(
   optional(text, 'text textColor backgroundColor backgroundSecondaryColor backgroundUploadUrl'),
 );
 
+const moment = v.union([v.object({ videoTime: number }), v.object({ cardId: text, seconds: number })]);
+
 const settings = record<ProjectSettings>({
   video: record<FrameSettings>(each(number, 'padding borderRadius'), {
     aspectRatio: text,
@@ -179,7 +181,9 @@ const projectFileSchema = v.looseObject({
   cameraSegments: v.array(cameraSegment),
   cameraSettingsById: byId(cameraSettings),
   cameraPresetSettings: cameraSettings,
-  voiceoverSegments: v.array(record<VoiceoverSegment>(span, { audioUrl: text }, optional(number, 'sourceOffset'))),
+  voiceoverSegments: v.array(
+    record<VoiceoverSegment>(span, { audioUrl: text }, optional(number, 'sourceOffset'), optional(moment, 'placedAt')),
+  ),
   cursorData: v.nullish(v.custom<CursorData>(isCursorData), null),
   annotationData: v.nullish(annotationSchema, null),
   transcriptData: v.nullish(transcript, null),

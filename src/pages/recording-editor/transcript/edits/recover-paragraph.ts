@@ -25,6 +25,7 @@ import type {
 } from '../../document/recording-project';
 import { divideTrimBaseline, getTrimBaseline } from '../../document/segment-edits';
 import { connectSegments, getConnectableCuts } from '../../document/segment-joins';
+import { getVoiceoverPlace } from '../../document/voiceover-places';
 import { removeSegmentsInside } from './range-edits';
 import { splitAtTimes } from './split-at-times';
 
@@ -83,8 +84,14 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
       const baseline = getOwn(document.segmentTrimBaselines, id);
       return [id, baseline && shiftSpan(baseline, seconds)];
     });
+  const voiceoverSegments = changeEach(document.voiceoverSegments, (clip) => {
+    const place = getVoiceoverPlace(document, clip);
+    const isLater = 'videoTime' in place && place.videoTime >= time - TIME_TOLERANCE_SECONDS;
+    return isLater ? { ...clip, placedAt: { videoTime: place.videoTime + seconds } } : clip;
+  });
   return merge(changeOverlays(document, makeRoomUnder), {
     videoSegments,
+    voiceoverSegments,
     segmentTrimBaselines: merge(document.segmentTrimBaselines, Object.fromEntries(baselines)),
     cameraSegments: shiftLater(document.cameraSegments, shiftCameraSegment),
     duration: videoSegments.reduce(

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { createSampleEditor } from '../testing/sample-editor';
+import { addVoiceover } from '../voiceover/place-take';
+
+const voice = (startTime: number, endTime: number) => ({
+  id: `at ${startTime}`,
+  audioUrl: 'voice.webm',
+  startTime,
+  endTime,
+});
+
+/** Three clips, a title card of a second between the last two, and voiceovers, of which the third begins on the card. */
+function setUp() {
+  const sample = createSampleEditor([
+    [0, 5],
+    [5, 10],
+    [10, 20],
+  ]);
+  const { cards, project } = sample;
+  const addSecond = (slot: number) => {
+    const id = sample.addCard(slot);
+    cards.update(id, { duration: 1 });
+    return id;
+  };
+  const cardId = addSecond(2);
+  for (const clip of [voice(1, 2), voice(5, 7), voice(10.25, 11.5), voice(12, 15)]) {
+    sample.editor.edit((document) => addVoiceover(document, clip, null));
+  }
+  const starts = () => project().voiceoverSegments.map(({ startTime }) => Math.round(startTime * 1000) / 1000);
+  return { ...sample, addSecond, cardId, starts };
+}
+
+type Sample = ReturnType<typeof setUp>;
+
+test.each<[string, (sample: Sample) => void, number[]]>([
+  ['a title card in front', ({ addSecond }) => void addSecond(0), [2, 6, 11.25, 13]],
+  ['a title card in the cut at which one begins', ({ addSecond }) => void addSecond(1), [1, 6, 11.25, 13]],
+  ['a cut', ({ segments }) => segments.remove('a'), [0, 1, 5.25, 7]],
+  ['a trim', ({ segments }) => void segments.update('a', { startTime: 0.5 }), [0.5, 4.5, 9.75, 11.5]],
+  ['a speed', ({ segments }) => void segments.update('a', { speed: 0.5 }), [2, 10, 15.25, 17]],
+  ['a longer title card', ({ cards, cardId }) => void cards.update(cardId, { duration: 3 }), [1, 5, 10.25, 14]],
+  ['a title card that moves', ({ cards, cardId }) => void cards.move(cardId, 0), [2, 6, 0.25, 12]],
+  ['a title card that goes', ({ cards, cardId }) => void cards.remove(cardId), [1, 5, 10, 11.25]],
+  ['clips that change places', ({ segments }) => segments.move('b', 0), [1, 5, 10.25, 12]],
+])('voiceovers stay with what they begin at: %s', (_edit, edit, expected) => {
+  const sample = setUp();
+  edit(sample);
+  expect(sample.starts()).toEqual(expected);
+});
+
+test('a voiceover waits for the one before it, and returns to its picture when there is room', () => {
+  const { segments, audio, project, starts } = setUp();
+  segments.update('b', { speed: 5 });
+  expect(starts()).toEqual([1, 5, 7, 8.25]);
+  segments.update('b', { speed: 1 });
+  expect(starts()).toEqual([1, 5, 10.25, 12]);
+  expect(project().voiceoverSegments.some((clip) => 'placedAt' in clip)).toBe(false);
+
+  segments.update('b', { speed: 5 });
+  audio.remove('at 5');
+  expect(starts()).toEqual([1, 6.25, 8]);
+  segments.update('b', { speed: 10 });
+  audio.moveVoiceover('at 12', { startTime: 9, endTime: 12 });
+  segments.update('b', { speed: 5 });
+  // Where it was put, and no longer where it was recorded.
+  expect(starts()).toEqual([1, 6.25, 9.5]);
+});

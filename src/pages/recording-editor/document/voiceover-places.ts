@@ -1,0 +1,79 @@
+import { getOwn } from '#contracts/base/get-own';
+import type { OutputTime } from '#contracts/base/time-axes';
+import type { ShownMoment, VoiceoverSegment } from '#contracts/project/audio-settings';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { getSegmentSpeed, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { getTimeMaps, skipCut } from './derived';
+import { changeEach, findById, isSameTime, merge, shiftSpan } from './pieces';
+import type { RecordingProjectState as Project } from './recording-project';
+
+/** What shows at a time of the finished video. At a cut, that is the picture after it. */
+export function getShownMoment(document: Project, time: OutputTime): ShownMoment {
+  const maps = getTimeMaps(document);
+  const card = maps.getFillerAtTimelineTime(time + TIME_TOLERANCE_SECONDS);
+  if (card) {
+    const { timelineStart } = maps.fillerTimelineRangesById[card.id]!;
+    return { cardId: card.id, seconds: Math.max(0, time - timelineStart) };
+  }
+  const last = maps.sortedSegments.at(-1);
+  const secondsPastEnd = last ? time - maps.videoToTimelineTime(last.endTime) : 0;
+  // Cuts may have left a voiceover behind the end of the video. It keeps its distance, and returns with the footage.
+  return last && secondsPastEnd > 0
+    ? { videoTime: last.endTime + secondsPastEnd * getSegmentSpeed(last) }
+    : { videoTime: skipCut(document, maps.timelineToSourceTime(time)) };
+}
+
+const isSameMoment = (a: ShownMoment, b: ShownMoment) =>
+  'cardId' in a
+    ? 'cardId' in b && a.cardId === b.cardId && isSameTime(a.seconds, b.seconds)
+    : 'videoTime' in b && isSameTime(a.videoTime, b.videoTime);
+
+/** Null for a title card that is gone. */
+function findMoment(document: Project, moment: ShownMoment): OutputTime | null {
+  const maps = getTimeMaps(document);
+  if ('videoTime' in moment) return maps.videoToTimelineTime(skipCut(document, moment.videoTime));
+  const range = getOwn(maps.fillerTimelineRangesById, moment.cardId);
+  return range ? Math.min(range.timelineStart + moment.seconds, range.timelineEnd) : null;
+}
+
+export const getVoiceoverPlace = (document: Project, clip: VoiceoverSegment): ShownMoment =>
+  clip.placedAt ?? getShownMoment(document, clip.startTime);
+
+/** For an edit that shows other footage at the same times. */
+export const keepVoiceoverTimes = (document: Project): Project =>
+  merge(document, {
+    voiceoverSegments: changeEach(document.voiceoverSegments, (clip) =>
+      merge(clip, { placedAt: getShownMoment(document, clip.startTime) }),
+    ),
+  });
+
+/**
+ * A voiceover goes along with the picture or the title card at which it begins, and waits until the one before it has
+ * ended. An edit that moves it, or that gives footage other times, says in `placedAt` where it belongs.
+ */
+export function keepVoiceoversInPlace(document: Project, previous: Project): Project {
+  const wanted = sortByStartTime(document.voiceoverSegments).map((clip) => {
+    const before = findById(previous.voiceoverSegments, clip.id);
+    if (!before) return { clip, startTime: clip.startTime };
+    let place = clip.placedAt ?? getVoiceoverPlace(previous, before);
+    let startTime = findMoment(document, place);
+    if (startTime === null && 'cardId' in place) {
+      // The picture that followed the card.
+      const cardStart = findMoment(previous, { ...place, seconds: 0 }) ?? before.startTime;
+      place = { videoTime: skipCut(previous, getTimeMaps(previous).timelineToSourceTime(cardStart)) };
+      startTime = findMoment(document, place);
+    }
+    return { clip, place, startTime: startTime ?? clip.startTime };
+  });
+
+  let spokenUntil: OutputTime = 0;
+  const placed = new Map<VoiceoverSegment, VoiceoverSegment>();
+  for (const { clip, place, startTime } of sortByStartTime(wanted)) {
+    const shift = (place ? Math.max(startTime, spokenUntil) : startTime) - clip.startTime;
+    const moved = isSameTime(shift, 0) ? clip : shiftSpan(clip, shift);
+    const isInPlace = !place || isSameMoment(place, getShownMoment(document, moved.startTime));
+    placed.set(clip, place ? merge(moved, { placedAt: isInPlace ? undefined : place }) : moved);
+    spokenUntil = Math.max(spokenUntil, moved.endTime);
+  }
+  return merge(document, { voiceoverSegments: changeEach(document.voiceoverSegments, (clip) => placed.get(clip)!) });
+}
