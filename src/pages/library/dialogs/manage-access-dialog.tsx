@@ -19,6 +19,7 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
   const [visibility, setVisibility] = useState(initialVisibility);
   /** Null while they are not known. */
   const [emails, setEmails] = useState<string[] | null>(null);
+  const [typedEmail, setTypedEmail] = useState('');
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const close = useLateClose(onClose);
@@ -83,7 +84,15 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
         </FieldGroup>
         {visibility === 'private' && (
           <FieldGroup label="People with access">
-            <ViewerList ref={viewers} emails={emails ?? []} disabled={isBusy} onAdd={add} onRemove={remove} />
+            <ViewerList
+              ref={viewers}
+              emails={emails ?? []}
+              text={typedEmail}
+              onType={setTypedEmail}
+              disabled={isBusy}
+              onAdd={add}
+              onRemove={remove}
+            />
             {emails?.length === 0 && <FieldLabel tone="subtle">No viewer emails yet.</FieldLabel>}
           </FieldGroup>
         )}

@@ -35,6 +35,9 @@ export interface ViewerListHandle {
 interface ViewerListProps {
   ref?: Ref<ViewerListHandle>;
   emails: readonly string[];
+  /** What is typed in the field that adds somebody. */
+  text: string;
+  onType: (text: string) => void;
   disabled: boolean;
   /** Gets an address in lower case that is not in the list. Answers with what went wrong, if anything did. */
   onAdd: (email: string) => Promise<string | null> | null;
@@ -42,8 +45,7 @@ interface ViewerListProps {
 }
 
 /** Who may watch a private share, and the field that adds somebody. */
-export function ViewerList({ ref, emails, disabled, onAdd, onRemove }: ViewerListProps) {
-  const [text, setText] = useState('');
+export function ViewerList({ ref, emails, text, onType, disabled, onAdd, onRemove }: ViewerListProps) {
   const [addError, setAddError] = useState<string | null>(null);
 
   /** Set while the typed address is being added. */
@@ -54,7 +56,7 @@ export function ViewerList({ ref, emails, disabled, onAdd, onRemove }: ViewerLis
     const error = await onAdd(email);
     adding.current = undefined;
     setAddError(error);
-    if (error === null) setText('');
+    if (error === null) onType('');
     return error === null;
   }
 
@@ -88,7 +90,7 @@ export function ViewerList({ ref, emails, disabled, onAdd, onRemove }: ViewerLis
           value={text}
           readOnly={disabled}
           onChange={({ target }) => {
-            setText(target.value);
+            onType(target.value);
             setAddError(null);
           }}
           onKeyDown={(event) => {

@@ -119,10 +119,11 @@ test('the form keeps its values until a link is ready with them', async () => {
   await button('Private').click();
   await sheet.getByRole('textbox', { name: 'Add viewer email' }).fill('ada@example.org');
   await button('Add viewer').click();
+  await sheet.getByRole('textbox', { name: 'Add viewer email' }).fill('grace@example.org');
   await name.fill('For Ada');
   await button('Close share panel').click();
   await trigger.click();
-  const values = { title: 'For Ada', visibility: 'private', allowedEmails: ['ada@example.org'] };
+  const values = { title: 'For Ada', visibility: 'private', allowedEmails: ['ada@example.org', 'grace@example.org'] };
   expect(await submit()).toMatchObject(values);
 
   const failure = { stage: 'failed', error: { code: 'INTERNAL_ERROR', message: 'Cut off.' } } as const;

@@ -20,9 +20,17 @@ export type ShareFormValues = Pick<ShareOptions, 'title' | 'commentsMode' | 'vis
 export interface ShareFormDraft extends Pick<ShareFormValues, 'visibility' | 'allowedEmails'> {
   title: string | null;
   commentsMode: ShareFormValues['commentsMode'] | null;
+  /** Not added to the viewers yet. */
+  typedEmail: string;
 }
 
-const EMPTY_DRAFT: ShareFormDraft = { title: null, commentsMode: null, visibility: 'public', allowedEmails: [] };
+const EMPTY_DRAFT: ShareFormDraft = {
+  title: null,
+  commentsMode: null,
+  visibility: 'public',
+  allowedEmails: [],
+  typedEmail: '',
+};
 
 export type LinkAction = 'disable' | 'delete';
 

@@ -67,6 +67,8 @@ export function ShareForm({
           <ViewerList
             ref={viewers}
             emails={allowedEmails}
+            text={draft.typedEmail}
+            onType={(typedEmail) => onChange({ typedEmail })}
             disabled={submitting}
             onAdd={addViewer}
             onRemove={(email) => onChange({ allowedEmails: allowedEmails.filter((each) => each !== email) })}
