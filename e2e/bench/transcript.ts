@@ -33,7 +33,7 @@ function timeRebuild(): number {
   const start = performance.now();
   const view = buildTranscriptView(transcriptData, segments, [])!;
   buildSubtitleCaptions(view, [], {}, getDefaultPreset(), { videoSegments: segments, cardTimes: [] });
-  findTranscriptCleanupTargets(view, segments, {});
+  findTranscriptCleanupTargets(view, segments, {}, true);
   return performance.now() - start;
 }
 const rebuildMs = median(Array.from({ length: 21 }, timeRebuild));

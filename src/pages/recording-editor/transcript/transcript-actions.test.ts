@@ -19,7 +19,7 @@ vi.mock('#export-engine/sources/has-sound-track', () => ({
 }));
 
 /** Thirteen seconds, in which paragraphs begin at 1, 3, 5 and 11. */
-const TRANSCRIPT = transcriptOf(say('a b um c', 1), say('d e f g', 3), say('h i j k', 5), say('p q r s', 11));
+const TRANSCRIPT = transcriptOf(say('a b uh c', 1), say('d e f g', 3), say('h i j k', 5), say('p q r s', 11));
 const CAMERA = {
   id: 'camera',
   videoUrl: 'camera.mp4',
@@ -123,7 +123,7 @@ describe('an edit by words', () => {
     actions.deleteSelection(selectWords('0.1'));
     expect(readOutput(editor)).toBe('0-1.25 1.25-1.5 1.5-13');
     vi.runAllTimers();
-    expect([readOutput(editor), rows()[0]]).toEqual(['0-1.25 1.5-13', 'a um c']);
+    expect([readOutput(editor), rows()[0]]).toEqual(['0-1.25 1.5-13', 'a uh c']);
     history.undo();
     expect([readOutput(editor), editor.getView().canUndo]).toEqual(['0-13', false]);
   });
@@ -143,7 +143,7 @@ describe('an edit by words', () => {
     editor.edit((document) => moveSegment(document, { id: document.videoSegments[2]!.id, toIndex: 1 }));
     actions.deleteSelection(selectWords('0.3', '1.0'));
     vi.runAllTimers();
-    expect(rows()).toEqual(['a b um', 'e f g', 'h i j k', 'p q r s']);
+    expect(rows()).toEqual(['a b uh', 'e f g', 'h i j k', 'p q r s']);
   });
 
   test('cuts a word that the recogniser gave no time of its own, alone and with its paragraph', () => {
@@ -168,9 +168,9 @@ describe('an edit by words', () => {
 
   test('takes along what else is left of a clip, but no other word, and recovery brings it back', () => {
     const { editor, actions, deleteParagraph, recover } = setUp({
-      transcriptData: transcriptOf(say('a', 1), say('um', 2), [
+      transcriptData: transcriptOf(say('a', 1), say('uh', 2), [
         ['I', 3, 3.06],
-        ['um', 3.06, 3.3],
+        ['uh', 3.06, 3.3],
       ]),
     });
     const cleanUp = (kind: 'silence' | 'filler') => {
@@ -208,7 +208,7 @@ describe('an edit by words', () => {
     actions.setSelectionMuted(selectWords('0.2'), false);
     expect([[...getMutedWordIds(editor.getDocument())], firstCaption()]).toEqual([
       ['0.0', '0.1'],
-      ['um', 'c'],
+      ['uh', 'c'],
     ]);
   });
 
@@ -251,7 +251,7 @@ describe('a recovered paragraph', () => {
     for (const step of between) editor.edit(step);
     recover(1);
     expect(readOutput(editor)).toBe(expected);
-    expect(rows()).toEqual(['a b um c', 'd e f g', 'h i j k', 'p q r s']);
+    expect(rows()).toEqual(['a b uh c', 'd e f g', 'h i j k', 'p q r s']);
   });
 
   test.each<[string, Step[]]>([

@@ -1,5 +1,8 @@
+import { franc } from 'franc-min';
 import { getOwn } from '#contracts/base/get-own';
+import type { TranscriptResult } from '#contracts/project/transcript';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import { rememberFor } from '#render-model/base/remember';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
 import type { ById } from '../../document/recording-project';
 import { EPSILON_SECONDS, sourceRangeToTimelineRanges, type VideoRange } from './source-to-timeline';
@@ -18,7 +21,9 @@ const KEPT_SILENCE_SECONDS = 0.08;
 export const WORD_TAIL_SECONDS = 0.12;
 
 /** Only punctuation may stand around it: "10mm" and "öm" are words. */
-const FILLER_WORD = /^[^\p{L}\p{N}]*(?:u+h+|u+m+|e+r+|e+rm+|m+|h+m+|m+hm|m+-h+m+)[^\p{L}\p{N}]*$/iu;
+const FILLER_WORD = /^[^\p{L}\p{N}]*(?:u+h+|m{2,}|h+m+|m+hm|m+-h+m+)[^\p{L}\p{N}]*$/iu;
+/** In German, Swedish or Portuguese these are common words. */
+const ENGLISH_FILLER_WORD = /^[^\p{L}\p{N}]*(?:u+m+|e+r+|e+rm+)[^\p{L}\p{N}]*$/iu;
 
 export type CleanupKind = 'silence' | 'filler';
 
@@ -33,7 +38,12 @@ type TranscriptCleanupTargets = Readonly<Record<CleanupKind, CleanupTarget>>;
 const NOTHING: CleanupTarget = { ranges: [], wordIds: [], silenceBeforeRowIds: [] };
 const EMPTY_TRANSCRIPT_CLEANUP_TARGETS: TranscriptCleanupTargets = { silence: NOTHING, filler: NOTHING };
 
-export const isFillerWord = (text: string): boolean => FILLER_WORD.test(text);
+export const isFillerWord = (text: string, isEnglish: boolean): boolean =>
+  FILLER_WORD.test(text) || (isEnglish && ENGLISH_FILLER_WORD.test(text));
+
+export const isEnglishTranscript = rememberFor(
+  ({ segments }: TranscriptResult): boolean => franc(segments.map(({ text }) => text).join(' ')) === 'eng',
+);
 
 function findSilences(view: TranscriptView, segments: readonly VideoSegment[]): CleanupTarget {
   const ranges: VideoRange[] = [];
@@ -57,9 +67,14 @@ function findSilences(view: TranscriptView, segments: readonly VideoSegment[]): 
   return { ...NOTHING, ranges: mergeTimelineRanges(ranges), silenceBeforeRowIds: [...rowIds] };
 }
 
-function findFillers(view: TranscriptView, segments: readonly VideoSegment[], wordEdits: ById<string>): CleanupTarget {
+function findFillers(
+  view: TranscriptView,
+  segments: readonly VideoSegment[],
+  wordEdits: ById<string>,
+  isEnglish: boolean,
+): CleanupTarget {
   const words = getViewWords(view);
-  const isFiller = ({ id, text }: TranscriptWordPart) => isFillerWord(getOwn(wordEdits, id) ?? text);
+  const isFiller = ({ id, text }: TranscriptWordPart) => isFillerWord(getOwn(wordEdits, id) ?? text, isEnglish);
   const ranges: VideoRange[] = [];
   const wordIds: string[] = [];
   let runStart: number | null = null;
@@ -83,7 +98,8 @@ export function findTranscriptCleanupTargets(
   view: TranscriptView | null,
   segments: readonly VideoSegment[],
   wordEdits: ById<string>,
+  isEnglish: boolean,
 ): TranscriptCleanupTargets {
   if (!view) return EMPTY_TRANSCRIPT_CLEANUP_TARGETS;
-  return { silence: findSilences(view, segments), filler: findFillers(view, segments, wordEdits) };
+  return { silence: findSilences(view, segments), filler: findFillers(view, segments, wordEdits, isEnglish) };
 }

@@ -4,7 +4,7 @@ import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
 import { derive, getTimeMaps, isRecordingHeard } from '../../document/derived';
 import { isSameList } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
-import { findTranscriptCleanupTargets } from './cleanup-targets';
+import { findTranscriptCleanupTargets, isEnglishTranscript } from './cleanup-targets';
 import type { VideoRange } from './source-to-timeline';
 import { buildSubtitleCaptions } from './subtitle-captions';
 import { buildTranscriptView } from './transcript-view';
@@ -17,9 +17,11 @@ export const getTranscriptView = derive(VIEW_PIECES, (pieces) =>
   buildTranscriptView(pieces.transcriptData, pieces.videoSegments, pieces.deletedTranscriptMarkers),
 );
 
-export const getCleanupTargets = derive([...VIEW_PIECES, 'transcriptWordEdits'], (pieces) =>
-  findTranscriptCleanupTargets(getTranscriptView(pieces), pieces.videoSegments, pieces.transcriptWordEdits),
-);
+export const getCleanupTargets = derive([...VIEW_PIECES, 'transcriptWordEdits'], (pieces) => {
+  const { transcriptData, videoSegments, transcriptWordEdits } = pieces;
+  const isEnglish = transcriptData !== null && isEnglishTranscript(transcriptData);
+  return findTranscriptCleanupTargets(getTranscriptView(pieces), videoSegments, transcriptWordEdits, isEnglish);
+});
 
 const isSameRange = (a: VideoRange, b: VideoRange | undefined) =>
   a.timelineStart === b?.timelineStart && a.timelineEnd === b.timelineEnd;

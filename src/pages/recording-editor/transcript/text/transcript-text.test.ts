@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { getDefaultPreset } from '#render-model/text/subtitle-presets';
 import { readRows, type SpokenWord, say, transcriptOf, wordsOf } from '../testing/transcripts';
-import { findTranscriptCleanupTargets, isFillerWord } from './cleanup-targets';
+import { findTranscriptCleanupTargets, isEnglishTranscript, isFillerWord } from './cleanup-targets';
 import { mapTranscriptAnchorToTimeline, type VideoRange } from './source-to-timeline';
 import { buildSubtitleCaptions } from './subtitle-captions';
 import { buildTranscriptView } from './transcript-view';
@@ -163,7 +163,7 @@ test('paragraphs and captions that outlive an edit are those of a project that i
 
 describe('clean-up', () => {
   const find = (spoken: SpokenWord[][], segments = UNCUT, edits = {}) =>
-    findTranscriptCleanupTargets(buildTranscriptView(transcriptOf(...spoken), segments, []), segments, edits);
+    findTranscriptCleanupTargets(buildTranscriptView(transcriptOf(...spoken), segments, []), segments, edits, true);
 
   test('takes silences from 0.42 s on, leaves their edges, and skips what is already cut', () => {
     const spoken = [say('a', 0), say('b', 0.67), say('c', 1.3), say('d', 5)];
@@ -186,7 +186,20 @@ describe('clean-up', () => {
   });
 
   test('knows filler words by their sound', () => {
-    const fillers = [' Um, ', 'UHH', 'err', 'ermm', 'mm', 'hmm', 'mmhm', 'mm-hmm'];
-    expect([...fillers, 'umbrella', 'uh-huh', 'hum', '...', '10mm', 'öm'].filter(isFillerWord)).toEqual(fillers);
+    const english = [' Um, ', 'err', 'ermm'];
+    const fillers = ['UHH', 'mm', 'hmm', 'mmhm', 'mm-hmm'];
+    const words = [...english, ...fillers, 'umbrella', 'uh-huh', 'hum', '...', '10mm', 'öm', 'M'];
+    expect(words.filter((word) => isFillerWord(word, true))).toEqual([...english, ...fillers]);
+    expect(words.filter((word) => isFillerWord(word, false))).toEqual(fillers);
+  });
+
+  test.each([
+    ['so um this is what er we have built last week', true],
+    ['um acht Uhr geht er nach Hause, wo er um eine Tasse Tee bittet', false],
+    ['här ser ni hur många er det är', false],
+    ['um dia eu fui ao mercado comprar um pão', false],
+    ['um', false],
+  ])('tells whether "%s" is English', (text, isEnglish) => {
+    expect(isEnglishTranscript(transcriptOf(say(text, 0)))).toBe(isEnglish);
   });
 });
