@@ -104,3 +104,24 @@ test.each([
       expect(Math.abs(peak - heard[side]!), `side ${side} at speed ${speed}`).toBeLessThan(0.1);
   }
 });
+
+test('a cut in the sound makes no click, and a split leaves it as it was', async () => {
+  const tone = clipOf(await makeTone([0.8]), { speed: 1, length: 0.5 });
+  const mixOf = async (...clips: Partial<AudioClip>[]) => {
+    const mix = await buildExportAudioMix(
+      clips.map((clip) => ({ ...tone, ...clip })),
+      1,
+    );
+    return mix.getChannelData(0);
+  };
+  const findSteepest = (samples: Float32Array) =>
+    samples.reduce((steepest, sample, index) => Math.max(steepest, Math.abs(sample - (samples[index - 1] ?? 0))), 0);
+  const whole = await mixOf({ length: 1 });
+  const split = await mixOf({}, { start: 0.5, sourceStart: 0.5 });
+  expect(findSteepest(whole.map((sample, index) => sample - split[index]!))).toBeLessThan(0.0001);
+
+  const cut = await mixOf({ length: 0.3 }, { start: 0.3, length: 0.4, sourceStart: 0.501 }, { start: 0.7, speed: 2 });
+  // The tone itself rises by 0.04 from one sample to the next.
+  expect(findSteepest(cut)).toBeLessThan(0.06);
+  expect(Math.max(...cut.subarray(0.295 * SAMPLE_RATE, 0.297 * SAMPLE_RATE))).toBeGreaterThan(0.7);
+});

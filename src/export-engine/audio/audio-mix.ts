@@ -1,3 +1,5 @@
+import { lerp } from '#render-model/base/numbers';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { abortable, throwIfAborted } from '../abort';
 import type { AudioClip } from '../plan/audio-clips';
 import { fetchExportAudioSource } from '../sources/fetch-source';
@@ -33,18 +35,47 @@ async function decodeExportAudioSources(
   return sounds;
 }
 
-function applySegmentGainEnvelope(
-  volume: AudioParam,
-  { start, gain, endGain, fadeSeconds }: AudioClip,
-  length: number,
-) {
-  volume.value = gain;
-  if (!(fadeSeconds > 0)) return;
-  volume.setValueAtTime(gain, start + Math.max(0, length - fadeSeconds));
-  volume.linearRampToValueAtTime(endGain, start + length);
+/** Sound that begins or stops at its full level clicks. */
+const EDGE_FADE_SECONDS = 0.002;
+
+/** Whether one clip's last sample is followed by the next of the same sound. A stretched one is a sound of its own. */
+const runsOn = (before: AudioClip | undefined, after: AudioClip | undefined): boolean =>
+  before !== undefined &&
+  after !== undefined &&
+  before.source === after.source &&
+  before.speed === 1 &&
+  after.speed === 1 &&
+  before.endGain === after.gain &&
+  isSameMoment(before.start + before.length, after.start) &&
+  isSameMoment(before.sourceStart + before.length, after.sourceStart);
+
+const isSameMoment = (a: number, b: number) => Math.abs(a - b) <= TIME_TOLERANCE_SECONDS;
+
+interface Neighbours {
+  before: AudioClip | undefined;
+  after: AudioClip | undefined;
 }
 
-async function addClip(context: OfflineAudioContext, clip: AudioClip, sound: AudioBuffer): Promise<void> {
+function shapeVolume(volume: AudioParam, clip: AudioClip, length: number, { before, after }: Neighbours): void {
+  const { start, gain, endGain, fadeSeconds } = clip;
+  const fadeStart = Math.max(0, length - fadeSeconds);
+  const gainAt = (seconds: number) =>
+    seconds <= fadeStart ? gain : lerp(gain, endGain, (seconds - fadeStart) / (length - fadeStart));
+  const edge = Math.min(EDGE_FADE_SECONDS, length / 2);
+  const points = [edge, fadeStart, length - edge]
+    .filter((seconds) => seconds >= edge && seconds <= length - edge)
+    .sort((a, b) => a - b);
+  volume.setValueAtTime(runsOn(before, clip) ? gain : 0, start);
+  for (const seconds of points) volume.linearRampToValueAtTime(gainAt(seconds), start + seconds);
+  volume.linearRampToValueAtTime(runsOn(clip, after) ? endGain : 0, start + length);
+}
+
+async function addClip(
+  context: OfflineAudioContext,
+  clip: AudioClip,
+  sound: AudioBuffer,
+  neighbours: Neighbours,
+): Promise<void> {
   const available = sound.duration - clip.sourceStart;
   if (!(available > 0)) return;
   // A voiceover that is shorter than its place fades out at its own end.
@@ -53,7 +84,7 @@ async function addClip(context: OfflineAudioContext, clip: AudioClip, sound: Aud
     clip.speed === 1 ? { buffer: sound, offset: Math.max(0, clip.sourceStart) } : await stretchClip(sound, clip);
   const player = new AudioBufferSourceNode(context, { buffer });
   const volume = new GainNode(context);
-  applySegmentGainEnvelope(volume.gain, clip, length);
+  shapeVolume(volume.gain, clip, length, neighbours);
   player.connect(volume).connect(context.destination);
   // Between two samples, the player would interpolate them and dull the sound.
   const onSample = (seconds: number) => Math.round(seconds * context.sampleRate) / context.sampleRate;
@@ -64,10 +95,11 @@ async function addClip(context: OfflineAudioContext, clip: AudioClip, sound: Aud
 async function mix(clips: readonly AudioClip[], seconds: number, signal: AbortSignal | undefined) {
   const context = createOfflineContext(seconds);
   const sounds = await decodeExportAudioSources(context, clips, signal);
-  for (const clip of clips) {
+  for (const [index, clip] of clips.entries()) {
     throwIfAborted(signal, AUDIO_CANCELLED);
     const sound = sounds.get(clip.source);
-    if (sound) await addClip(context, clip, sound);
+    const neighbours = { before: clips[index - 1], after: clips[index + 1] };
+    if (sound) await addClip(context, clip, sound, neighbours);
     else if (clip.role === 'voiceover')
       throw new Error(`Missing decoded voiceover audio for segment ${clip.segmentId}.`);
   }
