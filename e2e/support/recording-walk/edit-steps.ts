@@ -69,7 +69,10 @@ const changeSpeed: Take = async (session, random) => {
   const speed = random.pick([0.5, 1, 1.5, 2].filter((each) => each !== clip.speed));
   if (!(await session.timeline.select(segment(index)))) return;
   const clips = listClips(session.now).with(index, { ...clip, speed });
-  await edit(session, () => session.window.click(button(`${speed}x`)), { pieces: ['videoSegments'], clips });
+  await edit(session, () => session.window.click(button(`${speed}x`)), {
+    pieces: ['videoSegments', 'voiceoverSegments'],
+    clips,
+  });
 };
 
 /** Pulls the end of a clip inwards. */
@@ -198,12 +201,12 @@ const selectCard = ({ timeline, now }: Session, random: Random) =>
 
 const copyCard: Take = async (session, random) => {
   if (!(await selectCard(session, random))) return;
-  await edit(session, () => session.window.press('Meta+d'), { pieces: ['fillerBlocks'] });
+  await edit(session, () => session.window.press('Meta+d'), { pieces: ['fillerBlocks', 'voiceoverSegments'] });
 };
 
 const removeCard: Take = async (session, random) => {
   if (!(await selectCard(session, random))) return;
-  await edit(session, () => session.window.press('Backspace'), { pieces: ['fillerBlocks'] });
+  await edit(session, () => session.window.press('Backspace'), { pieces: ['fillerBlocks', 'voiceoverSegments'] });
 };
 
 async function addOverlay(session: Session, random: Random, name: string, piece: Piece): Promise<void> {
