@@ -106,7 +106,10 @@ function setUp(pieces: Partial<RecordingProjectState>) {
 
 const isAscending = (values: number[]) => values.every((value, index) => index === 0 || value >= values[index - 1]!);
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
 
 describe('playing to the end', () => {
   const arrangements: Record<string, { videoSegments: VideoSegment[]; fillerBlocks?: FillerBlock[] }> = {
@@ -380,6 +383,65 @@ describe('sound', () => {
     store.setIsPlaying(true);
     expect(run(ms).at(-1)?.sound?.time).toBeCloseTo(time, 1);
     expect(sound.element.volume).toBeCloseTo(volume, 2);
+  });
+
+  test.each<[string, VideoSegment[], FillerBlock[], [from: number, to: number][]]>([
+    ['a split', [segment(0, 2), segment(2, 4)], [], [[0.5, 0]]],
+    [
+      'a cut',
+      [segment(0, 2), segment(12, 14)],
+      [],
+      [
+        [0.5, 0],
+        [2.5, 12],
+      ],
+    ],
+    [
+      'short clips',
+      [segment(0, 2), segment(12, 12.3), segment(20, 23)],
+      [],
+      [
+        [0.5, 0],
+        [2.5, 12],
+        [2.8, 20],
+      ],
+    ],
+    [
+      'a title card',
+      [segment(0, 2), segment(2, 4)],
+      [card(1, 1)],
+      [
+        [0.5, 0],
+        [2.5, NaN],
+        [3.5, 2],
+      ],
+    ],
+  ])('that is delayed is heard to its end at %s', (_, segments, fillerBlocks, expected) => {
+    const audioTrackSettings = { ...DEFAULT_AUDIO_SETTINGS, audioDelay: 0.5 };
+    const { playToEnd } = setUp({ videoSegments: segments, fillerBlocks, audioTrackSettings });
+    const wrong = playToEnd()
+      .slice(0, -1)
+      .filter(({ playhead, sound }) => {
+        const [from, start] = expected.findLast((part) => part[0] <= playhead) ?? [0, Number.NaN];
+        // Reports come a few frames apart.
+        if (expected.some((part) => Math.abs(part[0] - playhead) < 0.05)) return false;
+        return Number.isNaN(start) ? sound : !sound || Math.abs(sound.time - (start + playhead - from)) > 0.05;
+      });
+    expect(wrong).toEqual([]);
+  });
+
+  test('is muted at the end of a clip though the next step comes late', () => {
+    vi.useFakeTimers();
+    const { store, sound, run } = setUp({ videoSegments });
+    store.setIsPlaying(true);
+    run(9950);
+    const left = 10 - sound.element.currentTime;
+    vi.advanceTimersByTime(1000 * left - 10);
+    expect(sound.element.volume).toBe(1);
+    vi.advanceTimersByTime(10);
+    expect(sound.element.volume).toBe(0);
+    run(500);
+    expect(sound.element.volume).toBe(1);
   });
 
   test('that has run ahead of the picture stops at the cut', () => {

@@ -288,7 +288,7 @@ export class PreviewTransport {
     } else if (next) {
       this.#camera.prepare(inputs, next.startTime);
     }
-    if (next) this.#sound.prepare(inputs, atStartOf(next));
+    if (next) this.#sound.prepare(inputs, next);
   }
 
   #prepareStart(segment: VideoSegment): void {
@@ -342,7 +342,10 @@ export class PreviewTransport {
     }
     this.options.video.park(getVideoTarget(inputs, position));
     this.#camera.hold(inputs, position);
-    this.#sound.hold(inputs, next ? atStartOf(next) : position);
+    const before = inputs.maps.sortedSegments[slot.sequenceIndex - 1];
+    if (!this.#sound.finish(inputs, before, timelineTime)) {
+      this.#sound.hold(inputs, next ? atStartOf(next) : position);
+    }
     if (this.#isReportDue()) this.#report(slot.boundaryVideoTime, timelineTime);
   }
 

@@ -1,5 +1,6 @@
 import { getOwn } from '#contracts/base/get-own';
-import type { SourceTime } from '#contracts/base/time-axes';
+import type { OutputTime } from '#contracts/base/time-axes';
+import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { clamp, lerp } from '#render-model/base/numbers';
 import {
@@ -14,80 +15,159 @@ import { continuesSource, getFillerSlotInfo, type PreviewPosition } from './prev
 
 /** A seek can be heard, so the sound is left alone until it is this far off. */
 const MAX_DRIFT_SECONDS = 0.2;
+const LONGEST_DELAY_SECONDS = 1;
+/** The next step may come this late, and would let sound be heard that was cut away. */
+const MUTE_AHEAD_SECONDS = 0.1;
 
-interface SoundTarget extends MediaTarget {
-  /** 0 to 1. */
-  volume: number;
-  /** The segment's sound is delayed and has not begun. */
-  isWaiting: boolean;
-  delay: number;
+/** A moment of a segment's own sound, in seconds of the finished video since that began. */
+interface SoundMoment {
+  segment: VideoSegment;
+  elapsed: number;
 }
 
-/** The recording's own sound at a moment; null where there is none. It never comes from a proxy. */
-function getSoundTarget({ document, playbackAudio }: PreviewInputs, position: PreviewPosition): SoundTarget | null {
-  const { segment, time } = position;
-  const url = document.videoSources[getSegmentSourceIndex(segment, document.videoSources.length)];
-  if (!playbackAudio || !url || document.removedVideoAudioSegmentIds.includes(segment.id)) return null;
-  const settings = getOwn(document.videoAudioSegmentSettingsById, segment.id) ?? document.audioTrackSettings;
-  const speed = getSegmentSpeed(segment);
+const getSettings = ({ document }: PreviewInputs, { id }: VideoSegment): AudioSettings =>
+  getOwn(document.videoAudioSegmentSettingsById, id) ?? document.audioTrackSettings;
+
+const getDelay = (inputs: PreviewInputs, segment: VideoSegment): number =>
+  clamp(getSettings(inputs, segment).audioDelay ?? 0, 0, LONGEST_DELAY_SECONDS);
+
+/** It never comes from a proxy. */
+const getUrl = ({ document: { videoSources } }: PreviewInputs, segment: VideoSegment): string | undefined =>
+  videoSources[getSegmentSourceIndex(segment, videoSources.length)];
+
+const isHeard = (inputs: PreviewInputs, segment: VideoSegment): boolean =>
+  inputs.playbackAudio &&
+  Boolean(getUrl(inputs, segment)) &&
+  !inputs.document.removedVideoAudioSegmentIds.includes(segment.id);
+
+/** What is heard at a time: delayed sound lasts beyond its segment, until that of the next one begins. */
+function findSound(inputs: PreviewInputs, segment: VideoSegment | undefined, time: OutputTime): SoundMoment | null {
+  const { sortedSegments, mapSourceRangeToTimelineRange } = inputs.maps;
+  for (let index = segment ? sortedSegments.indexOf(segment) : -1; index >= 0; index -= 1) {
+    const candidate = sortedSegments[index]!;
+    const { timelineStart, timelineEnd } = mapSourceRangeToTimelineRange(candidate.startTime, candidate.endTime);
+    if (time - timelineEnd > LONGEST_DELAY_SECONDS) return null;
+    const elapsed = time - timelineStart - getDelay(inputs, candidate);
+    if (elapsed >= 0 && elapsed < timelineEnd - timelineStart && isHeard(inputs, candidate)) {
+      return { segment: candidate, elapsed };
+    }
+  }
+  return null;
+}
+
+const getTarget = (inputs: PreviewInputs, { segment, elapsed }: SoundMoment): MediaTarget => ({
+  url: getUrl(inputs, segment) ?? '',
+  time: getSegmentSourceStartTime(segment) + elapsed * getSegmentSpeed(segment),
+});
+
+/** 0 to 1. */
+function getVolume(inputs: PreviewInputs, { segment, elapsed }: SoundMoment): number {
+  const { volume, endVolume, fadeOutEnabled, fadeDuration } = getSettings(inputs, segment);
   const length = getSegmentSpanOutputSeconds(segment);
-  const elapsed = clamp((time - segment.startTime) / speed, 0, length);
-  const delay = clamp(settings.audioDelay ?? 0, 0, 1);
-  const fadeSeconds = Math.min(Math.max(0.001, settings.fadeDuration), length);
-  const faded = settings.fadeOutEnabled ? clamp(1 - (length - elapsed) / fadeSeconds, 0, 1) : 0;
-  return {
-    url,
-    time: getSegmentSourceStartTime(segment) + Math.max(0, elapsed - delay) * speed,
-    volume: clamp(lerp(settings.volume, settings.endVolume, faded) / 100, 0, 1),
-    isWaiting: elapsed < delay,
-    delay,
-  };
+  const fadeSeconds = Math.min(Math.max(0.001, fadeDuration), length);
+  const faded = fadeOutEnabled ? clamp(1 - (length - elapsed) / fadeSeconds, 0, 1) : 0;
+  return clamp(lerp(volume, endVolume, faded) / 100, 0, 1);
 }
 
-function isPastCut({ document, maps }: PreviewInputs, segment: VideoSegment, time: SourceTime): boolean {
-  if (time < getSegmentSourceEndTime(segment)) return false;
-  const index = maps.sortedSegments.indexOf(segment) + 1;
-  const next = maps.sortedSegments[index];
-  if (!next || getFillerSlotInfo(maps, index)) return true;
-  return !continuesSource(segment, next) || document.removedVideoAudioSegmentIds.includes(next.id);
+/** Whether the same sound goes on in the next segment. */
+function runsOn(inputs: PreviewInputs, segment: VideoSegment): boolean {
+  const index = inputs.maps.sortedSegments.indexOf(segment) + 1;
+  const next = inputs.maps.sortedSegments[index];
+  return (
+    next !== undefined &&
+    !getFillerSlotInfo(inputs.maps, index) &&
+    continuesSource(segment, next) &&
+    isHeard(inputs, next) &&
+    getDelay(inputs, segment) === getDelay(inputs, next)
+  );
 }
 
 /** Keeps the recording's own sound with the picture. */
 export class SoundSync {
+  #last: VideoSegment | null = null;
   #lastDelay = 0;
+  /** The standby element waits for the delayed sound of the segment that shows. */
+  #isStandbyTaken = false;
+  #muting: ReturnType<typeof setTimeout> | undefined;
 
   constructor(readonly media: MediaPair) {}
 
-  prepare(inputs: PreviewInputs, position: PreviewPosition): void {
-    const target = getSoundTarget(inputs, position);
-    if (target) this.media.prepare(target);
+  /** Sends the standby element to where a segment's sound begins. */
+  prepare(inputs: PreviewInputs, segment: VideoSegment): void {
+    if (!this.#isStandbyTaken && isHeard(inputs, segment))
+      this.media.prepare(getTarget(inputs, { segment, elapsed: 0 }));
   }
 
   /** Waits in silence at a moment. */
   hold(inputs: PreviewInputs, position: PreviewPosition): void {
-    const target = getSoundTarget(inputs, position);
-    if (target) this.media.park(target);
-    else if (inputs.playbackAudio) this.media.pause();
-    else this.media.release();
+    clearTimeout(this.#muting);
+    const { media } = this;
+    const sound = this.#find(inputs, position) ?? { segment: position.segment, elapsed: 0 };
+    const target = getTarget(inputs, sound);
+    const runsOnHere =
+      sound.segment !== position.segment &&
+      media.url === target.url &&
+      Math.abs(media.element.currentTime - target.time) <= NEAR_SECONDS;
+    if (!inputs.playbackAudio) media.release();
+    else if (runsOnHere || !isHeard(inputs, sound.segment)) media.pause();
+    else media.park(target);
   }
 
   /** Plays along with a picture that is at this moment. */
   follow(inputs: PreviewInputs, position: PreviewPosition): void {
+    const sound = this.#find(inputs, position);
+    if (sound) this.#play(inputs, sound);
+    else this.hold(inputs, position);
+  }
+
+  /** Plays what is left of the sound before a title card. False when that has ended. */
+  finish(inputs: PreviewInputs, before: VideoSegment | undefined, time: OutputTime): boolean {
+    const sound = findSound(inputs, before, time);
+    if (sound) this.#play(inputs, sound);
+    return sound !== null;
+  }
+
+  #find(inputs: PreviewInputs, { segment, time }: PreviewPosition): SoundMoment | null {
+    const { timelineStart } = inputs.maps.mapSourceRangeToTimelineRange(segment.startTime, segment.endTime);
+    const elapsed = clamp(
+      (time - segment.startTime) / getSegmentSpeed(segment),
+      0,
+      getSegmentSpanOutputSeconds(segment),
+    );
+    const sound = findSound(inputs, segment, timelineStart + elapsed);
+    const isEarlier = sound !== null && sound.segment !== segment;
+    this.#isStandbyTaken = false;
+    if (isEarlier) this.prepare(inputs, segment);
+    this.#isStandbyTaken = isEarlier;
+    return sound;
+  }
+
+  #play(inputs: PreviewInputs, sound: SoundMoment): void {
+    clearTimeout(this.#muting);
     const { media } = this;
-    const target = getSoundTarget(inputs, position);
-    if (!target || target.isWaiting) {
-      this.hold(inputs, position);
-      return;
-    }
-    const speed = getSegmentSpeed(position.segment);
-    const isSteady = !media.element.paused && target.delay === this.#lastDelay;
+    const { segment } = sound;
+    const target = getTarget(inputs, sound);
+    const speed = getSegmentSpeed(segment);
+    const delay = getDelay(inputs, segment);
+    const isCut = this.#last !== null && this.#last.id !== segment.id && !continuesSource(this.#last, segment);
+    const isSteady = !media.element.paused && !isCut && delay === this.#lastDelay;
     const allowedDrift = (isSteady ? MAX_DRIFT_SECONDS : NEAR_SECONDS) * Math.max(1, speed);
     const isOff = !media.element.seeking && Math.abs(media.element.currentTime - target.time) > allowedDrift;
     if (media.url !== target.url || isOff) media.jump(target);
-    this.#lastDelay = target.delay;
-    if (media.element.volume !== target.volume) media.element.volume = target.volume;
-    // Sound that is ahead of the picture gets to a cut first.
-    if (isPastCut(inputs, position.segment, media.element.currentTime)) media.pause();
-    else media.play(speed);
+    this.#last = segment;
+    this.#lastDelay = delay;
+
+    const secondsLeft = (getSegmentSourceEndTime(segment) - media.element.currentTime) / speed;
+    const isEnding = secondsLeft < MUTE_AHEAD_SECONDS && !runsOn(inputs, segment);
+    if (isEnding && secondsLeft <= 0) {
+      // Sound that is ahead of the picture gets to a cut first.
+      media.pause();
+      return;
+    }
+    const volume = getVolume(inputs, sound);
+    const { element } = media;
+    if (element.volume !== volume) element.volume = volume;
+    media.play(speed);
+    if (isEnding) this.#muting = setTimeout(() => (element.volume = 0), 1000 * secondsLeft);
   }
 }
