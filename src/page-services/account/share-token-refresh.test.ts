@@ -107,6 +107,7 @@ test.each([
   'a refusal with %i %j, %i s before the tokens run out, ends the sign-in: %s',
   async (status, body, lifeSeconds, isEnded) => {
     vi.useFakeTimers({ shouldAdvanceTime: true });
+    vi.spyOn(console, 'error').mockImplementation(() => {});
     configure();
     const { main, refresh, askBackend } = await openPage({ lifeSeconds });
     askBackend.mockImplementation(async () =>
