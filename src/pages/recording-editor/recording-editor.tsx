@@ -73,7 +73,7 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
           </>
         }
       >
-        <ErrorDialog editor={editor} />
+        <ErrorDialog editor={editor} session={session} />
         <SessionOverlays editor={editor} session={session} />
       </EditorLayout>
     </EditMarks>

@@ -2,8 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ExportJobSnapshot } from '#contracts/export/export-job';
+import { createAppUiError } from '#page-services/app-ui-error';
 import { createStore } from '#page-services/store';
 import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
+import { nextFrame } from '#page-services/testing/next-frame';
 import { FEEDBACK_URL } from '#page-services/window/external-links';
 import { TooltipLayer } from '#ui-kit/menus/tooltip.tsx';
 import { createRecordingProject } from '../document/recording-project';
@@ -11,6 +13,7 @@ import { createEditor } from '../editor/editor';
 import type { EditorSession } from '../session/editor-session';
 import { SessionOverlays } from '../session/ui/session-overlays';
 import type { SessionOverlays as SessionOverlayState } from '../session/workspace';
+import { ErrorDialog } from '../shell/error-dialog';
 import { ExportControl } from './export-control';
 import { installExportBridge } from './testing/export-bridge';
 
@@ -56,6 +59,7 @@ async function open(answers: BridgeAnswers = {}, width = 1920) {
   await render(
     <>
       <ExportControl editor={editor} session={session} />
+      <ErrorDialog editor={editor} session={session} />
       <SessionOverlays editor={editor} session={session as Partial<EditorSession> as EditorSession} />
       <TooltipLayer />
     </>,
@@ -149,8 +153,12 @@ test('the dialogs of an export that begins or ends behind the question about uns
   await ask();
   choose('/tmp/Demo.mp4');
   await untilStarted();
+  editor.setView({ error: createAppUiError('Couldn’t make the transcript', 'The model is gone.') });
+  await nextFrame();
   expect(isAlone()).toBe(true);
   await button('Keep Editing').click();
+  await expect.element(page.getByText('The model is gone.')).toBeVisible();
+  editor.setView({ error: null });
   await expect.element(progressDialog).toBeVisible();
 
   const answer = await ask();

@@ -7,6 +7,7 @@ import { useAutoSaveProjectPrompt } from '#shared/export/use-auto-save-project-p
 import type { Editor } from '../editor/editor';
 import { useDocument, useEditorState } from '../editor/use-editor-state';
 import type { EditorSession } from '../session/editor-session';
+import { useBeforeQuestion } from '../session/ui/use-before-question';
 import { estimateExport } from './export-estimate';
 import { canExport, getExportInput } from './export-input';
 import {
@@ -21,6 +22,8 @@ import { ExportErrorDialog } from './ui/export-error-dialog';
 import { ExportProgressDialog } from './ui/export-progress-dialog';
 import { ExportSettingsForm } from './ui/export-settings-form';
 import { ExportSettingsPopover } from './ui/export-settings-popover';
+
+const isSamePhase = (one: ExportPhase, other: ExportPhase) => one.name === other.name;
 
 interface ExportControlProps {
   editor: Editor;
@@ -39,9 +42,7 @@ export function ExportControl({ editor, session }: ExportControlProps) {
   useEffect(() => prepareInBackground(editor, controller.store), [editor, controller]);
 
   const { settings: chosen, isPopoverOpen, phase: currentPhase } = useStore(controller.store, (state) => state);
-  const isAsked = useStore(session.overlays, ({ answerDiscard }) => answerDiscard !== null);
-  // A dialog that opens behind the question about unsaved work would take its keys.
-  const phase = usePhaseBefore(isAsked, currentPhase);
+  const phase = useBeforeQuestion(session, currentPhase, isSamePhase);
   const resolutions = useDocument(editor, listAvailableResolutions);
   const settings = resolveExportSettings(chosen, resolutions);
   const isAllowed = useEditorState(editor, canExport);
@@ -92,14 +93,6 @@ export function ExportControl({ editor, session }: ExportControlProps) {
       {autoSaveProjectPrompt}
     </>
   );
-}
-
-/** While `isHeld`, the phase stays the one that it was. Its own progress still shows. */
-function usePhaseBefore(isHeld: boolean, current: ExportPhase): ExportPhase {
-  const [phase, setPhase] = useState(current);
-  const isShown = !isHeld || phase.name === current.name;
-  if (isShown && phase !== current) setPhase(current);
-  return isShown ? current : phase;
 }
 
 interface ConnectedFormProps {

@@ -2,9 +2,19 @@ import { InfoDialog } from '#ui-kit/dialogs/info-dialog.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import type { Editor } from '../editor/editor';
 import { useView } from '../editor/use-editor-state';
+import type { EditorSession } from '../session/editor-session';
+import { useBeforeQuestion } from '../session/ui/use-before-question';
 
-export function ErrorDialog({ editor }: { editor: Editor }) {
-  const error = useView(editor, (view) => view.error);
+interface ErrorDialogProps {
+  editor: Editor;
+  session: Pick<EditorSession, 'overlays'>;
+}
+
+export function ErrorDialog({ editor, session }: ErrorDialogProps) {
+  const error = useBeforeQuestion(
+    session,
+    useView(editor, (view) => view.error),
+  );
   if (!error) return null;
   return (
     <InfoDialog
