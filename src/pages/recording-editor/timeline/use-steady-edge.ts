@@ -45,9 +45,10 @@ export function useSteadyEdge(scale: TimelineScale, { gesture, heldTrim }: Gestu
     const { scale: lastScale, trim: lastTrim } = last.current;
     last.current = { scale, trim };
     const edge = trim ?? lastTrim;
-    if (!edge || (trim && lastTrim) || !view.isEnlarged) return;
+    if (!edge || (trim && lastTrim)) return;
     if (trim) pressedAtPx.current = view.offsetPx + getEdgePx(lastScale, edge);
-    else skipSlides(view.content.current!);
+    if (!view.isEnlarged) return;
+    if (!trim) skipSlides(view.content.current!);
     // A trim that was broken off holds no edge.
     const travelPx = !trim && heldTrim ? getTravelPx(lastScale, edge) : 0;
     view.scrollBy(view.offsetPx + getEdgePx(scale, edge) - pressedAtPx.current - travelPx);
