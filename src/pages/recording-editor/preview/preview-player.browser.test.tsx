@@ -202,6 +202,16 @@ test('what lies on a selected picture can be clicked, and what is typed lies on 
   expect(editor.getSelection().selectedTextOverlayId).toBe('text');
 });
 
+test('a picture that reaches out of the video takes no clicks beside it', async () => {
+  const wide = { id: 'image', ...span, x: -0.5, y: 0, width: 2, height: 1, src: RED };
+  await show({ settings: DEFAULT_PROJECT_SETTINGS, imageOverlays: [wide] });
+  const picture = button('Image overlay').element();
+  const { left, top, height } = canvas().getBoundingClientRect();
+  const isHitAt = (x: number) => document.elementFromPoint(left + x, top + height / 2) === picture;
+  // The video begins 57 pixels from the edge of the stage.
+  expect([40, 70].map(isHitAt)).toEqual([false, true]);
+});
+
 test('what is dragged or typed on the picture stays in view: playing stops, and the timeline previews nothing', async () => {
   const text = { ...DEFAULT_TEXT_OVERLAY, id: 'text', ...span, x: 0.2, y: 0.2, width: 0.2, height: 0.1, text: 'Hello' };
   const editor = await show({ textOverlays: [text] }, (shown) => getActions(shown).overlays.text.openSettings('text'));

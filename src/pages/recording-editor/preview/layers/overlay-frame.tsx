@@ -12,6 +12,8 @@ interface OverlayFrameProps {
   /** At rest, where an animation moves it. */
   box: Rectangle;
   transform?: CSSProperties['transform'];
+  /** Where it is drawn, for a box that can reach out of that: only there it takes the pointer. */
+  area?: Rectangle;
   isSelected: boolean;
   /** It shows its handles, unless it is being typed into. */
   isEditable: boolean;
@@ -29,6 +31,16 @@ interface OverlayFrameProps {
   children?: ReactNode;
 }
 
+/** Leaves room for the outline of what ends with its area. */
+const OUTLINE_PX = 4;
+
+function clipTo(area: Rectangle, box: Rectangle): string {
+  const top = area.y - box.y;
+  const left = area.x - box.x;
+  const sides = [top, box.width - area.width - left, box.height - area.height - top, left];
+  return `inset(${sides.map((side) => `${Math.max(0, side) - OUTLINE_PX}px`).join(' ')})`;
+}
+
 /** The box through which something that the canvas draws is selected, moved and resized. */
 export function OverlayFrame(props: OverlayFrameProps) {
   const { label, box, isSelected, isEditable, isText = false, cornerRadius = 0, onStartTyping, onPress } = props;
@@ -43,6 +55,7 @@ export function OverlayFrame(props: OverlayFrameProps) {
       <button
         type="button"
         className={styles.body}
+        style={props.area && { clipPath: clipTo(props.area, box) }}
         aria-label={label}
         aria-pressed={isSelected}
         data-movable={onPress && ''}

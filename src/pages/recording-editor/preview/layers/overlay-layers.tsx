@@ -102,6 +102,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
             key={overlay.id}
             label="Blur overlay"
             box={placeInside(frame, overlay)}
+            area={frame}
             isSelected={overlay.id === selectedId}
             isEditable={isEditable}
             cornerRadius={Math.max(0, Math.round((overlay.cornerRadius ?? 0) * pixelsPerUnit))}

@@ -51,7 +51,7 @@ export function PictureFrame({ editor, picture, area, smallest, onResize, ...fra
   }
 
   return (
-    <OverlayFrame {...frame} onHandlePress={startResize}>
+    <OverlayFrame {...frame} area={area} onHandlePress={startResize}>
       {!src && <div className={styles.checkerboard} />}
       {src && isCropping && <img className={styles.uncropped} src={src} alt="" style={uncroppedStyle(crop)} />}
     </OverlayFrame>
