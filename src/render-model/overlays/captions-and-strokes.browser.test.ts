@@ -1,5 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
+import type { SubtitlePreset } from '#contracts/project/subtitles';
 import { createTestCanvas } from '../testing/canvas';
+import { fitSubtitlePreset } from '../text/subtitle-fit';
 import { getDefaultPreset } from '../text/subtitle-presets';
 import { drawSubtitlesAtTime } from '../text/subtitle-render';
 import { renderAnnotations } from './annotation-render';
@@ -59,6 +61,43 @@ describe('captions', () => {
   test('are gone at their last moment and without words', () => {
     expect([draw(5).drawnBox(), draw(5.1).drawnBox(), draw(2, {}, [{ ...caption, lines: [] }]).drawnBox()]) //
       .toEqual([null, null, null]);
+  });
+
+  test('all get smaller by as much as the widest needs to lie in its frame', () => {
+    const vertical = { width: 540, height: 960 };
+    const say = (text: string) => ({ ...caption, lines: [text.split(' ').map((each) => word(each, 1))] });
+    const long = say('Unterlassungsverpflichtung der Wettbewerbszentrale beachten');
+    const captions = [say('Nur kurz'), long];
+    const preset = getDefaultPreset();
+    const frameBox = (style: SubtitlePreset) => {
+      const surface = createTestCanvas(vertical.width + 400, vertical.height, '#336699');
+      surface.context.translate(200, 0);
+      drawSubtitlesAtTime(surface.context, [long], 2, { canvas: vertical, preset: style });
+      const { left, right } = surface.drawnBox()!;
+      return [left - 200, right - 200];
+    };
+    const aspect = vertical.width / vertical.height;
+    expect(frameBox(preset)[0]).toBeLessThan(0);
+    const [left, right] = frameBox(fitSubtitlePreset(captions, preset, aspect));
+    expect(left).toBeGreaterThan(5);
+    expect(left).toBeLessThan(40);
+    expect(right).toBeLessThan(535);
+    expect(fitSubtitlePreset(captions, preset, 16 / 9)).toBe(preset);
+    expect(fitSubtitlePreset([captions[0]!], preset, aspect)).toBe(preset);
+
+    // Set for a wide frame, lines are broken rather than pressed into a narrow one.
+    const wide = { ...preset, maxWidth: 1600 };
+    const sentence = say('these are quite a few words');
+    expect(fitSubtitlePreset([sentence], wide, aspect).fontSize).toBe(preset.fontSize);
+  });
+
+  test('keep an emoji of several parts and joined letters whole', () => {
+    const { context } = createTestCanvas(960, 540);
+    const drawn: string[] = [];
+    context.fillText = (text) => void drawn.push(text);
+    const lines = [[word('ok👩‍👩‍👧', 1), word('سلام', 1)]];
+    drawSubtitlesAtTime(context, [{ ...caption, lines }], 2, { canvas });
+    expect(drawn).toEqual(['o', 'k', '👩‍👩‍👧', 'سلام']);
   });
 
   test('blur the picture behind their box', () => {

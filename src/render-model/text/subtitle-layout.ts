@@ -1,8 +1,9 @@
 import type { SubtitlePreset, SubtitleWord } from '#contracts/project/subtitles';
 import type { DrawingContext } from '../base/canvas';
 import { isFiniteNumber } from '../base/numbers';
+import { hasJoinedLetters, splitCharacters } from './text-characters';
 
-const REFERENCE_HEIGHT = 1080;
+export const SUBTITLE_REFERENCE_HEIGHT = 1080;
 const MOST_LAYOUTS = 16;
 
 /** A caption style in the pixels of one frame. */
@@ -20,7 +21,8 @@ export interface SubtitleMetrics {
 /** Times are left out: a word can move in time while its layout is kept. */
 interface PlacedWord {
   index: number;
-  text: string;
+  /** What is drawn at once: all of the word, or each of its characters when they are spaced. */
+  pieces: { text: string; x: number }[];
   width: number;
 }
 
@@ -34,7 +36,7 @@ export interface SubtitleLayout {
 const layouts = new Map<string, SubtitleLayout>();
 
 export const getSubtitleMetrics = (preset: SubtitlePreset, frameHeight: number): SubtitleMetrics => {
-  const scale = frameHeight / REFERENCE_HEIGHT;
+  const scale = frameHeight / SUBTITLE_REFERENCE_HEIGHT;
   const fontSize = Math.round(preset.fontSize * scale);
   const family = preset.fontFamily ? `"${preset.fontFamily.replace(/["\\]/g, '')}", ` : '';
   return {
@@ -48,13 +50,19 @@ export const getSubtitleMetrics = (preset: SubtitlePreset, frameHeight: number):
   };
 };
 
-/** The width of a text with the spacing after each of its characters. */
-const measureSpacedText = (context: DrawingContext, text: string, letterSpacing: number): number => {
-  if (letterSpacing === 0) return context.measureText(text).width;
+/** The pieces of a text, and its width with the spacing after each of them. */
+const placeSpacedText = (context: DrawingContext, text: string, letterSpacing: number): Omit<PlacedWord, 'index'> => {
   let width = 0;
-  for (const character of text) width += context.measureText(character).width + letterSpacing;
-  return width;
+  const pieces = (letterSpacing === 0 || hasJoinedLetters(text) ? [text] : splitCharacters(text)).map((piece) => {
+    const x = width;
+    width += context.measureText(piece).width + letterSpacing;
+    return { text: piece, x };
+  });
+  return { pieces, width };
 };
+
+export const measureSpacedText = (context: DrawingContext, text: string, letterSpacing: number): number =>
+  placeSpacedText(context, text, letterSpacing).width;
 
 const sumWidths = (words: readonly PlacedWord[], spaceWidth: number): number =>
   words.reduce((sum, { width }) => sum + width, Math.max(0, words.length - 1) * spaceWidth);
@@ -78,9 +86,8 @@ const layOut = (
   uppercase: boolean,
   spaceWidth: number,
 ): SubtitleLayout => {
-  const placed = words.map((word, index): PlacedWord => {
-    const text = uppercase ? word.text.toUpperCase() : word.text;
-    return { index, text, width: measureSpacedText(context, text, letterSpacing) };
+  const placed = words.map(({ text }, index): PlacedWord => {
+    return { index, ...placeSpacedText(context, uppercase ? text.toUpperCase() : text, letterSpacing) };
   });
   const split = sumWidths(placed, spaceWidth) <= widestLine ? 0 : findSplit(placed, spaceWidth, widestLine);
   const lines = split > 0 ? [placed.slice(0, split), placed.slice(split)] : [placed];

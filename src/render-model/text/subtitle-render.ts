@@ -81,25 +81,6 @@ const drawBox = (
   fillRoundedRectangle(context, box, radius);
 };
 
-/** Goes through the pieces that a word is drawn in: all of it, or each character when they are spaced. */
-const forEachPiece = (
-  context: DrawingContext,
-  text: string,
-  letterSpacing: number,
-  x: number,
-  draw: (piece: string, x: number) => void,
-): void => {
-  if (letterSpacing === 0) {
-    draw(text, x);
-    return;
-  }
-  let position = x;
-  for (const character of text) {
-    draw(character, position);
-    position += context.measureText(character).width + letterSpacing;
-  }
-};
-
 /** Draws the caption of a moment over the finished frame. Of two that overlap, only the first shows. */
 export const drawSubtitlesAtTime = (
   context: DrawingContext,
@@ -116,7 +97,7 @@ export const drawSubtitlesAtTime = (
 
   context.save();
   const metrics = getSubtitleMetrics(preset, canvas.height);
-  const { lineDistance, letterSpacing, outlineWidth } = metrics;
+  const { lineDistance, outlineWidth } = metrics;
   context.font = metrics.font;
   context.textAlign = 'left';
   context.textBaseline = 'alphabetic';
@@ -140,12 +121,10 @@ export const drawSubtitlesAtTime = (
   for (const [index, line] of layout.lines.entries()) {
     const baseline = top + (index + 1) * lineDistance;
     let x = centerX - line.width / 2;
-    for (const { index: wordIndex, text, width } of line.words) {
-      if (hasOutline) {
-        forEachPiece(context, text, letterSpacing, x, (piece, at) => context.strokeText(piece, at, baseline));
-      }
+    for (const { index: wordIndex, pieces, width } of line.words) {
+      if (hasOutline) for (const piece of pieces) context.strokeText(piece.text, x + piece.x, baseline);
       context.fillStyle = isHighlighted(preset, words[wordIndex]!, time) ? preset.highlightColor : preset.color;
-      forEachPiece(context, text, letterSpacing, x, (piece, at) => context.fillText(piece, at, baseline));
+      for (const piece of pieces) context.fillText(piece.text, x + piece.x, baseline);
       x += width + layout.spaceWidth;
     }
   }

@@ -7,6 +7,7 @@ import {
 import { isOneOf } from '#contracts/base/is-one-of';
 import { createScratchCanvas, type DrawingContext, getDrawingContext } from '../base/canvas';
 import { clamp, isFiniteNumber } from '../base/numbers';
+import { splitCharacters } from './text-characters';
 import { DEFAULT_TEXT_FONT_FAMILY } from './text-fonts';
 
 export const MIN_TEXT_FONT_SIZE = 12;
@@ -65,7 +66,7 @@ export const normalizeTextOpacity = (value: number | null | undefined): number =
 let sharedMeasurer: DrawingContext | null | undefined;
 
 /** The one context that measures text in this page or worker. */
-const getMeasurer = (): DrawingContext | null => {
+export const getMeasurer = (): DrawingContext | null => {
   if (sharedMeasurer === undefined) {
     const canvas = createScratchCanvas(1, 1);
     sharedMeasurer = canvas && getDrawingContext(canvas);
@@ -88,7 +89,7 @@ const breakWord = (word: string, wrapWidth: number, measureWidth: MeasureWidth):
   if (measureWidth(word) <= wrapWidth) return [word];
   const pieces: string[] = [];
   let piece = '';
-  for (const character of word) {
+  for (const character of splitCharacters(word)) {
     if (piece && measureWidth(piece + character) > wrapWidth) {
       pieces.push(piece);
       piece = character;

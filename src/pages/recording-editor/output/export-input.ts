@@ -7,7 +7,7 @@ import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
 import { getShownCameras } from '../document/voiceover-camera';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
-import { getSubtitleCaptions } from '../transcript/text/derived-text';
+import { getShownSubtitlePreset, getSubtitleCaptions } from '../transcript/text/derived-text';
 import type { ExportInput } from './start/export-scene';
 
 /** False while there is no video, or while a voiceover is being made. */
@@ -70,7 +70,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     imageOverlays: [...getDrawnImages(document)],
     textOverlays: [...getDrawnTexts(document)],
     subtitleCaptions: [...getSubtitleCaptions(document)],
-    subtitlePreset: document.activeSubtitlePreset,
+    subtitlePreset: getShownSubtitlePreset(document),
     exportSettings,
     exportPerformanceMode: 'auto',
     exportWorkerJobMode: 'auto',

@@ -10,6 +10,7 @@ import { getDrawnBlurs } from '../../document/drawn-blurs';
 import { getDrawnImages, getDrawnTexts } from '../../document/overlay-frames';
 import { changeById } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
+import { getShownSubtitlePreset } from '../../transcript/text/derived-text';
 import type { PreviewPosition } from '../playback/preview-position';
 import type { PreviewInputs } from '../preview-inputs';
 import type { PreviewBackground } from './preview-background';
@@ -92,7 +93,7 @@ export function describeScene(
       ? NONE
       : shown(getDrawnTexts(document), (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
     subtitleCaptions: card ? NONE : inputs.subtitleCaptions,
-    subtitlePreset: document.activeSubtitlePreset,
+    subtitlePreset: getShownSubtitlePreset(document),
     images: loadPictures(
       imageOverlays.filter((overlay) => isActiveAt(overlay, time)).map(({ src }) => src),
       onImageLoaded,

@@ -10,6 +10,7 @@ import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { merge } from '../../document/pieces';
 import type { Edit } from '../../document/recording-project';
 import { useDocument } from '../../editor/use-editor-state';
+import { getShownSubtitlePreset } from '../../transcript/text/derived-text';
 import { boxStyle, type LayerProps } from './layer-props';
 import styles from './layers.module.css';
 import { OverlayFrame } from './overlay-frame';
@@ -60,7 +61,7 @@ export function CaptionBlock({ editor, stage, geometry }: LayerProps) {
   if (isOnCard) return null;
 
   const size = { width: geometry.canvas.width, height: geometry.canvas.height };
-  const { box, position } = getCaptionBox((draft?.(document) ?? document).activeSubtitlePreset, size);
+  const { box, position } = getCaptionBox(getShownSubtitlePreset(draft?.(document) ?? document), size);
 
   function startMove(press: PointerEvent): void {
     const moveTo = ({ x, y }: Point) =>

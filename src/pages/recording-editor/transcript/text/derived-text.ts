@@ -1,7 +1,8 @@
 /* What follows from a project's transcript. Each gives the same object for as long as its inputs stay the same. */
-import type { SubtitleCaption } from '#contracts/project/subtitles';
+import type { SubtitleCaption, SubtitlePreset } from '#contracts/project/subtitles';
+import { fitSubtitlePreset } from '#render-model/text/subtitle-fit';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
-import { derive, getTimeMaps, isRecordingHeard } from '../../document/derived';
+import { derive, getCanvasDimensions, getTimeMaps, isRecordingHeard } from '../../document/derived';
 import { isSameList } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { findTranscriptCleanupTargets, isEnglishTranscript } from './cleanup-targets';
@@ -72,4 +73,11 @@ export function getSubtitleCaptions(document: RecordingProjectState): readonly S
     last = { inputs, captions: last && isSameList(captions, last.captions) ? last.captions : captions };
   }
   return last.captions;
+}
+
+/** The style in which the captions show. They have to fit the frame. */
+export function getShownSubtitlePreset(document: RecordingProjectState): SubtitlePreset {
+  const canvas = getCanvasDimensions(document);
+  const preset = document.activeSubtitlePreset;
+  return canvas ? fitSubtitlePreset(getSubtitleCaptions(document), preset, canvas.width / canvas.height) : preset;
 }

@@ -1,0 +1,11 @@
+const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+/** No letter of these has further code points behind it. */
+const LATIN = /^[\u0020-\u02ff]*$/;
+const JOINED_SCRIPT = /[\p{Script=Arabic}\p{Script=Syriac}\p{Script=Nko}\p{Script=Mongolian}]/u;
+
+/** The characters as a reader counts them: an emoji of several code points is one. */
+export const splitCharacters = (text: string): string[] =>
+  LATIN.test(text) ? [...text] : Array.from(graphemes.segment(text), ({ segment }) => segment);
+
+/** Whether letters take their shapes from their neighbours, so that a word can't be drawn in pieces. */
+export const hasJoinedLetters = (text: string): boolean => JOINED_SCRIPT.test(text);
