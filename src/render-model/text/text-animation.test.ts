@@ -62,3 +62,8 @@ test('a text splits into words or characters, with what lies between them', () =
   expect(splitTextForAnimation('a👋', 'character').map(({ text }) => text)).toEqual(['a', '👋']);
   expect(splitTextForAnimation('', 'word')).toEqual([]);
 });
+
+test('an emoji is one character, and joined letters come as a word', () => {
+  const characters = splitTextForAnimation('ab 👩‍👩‍👧 سلام', 'character').map(({ text }) => text);
+  expect(characters).toEqual(['a', 'b', ' ', '👩‍👩‍👧', ' ', 'سلام']);
+});

@@ -9,6 +9,7 @@ import {
   getEntranceState,
   resolveEntranceSettings,
 } from '../overlays/entrance-animation';
+import { hasJoinedLetters, splitCharacters } from './text-characters';
 
 export type TextAnimationType = EntranceType;
 
@@ -79,7 +80,9 @@ interface TextAnimationSegment {
 }
 
 export const splitTextForAnimation = (text: string, unit: TextAnimationUnit): TextAnimationSegment[] => {
-  const pieces = unit === 'character' ? [...text] : (text.match(/\n|[^\S\n]+|\S+/g) ?? []);
+  const words = text.match(/\n|[^\S\n]+|\S+/g) ?? [];
+  const pieces =
+    unit === 'character' ? words.flatMap((word) => (hasJoinedLetters(word) ? [word] : splitCharacters(word))) : words;
   const prefix = unit === 'character' ? 'char' : 'word';
   return pieces.map((piece, index) => {
     const isLineBreak = piece === '\n';

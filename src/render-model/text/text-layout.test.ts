@@ -17,7 +17,7 @@ test.each([
   ['one two', 17, ['one', ' ', 'two']],
   ['first\r\n\nlast', 100, ['first', '', 'last']],
   ['abcdefgh', 17, ['abc', 'def', 'gh']],
-  ['👋👋', 5, ['👋', '👋']],
+  ['👋👩‍👧', 5, ['👋', '👩‍👧']],
   ['', 100, ['']],
 ])('%o wraps at %d pixels', (text, wrapWidth, lines) => {
   expect(wrap(text, wrapWidth)).toMatchObject({ lines, blockHeight: lines.length * 14 });

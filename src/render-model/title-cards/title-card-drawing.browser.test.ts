@@ -61,6 +61,27 @@ test('text keeps the padding and its blank lines, and grows with the resolution'
     expect(Math.abs(large[side] - 2 * small[side])).toBeLessThan(4);
 });
 
+test.each(['word', 'character'] as const)(
+  'a text that runs from the right comes by the %s to where it stands at rest',
+  (unit) => {
+    const readPixels = (textAnimation: string) => {
+      const text = {
+        text: 'קניתי iPhone 15 עם سلام!',
+        textFontSize: 24,
+        textAnimation,
+        textAnimationSettings: { unit },
+      };
+      const { context } = draw({ duration: 10, ...text }, 150);
+      return context.getImageData(0, 0, 480, 270).data.filter((_, index) => index % 4 === 0);
+    };
+    const [still, staggered] = [readPixels('none'), readPixels('stagger')];
+    const drawn = still.filter((red) => red > 128).length;
+    const moved = still.filter((red, index) => Math.abs(red - staggered[index]!) > 128).length;
+    expect(drawn).toBeGreaterThan(500);
+    expect(moved / drawn).toBeLessThan(0.1);
+  },
+);
+
 test('a list of layers replaces the text, and a picture needs both positions to leave its alignment', () => {
   const image = { id: 'logo', type: 'image', src: 'logo', width: 50, height: 40, positionX: 0.1 } as const;
   const layers = [image, { ...image, src: 'lost' }].map(

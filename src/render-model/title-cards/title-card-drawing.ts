@@ -56,6 +56,7 @@ const createTextPainter = (context: DrawingContext, layer: FillerTextLayer, area
     context.fillStyle = layout.textColor;
     context.textBaseline = 'top';
     context.textAlign = isStaggered ? 'left' : layout.textAlign;
+    context.direction = layout.direction;
     if (isStaggered) {
       for (const [index, { text, x, y, width }] of tokens.entries()) {
         const middle = { x: x + width / 2, y: y + lineHeight / 2 };

@@ -4,6 +4,7 @@ import type { DrawingContext } from '../base/canvas';
 import { hexToRgba } from '../base/colors';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import { resolveTextAnimationSettings, splitTextForAnimation } from '../text/text-animation';
+import { isRightToLeft, orderFromLeft } from '../text/text-direction';
 import { buildFont, normalizeTextAlign, normalizeTextFontFamilyName, normalizeTextFontSize } from '../text/text-layout';
 import { TITLE_CARD_DEFAULTS } from './title-card-layers';
 
@@ -32,6 +33,7 @@ interface FillerTextLayout {
   fontSize: number;
   textColor: string;
   textAlign: HorizontalAlignment;
+  direction: 'ltr' | 'rtl';
   lines: string[];
   lineHeight: number;
   /** Where the lines are anchored for their alignment. */
@@ -93,11 +95,9 @@ export const layoutFillerText = (
   const ownWidth = isFiniteNumber(layer.width)
     ? clamp(Math.round(layer.width), NARROWEST_TEXT_BOX, maxTextWidth)
     : null;
-  const lines = wrapWords(
-    layer.text?.trim() ? layer.text : TITLE_CARD_DEFAULTS.text,
-    ownWidth ?? maxTextWidth,
-    measure,
-  );
+  const text = layer.text?.trim() ? layer.text : TITLE_CARD_DEFAULTS.text;
+  const lines = wrapWords(text, ownWidth ?? maxTextWidth, measure);
+  const isFromRight = isRightToLeft(text);
   const lineWidths = lines.map(measure);
   const boxWidth = ownWidth ?? clamp(Math.max(...lineWidths) + TEXT_SLACK, NARROWEST_TEXT_BOX, maxTextWidth);
   const lineHeight = Math.max(Math.round(1.2 * fontSize), fontSize + 4);
@@ -113,11 +113,17 @@ export const layoutFillerText = (
   const { unit } = resolveTextAnimationSettings(layer.animation, layer.animationSettings, layer.animationDuration);
   const tokens: FillerTextToken[] = [];
   for (const [index, line] of lines.entries()) {
+    const pieces = splitTextForAnimation(line, unit).map((piece) => ({ ...piece, x: 0, width: measure(piece.text) }));
     let x = textX - anchors[textAlign] * lineWidths[index]!;
-    for (const { text, isWhitespace } of splitTextForAnimation(line, unit)) {
-      const width = measure(text);
-      if (!isWhitespace) tokens.push({ text, x, y: startY + index * lineHeight, width });
-      x += width;
+    for (const place of orderFromLeft(
+      pieces.map((piece) => piece.text),
+      isFromRight,
+    )) {
+      pieces[place]!.x = x;
+      x += pieces[place]!.width;
+    }
+    for (const { text: piece, isWhitespace, x: left, width } of pieces) {
+      if (!isWhitespace) tokens.push({ text: piece, x: left, y: startY + index * lineHeight, width });
     }
   }
   const textColor = hexToRgba(layer.color, layer.opacity ?? 100);
@@ -128,6 +134,7 @@ export const layoutFillerText = (
     fontSize,
     textColor,
     textAlign,
+    direction: isFromRight ? 'rtl' : 'ltr',
     lines,
     lineHeight,
     textX,

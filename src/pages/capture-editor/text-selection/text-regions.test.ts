@@ -20,6 +20,11 @@ test('lines are copied in the order of recognition, each from left to right, wit
   expect(joinOcrText(regions)).toBe('A B\nC\nD');
 });
 
+test('a line in Hebrew is copied from the right, and a name in it from the left', () => {
+  const line = [word('Maps', 0.3, 0, 0), word('פתחו', 0.7, 0, 0), word('Google', 0.1, 0, 0), word('את', 0.5, 0, 0)];
+  expect(joinOcrText(mapTextRegions(line, PNG, { x: 0, y: 0, ...PNG }))).toBe('פתחו את Google Maps');
+});
+
 test('a press picks the whole line or the one word, and nothing beside them', () => {
   const at = (x: number, y: number) => ({ x, y, width: 0, height: 0 });
   expect(pickRegions(regions, at(0.5, 0.55), 'line')).toEqual([0, 2]);

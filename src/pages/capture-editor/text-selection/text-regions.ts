@@ -3,6 +3,7 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { OcrTextRegion } from '#contracts/capture/screenshot';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
+import { isRightToLeft, orderFromLeft } from '#render-model/text/text-direction';
 import { clampPoint, mapRectBetweenRects, rectBetween, rectsTouch, rectToPixels } from '#shared/boxes/unit-geometry.ts';
 
 export interface MappedTextRegion {
@@ -31,15 +32,25 @@ function groupOcrLines(regions: readonly MappedTextRegion[]): MappedTextRegion[]
   return [...lines.values()].map((line) => line.sort((a, b) => a.box.x - b.box.x));
 }
 
-const joinTexts = (texts: string[], separator: string) => texts.filter(Boolean).join(separator);
-
-export function joinOcrText(regions: readonly MappedTextRegion[]): string {
-  const lines = groupOcrLines(regions).map((line) => line.map(({ text }) => text.trim()));
-  return joinTexts(
-    lines.map((words) => joinTexts(words, ' ')),
-    '\n',
-  );
+/**
+ * Puts words that stand from left to right into the order in which they are read. Where the line begins is not known,
+ * so most of its words decide.
+ */
+function joinWords(words: readonly string[]): string {
+  const pieces = words.filter(Boolean).flatMap((word, index) => (index === 0 ? [word] : [' ', word]));
+  const fromRight = words.filter(isRightToLeft);
+  const isLineRightToLeft =
+    fromRight.length > 0 && 2 * fromRight.length >= words.filter((word) => /\p{L}/u.test(word)).length;
+  return orderFromLeft(pieces, isLineRightToLeft)
+    .map((index) => pieces[index])
+    .join('');
 }
+
+export const joinOcrText = (regions: readonly MappedTextRegion[]): string =>
+  groupOcrLines(regions)
+    .map((line) => joinWords(line.map(({ text }) => text.trim())))
+    .filter(Boolean)
+    .join('\n');
 
 /** The words that a rectangle touches, or the whole lines that they are in. */
 export function pickRegions(regions: readonly MappedTextRegion[], area: Rectangle, unit: 'word' | 'line'): number[] {

@@ -182,6 +182,7 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
                     // In the composition's units and then scaled, so that it breaks its lines where the canvas does.
                     font: text.font.replace('px ', `px/${text.lineHeight}px `),
                     textAlign: text.textAlign,
+                    direction: text.direction,
                     color: text.textColor,
                     scale,
                     maxWidth: text.maxTextWidth,
