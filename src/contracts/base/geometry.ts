@@ -24,6 +24,9 @@ export type DisplayRectangle = RectangleIn<'display'>;
 /** In pixels of an overlay's page, which are smaller than points: pages are zoomed. */
 export type PageRectangle = RectangleIn<'page'>;
 
+/** Pages are laid out for this zoom: a page pixel is 0.8 display points. */
+export const APP_ZOOM_FACTOR = 0.8;
+
 /** A part of a picture or canvas, in fractions of its width and height from the top-left corner. */
 export interface CropRegion extends Rectangle {}
 

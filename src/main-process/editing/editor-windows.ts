@@ -1,4 +1,5 @@
 import type { BrowserWindow, RenderProcessGoneDetails } from 'electron';
+import { APP_ZOOM_FACTOR } from '#contracts/base/geometry';
 import type { EditorKind, RecoveryGeneration } from '#contracts/editing/editor-launch';
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import { type EditorEnd, services } from '../services';
@@ -11,7 +12,6 @@ import {
   rememberActiveEditorWindow,
 } from '../shell/windows/active-editor-window';
 import { createAppWindow } from '../shell/windows/app-window';
-import { APP_ZOOM_FACTOR } from '../shell/windows/window-lifecycle';
 import { getWorkWindowOptions } from '../shell/windows/work-window';
 import { requestCaptureEditorFlush, requestEditorCloseConfirmation } from './ask-editor';
 

@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
-import type { PageRectangle, Point, Size } from '#contracts/base/geometry';
+import { APP_ZOOM_FACTOR, type PageRectangle, type Point, type Size } from '#contracts/base/geometry';
 import type { LoupeScreenshot } from '#contracts/capture/area-selection';
 import { offeredBridge } from '#page-services/page-bridge';
-import { type PixelsPerPoint, pixelsPerPoint, toDisplayRect } from './area-geometry';
+import { toDisplayRect } from './area-geometry';
 import type { PointerShape } from './drag-mode';
 import type { Drag } from './drag-selection';
 import type { PresetPanel } from './toolbar/preset-panel';
@@ -82,18 +82,16 @@ export class AreaOverlay {
     return () => void this.listeners.delete(listener);
   };
 
+  /** The display in page pixels. The window's own size is rounded to whole ones. */
   get viewport(): Size {
-    return { width: innerWidth, height: innerHeight };
-  }
-
-  get pixelsPerPoint(): PixelsPerPoint {
-    return pixelsPerPoint(this.viewport, this.state.display);
+    const { width, height } = this.state.display;
+    return { width: width / APP_ZOOM_FACTOR, height: height / APP_ZOOM_FACTOR };
   }
 
   /** Selects an area for good: whoever waits for one goes on with it. Null says that nothing is selected any more. */
   commit(selection: PageRectangle | null, presetSlot: number | null = null): void {
     this.update({ selection, presetSlot });
-    offeredBridge().sendAreaSelection?.(selection && toDisplayRect(selection, this.pixelsPerPoint));
+    offeredBridge().sendAreaSelection?.(selection && toDisplayRect(selection));
   }
 
   /** From the first drawing on, the overlay no longer follows the pointer to other displays. */

@@ -113,8 +113,8 @@ test('the keyboard moves, trims, confirms and cancels', async () => {
   await drag([200, 200], [400, 300]);
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}{Meta>}{Shift>}{ArrowDown}{/Shift}{/Meta}{Enter}');
   expect(results().slice(1)).toEqual([
-    [168, 160, 160, 80],
-    [168, 160, 160, 88],
+    [170, 160, 160, 80],
+    [170, 160, 160, 90],
   ]);
   expect(main.callsOf('confirmAreaSelection')).toHaveLength(1);
 
@@ -185,6 +185,16 @@ test('an area is right also when the window takes the size of its display later'
   say({ type: 'preset', rect: { x: 100, y: 100, width: 400, height: 200 }, presetIndex: -1 });
   await page.viewport(1250, 625);
   await expect.element(screen.getByLabelText('W in display coordinates')).toHaveValue(400);
+});
+
+test('an area is exact on a display whose height is no whole number of page pixels', async () => {
+  const { main, overlay, say } = await openOverlay();
+  await page.viewport(1000, 602);
+  main.push('overlay-bounds', { ...display, height: 482 });
+  say({ type: 'preset', rect: { x: 100, y: 81, width: 400, height: 400 }, presetIndex: -1 });
+  expect(overlay.state.selection).toEqual({ x: 125, y: 101.25, width: 500, height: 500 });
+  await userEvent.keyboard('{Shift>}{ArrowDown}{/Shift}');
+  expect(main.callsOf('sendAreaSelection')).toEqual([[{ x: 100, y: 82, width: 400, height: 400 }]]);
 });
 
 test('typed numbers change the area at once, within the display', async () => {

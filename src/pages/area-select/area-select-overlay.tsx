@@ -65,9 +65,7 @@ export function AreaSelectOverlay({ overlay }: { overlay: AreaOverlay }) {
             hasGrid={state.hasGrid}
           />
         )}
-        {selection && drag && (
-          <SizeLabel selection={selection} area={toDisplayRect(selection, overlay.pixelsPerPoint)} />
-        )}
+        {selection && drag && <SizeLabel selection={selection} area={toDisplayRect(selection)} />}
       </div>
       {hasInstructions && !selection && !drag && (
         <ScreenNote className={styles.prompt}>Draw a rectangle to select the capture area</ScreenNote>

@@ -40,6 +40,7 @@ test.each([
   ['draw', [150, 60], none, [200, 200, 150, 60]],
   ['draw', [-150, -60], none, [50, 140, 150, 60]],
   ['draw', [-60, -150], shift, [50, 50, 150, 150]],
+  ['draw', [800, 100], shift, [200, 0, 800, 800]],
   ['move', [30, -20], none, [230, 180, 400, 300]],
   ['move', [30, -20], shift, [230, 200, 400, 300]],
   ['move', [900, -900], none, [600, 0, 400, 300]],
@@ -48,6 +49,7 @@ test.each([
   ['resize-w', [390, 50], none, [550, 200, 50, 300]],
   ['resize-se', [10, 20], option, [190, 180, 420, 340]],
   ['resize-n', [0, 400], option, [200, 325, 400, 50]],
+  ['resize-e', [400, 0], option, [0, 200, 1000, 300]],
   // Evenly by both ways together, outward where the pointer went neither way.
   ['resize-nw', [0, 20], shift, [190, 210, 410, 290]],
   ['resize-se', [10, 30], shift, [200, 200, 420, 320]],

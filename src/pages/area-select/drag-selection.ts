@@ -35,11 +35,11 @@ function resizeSpanCentred({ position, size }: Span, delta: number, edge: EdgeDi
   return { position: position + size / 2 - resized / 2, size: resized };
 }
 
-function draw({ x, y }: Point, pointer: Point, isSquare: boolean): PageRectangle {
+function draw({ x, y }: Point, pointer: Point, isSquare: boolean, viewport: Size): PageRectangle {
   const width = Math.abs(pointer.x - x);
   const height = Math.abs(pointer.y - y);
   if (!isSquare) return { x: Math.min(x, pointer.x), y: Math.min(y, pointer.y), width, height };
-  const side = Math.max(width, height);
+  const side = Math.min(Math.max(width, height), viewport.width, viewport.height);
   return { x: pointer.x >= x ? x : x - side, y: pointer.y >= y ? y : y - side, width: side, height: side };
 }
 
@@ -72,13 +72,14 @@ function resize(selection: PageRectangle, dx: number, dy: number, options: Resiz
   return { x: across.position, y: down.position, width: across.size, height: down.size };
 }
 
-/** Brings the selection inside the display. One that is larger than that keeps its size. */
-export const keepInside = ({ x, y, width, height }: PageRectangle, viewport: Size): PageRectangle => ({
-  x: clamp(x, 0, viewport.width - width),
-  y: clamp(y, 0, viewport.height - height),
-  width,
-  height,
-});
+/** Brings the selection inside the display, and makes it no larger than that. */
+export function keepInside(selection: PageRectangle, viewport: Size): PageRectangle {
+  const width = Math.min(selection.width, viewport.width);
+  const height = Math.min(selection.height, viewport.height);
+  const x = clamp(selection.x, 0, viewport.width - width);
+  const y = clamp(selection.y, 0, viewport.height - height);
+  return { x, y, width, height };
+}
 
 /** The selection after the pointer has been dragged to a point. */
 export function dragSelection(drag: Drag, pointer: Point, keys: DragKeys, viewport: Size): PageRectangle {
@@ -89,6 +90,6 @@ export function dragSelection(drag: Drag, pointer: Point, keys: DragKeys, viewpo
     ? resize(selection, dx, dy, { handle, keys, viewport })
     : mode === 'move'
       ? move(selection, dx, dy, keys.shiftKey)
-      : draw(anchor, pointer, keys.shiftKey);
+      : draw(anchor, pointer, keys.shiftKey, viewport);
   return keepInside(dragged, viewport);
 }

@@ -1,4 +1,3 @@
-import type { PageRectangle } from '#contracts/base/geometry';
 import type { AreaOverlayMessage } from '#contracts/capture/area-selection';
 import { offeredBridge } from '#page-services/page-bridge';
 import { afterTwoFrames } from '#page-services/window/animation-frames';
@@ -32,25 +31,11 @@ const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOv
   presetPanel: null,
 });
 
-type PresetMessage = Extract<AreaOverlayMessage, { type: 'preset' }>;
-
 /** Does what the main process asks of the overlay. Gives the function that ends this. */
 export function followAreaMessages(overlay: AreaOverlay): () => void {
   const bridge = offeredBridge();
   const resets = createReceipt((token) => bridge.areaResetApplied?.(token));
   const presets = createReceipt((token) => bridge.areaPresetApplied?.(token));
-
-  let shown: { preset: PresetMessage; selection: PageRectangle } | null = null;
-  const showPreset = (preset: PresetMessage) => {
-    const selection = toOverlayRect(preset.rect, overlay.pixelsPerPoint);
-    overlay.update({ selection, presetSlot: preset.presetIndex >= 0 ? preset.presetIndex : null });
-    shown = { preset, selection };
-  };
-  /** The window may take the size of its new display only after the message. */
-  const handleResize = () => {
-    if (shown && shown.selection === overlay.state.selection) showPreset(shown.preset);
-  };
-  addEventListener('resize', handleResize);
 
   const unsubscribe = bridge.onAreaMessage?.((message: AreaOverlayMessage) => {
     switch (message.type) {
@@ -66,8 +51,12 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
         break;
       case 'preset':
         overlay.reportDrawing(false);
-        overlay.update({ ...afresh(overlay.state), pointerShape: 'move' });
-        showPreset(message);
+        overlay.update({
+          ...afresh(overlay.state),
+          selection: toOverlayRect(message.rect),
+          presetSlot: message.presetIndex >= 0 ? message.presetIndex : null,
+          pointerShape: 'move',
+        });
         presets.owe(message.token);
         break;
       case 'lock':
@@ -83,7 +72,6 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
     }
   });
   return () => {
-    removeEventListener('resize', handleResize);
     unsubscribe?.();
     resets.stop();
     presets.stop();

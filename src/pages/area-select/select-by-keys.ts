@@ -1,3 +1,4 @@
+import { APP_ZOOM_FACTOR } from '#contracts/base/geometry';
 import { offeredBridge } from '#page-services/page-bridge';
 import { readArrowStep } from '#ui-kit/arrow-keys.ts';
 import { isValidSelection } from './area-geometry';
@@ -15,7 +16,8 @@ function pressArrow(overlay: AreaOverlay, event: KeyboardEvent): void {
   if (!step || !isValidSelection(selection)) return;
   event.preventDefault();
   const change = event.metaKey || event.ctrlKey ? trimSelection : moveSelection;
-  overlay.commit(change(selection, step, overlay.viewport));
+  const by = { x: step.x / APP_ZOOM_FACTOR, y: step.y / APP_ZOOM_FACTOR };
+  overlay.commit(change(selection, by, overlay.viewport));
 }
 
 function cancel(overlay: AreaOverlay): void {

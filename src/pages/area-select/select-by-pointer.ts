@@ -19,9 +19,9 @@ const pointOf = ({ viewport }: AreaOverlay, { clientX, clientY }: PointerPlace):
   y: clamp(clientY, 0, viewport.height),
 });
 
-function sendPreview(overlay: AreaOverlay, selection: PageRectangle): void {
+function sendPreview(selection: PageRectangle): void {
   if (!isValidSelection(selection)) return;
-  offeredBridge().sendAreaSelectionPreview?.(toDisplayRect(selection, overlay.pixelsPerPoint));
+  offeredBridge().sendAreaSelectionPreview?.(toDisplayRect(selection));
 }
 
 export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
@@ -41,7 +41,7 @@ export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
   if (selection && mode !== 'draw') {
     overlay.update({ ...shared, drag: { mode, anchor, selection } });
     // Before the pointer can reach another display, where the overlay would follow it.
-    sendPreview(overlay, selection);
+    sendPreview(selection);
     return;
   }
   overlay.reportDrawing(true);
@@ -65,7 +65,7 @@ export function movePointer(overlay: AreaOverlay, place: PointerPlace): void {
   }
   const dragged = dragSelection(drag, pointer, place, overlay.viewport);
   overlay.update({ ...shared, selection: dragged, pointerShape: cursorForPoint(dragged, pointer) });
-  sendPreview(overlay, dragged);
+  sendPreview(dragged);
 }
 
 export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void {

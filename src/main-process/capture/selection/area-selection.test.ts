@@ -9,8 +9,8 @@ import { replaceNeighbours } from '../testing/replace-neighbours';
 import { areaSelection } from './area-selection';
 import { registerAreaSelection } from './area-selection-channels';
 
-const left = { id: 1, bounds: { x: 0, y: 0, width: 1600, height: 1000 } };
-const right = { id: 2, bounds: { x: 1600, y: 0, width: 1000, height: 800 } };
+const left = { id: 1, scaleFactor: 2, bounds: { x: 0, y: 0, width: 1600, height: 1000 } };
+const right = { id: 2, scaleFactor: 1, bounds: { x: 1600, y: 0, width: 1000, height: 800 } };
 const area = { x: 100, y: 100, width: 800, height: 450 };
 
 /** What the selection asked of other services, in order. */
@@ -136,6 +136,11 @@ test.each([
   ['one without a slot was remembered', { rect: area, presetIndex: '2' }, [100, 100, 800, 450]],
   ['one of a larger display is made to fit', { rect: { x: 900, y: 0, width: 3200, height: 1800 } }, [0, 0, 1600, 900]],
   ['one from beside this display comes inside', { rect: { ...area, x: 2000, y: -9 } }, [800, 0, 800, 450]],
+  [
+    'one ends with whole pixels',
+    { rect: { x: 100.3, y: 100.2, width: 800.1, height: 450.4 } },
+    [100.5, 100, 800, 450.5],
+  ],
   ['a strip stays thick enough to be seen', { rect: { x: 0, y: 0, width: 6400, height: 80 } }, [0, 0, 1600, 64]],
   ['one without a width is none', { rect: { ...area, width: 0 }, presetIndex: 1 }, null],
   ['nor is one that is nowhere', { rect: { ...area, x: Number.NaN }, presetIndex: 1 }, null],
@@ -155,7 +160,7 @@ test('a remembered area comes back on its own display; once that is gone, it fit
   expect(overlay().getBounds()).toMatchObject(right.bounds);
   expect(await selected()).toEqual(remembered);
 
-  const small = { id: 3, bounds: { x: 0, y: 0, width: 800, height: 600 } };
+  const small = { id: 3, scaleFactor: 1, bounds: { x: 0, y: 0, width: 800, height: 600 } };
   screen.displays = [small];
   expect(await selected()).toBeNull();
   await open({ presetRect: remembered, presetIndex: -1 });

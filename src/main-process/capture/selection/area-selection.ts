@@ -4,12 +4,11 @@
  */
 import { isDeepStrictEqual } from 'node:util';
 import { type BrowserWindow, type Display, screen } from 'electron';
-import type { DisplayRectangle, Rectangle } from '#contracts/base/geometry';
+import { APP_ZOOM_FACTOR, type DisplayRectangle, type Rectangle } from '#contracts/base/geometry';
 import type { AreaPreset, DisplayArea } from '#contracts/capture/area-selection';
 import type { DisplayPlace } from '#contracts/capture/dock';
 import { fitInto } from '#render-model/base/fit-into';
 import { services } from '../../services';
-import { APP_ZOOM_FACTOR } from '../../shell/windows/window-lifecycle';
 import { desktopIcons } from '../desktop/desktop-icons';
 import { isCursorAtDock } from '../dock/dock-mouse';
 import { getCurrentDockDisplay } from '../dock/dock-placement';
@@ -230,8 +229,12 @@ export function sendPendingPreset(token?: number): void {
 export const getSelectedArea = (): DisplayArea | null =>
   selectedArea?.displayId === getOverlayDisplay().id ? selectedArea : null;
 
+/** What is captured is whole pixels of the display: those between the edges that the frame is painted on. */
 function selectArea({ x, y, width, height }: DisplayRectangle): DisplayArea {
-  selectedArea = { displayId: getOverlayDisplay().id, x, y, width, height };
+  const { id, scaleFactor } = getOverlayDisplay();
+  const round = (position: number) => Math.round(position * scaleFactor) / scaleFactor;
+  const [left, top] = [round(x), round(y)];
+  selectedArea = { displayId: id, x: left, y: top, width: round(x + width) - left, height: round(y + height) - top };
   return selectedArea;
 }
 

@@ -1,11 +1,9 @@
 import path from 'node:path';
 import { app, type BrowserWindow, session, type WebContents, type WebPreferences } from 'electron';
 import { APP_SCHEME_ORIGIN } from '#contracts/application/addresses';
+import { APP_ZOOM_FACTOR } from '#contracts/base/geometry';
 import type { BridgeName, TrustedWindowRole } from '#contracts/channels/define';
 import { isTrustedWebContents, markTrustedWindow } from '../ipc/trusted-senders';
-
-/** Pages are laid out for this zoom: a page pixel is 0.8 display points. */
-export const APP_ZOOM_FACTOR = 0.8;
 
 /** The build lays the bridge scripts beside the main process's own. */
 const bridgeScriptPath = (bridge: BridgeName) => path.join(import.meta.dirname, `${bridge}-bridge.cjs`);

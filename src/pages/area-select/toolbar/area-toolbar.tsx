@@ -20,7 +20,7 @@ interface AreaToolbarProps {
 /** The selected area in numbers, and the areas that the person has stored. */
 export function AreaToolbar({ overlay, selection, presets }: AreaToolbarProps) {
   const { presetPanel } = useAreaOverlayState(overlay);
-  const area = toDisplayRect(selection, overlay.pixelsPerPoint);
+  const area = toDisplayRect(selection);
   const hasPresets = presets.presets.length > 0;
   const PresetIcon = hasPresets ? LayoutGridCircles : BookmarkPlus;
   return (

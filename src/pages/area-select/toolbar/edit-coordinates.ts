@@ -1,4 +1,4 @@
-import type { DisplayRectangle } from '#contracts/base/geometry';
+import { APP_ZOOM_FACTOR, type DisplayRectangle } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { AREA_SELECTION_MIN_SIZE, toDisplayRect, toOverlayRect } from '../area-geometry';
 import type { AreaOverlay, CoordinateName } from '../area-overlay-store';
@@ -11,12 +11,12 @@ interface Limits {
 /** What a coordinate of the area may be while the others stay, in points of the display. */
 export function limitsOf(overlay: AreaOverlay, area: DisplayRectangle): Record<CoordinateName, Limits> {
   const { display } = overlay.state;
-  const pixels = overlay.pixelsPerPoint;
+  const min = AREA_SELECTION_MIN_SIZE * APP_ZOOM_FACTOR;
   return {
     x: { min: 0, max: display.width - area.width },
     y: { min: 0, max: display.height - area.height },
-    width: { min: AREA_SELECTION_MIN_SIZE / pixels.width, max: display.width - area.x },
-    height: { min: AREA_SELECTION_MIN_SIZE / pixels.height, max: display.height - area.y },
+    width: { min, max: display.width - area.x },
+    height: { min, max: display.height - area.y },
   };
 }
 
@@ -25,9 +25,9 @@ function applyCoordinate(overlay: AreaOverlay, name: CoordinateName, text: strin
   const value = Number.parseInt(text, 10);
   const { selection } = overlay.state;
   if (Number.isNaN(value) || !selection) return;
-  const area = toDisplayRect(selection, overlay.pixelsPerPoint);
+  const area = toDisplayRect(selection);
   const { min, max } = limitsOf(overlay, area)[name];
-  overlay.commit(toOverlayRect({ ...area, [name]: clamp(value, min, max) }, overlay.pixelsPerPoint));
+  overlay.commit(toOverlayRect({ ...area, [name]: clamp(value, min, max) }));
 }
 
 export function typeCoordinate(overlay: AreaOverlay, name: CoordinateName, text: string): void {

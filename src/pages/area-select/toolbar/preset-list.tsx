@@ -35,7 +35,7 @@ export function PresetList({ overlay, isLeaving, presets: { presets, remove } }:
     <div className={styles.list} data-leaving={isLeaving ? '' : undefined} inert={isLeaving}>
       <ul aria-label="Area presets">
         {presets.map((preset, slot) => {
-          const { width, height } = toDisplayRect(preset, overlay.pixelsPerPoint);
+          const { width, height } = toDisplayRect(preset);
           const isSelected = slot === presetSlot && !isLeaving;
           return (
             <li key={preset.id} className={styles.row} data-selected={isSelected ? '' : undefined}>
