@@ -65,3 +65,12 @@ export function layoutCaptureFrame(
   });
   return { width, height, imageRect: { x: margin + videoX, y: margin + videoY, width: drawWidth, height: drawHeight } };
 }
+
+/**
+ * Whether there is room for a background beside the screenshot. Where there is none, it would only fill the screenshot's
+ * own transparent parts, such as the corners of a window.
+ */
+export const leavesRoomForBackground = (
+  { borderRadius }: FrameSettings,
+  { width, height, imageRect }: CaptureFrameLayout,
+): boolean => borderRadius > 0 || imageRect.width < width || imageRect.height < height;

@@ -233,7 +233,9 @@ test('what a blur hides is never seen, however long its first drawing takes', as
 });
 
 test('a wallpaper stays until the next one can be shown', async () => {
-  const { editor } = await openStage();
+  const { editor } = await openStage((each) =>
+    each.changeSettings({ video: { ...each.store.getDocument().settings.video, padding: 50 } }),
+  );
   const pictureOf = (color: string) =>
     `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9' fill='${color}' />`;
   const choose = (wallpaperUploadUrl: string) =>

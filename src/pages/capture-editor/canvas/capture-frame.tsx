@@ -3,7 +3,7 @@ import type { Size } from '#contracts/base/geometry';
 import { useStore } from '#page-services/store';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { CanvasCropOverlay, CaptureCropOverlay } from '../crop/crop-overlays';
-import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+import { type CaptureCanvasMetrics, showsBackground } from '../geometry/canvas-metrics';
 import { CaptureLayerHost } from '../layers/capture-layer-host';
 import styles from './capture-canvas.module.css';
 import { FrameBackground, WallpaperPanHalo } from './frame-background';
@@ -37,7 +37,7 @@ export function CaptureFrame({ editor, url, pngSize, metrics, kept, children }: 
       <div className={styles.frame} data-capture-frame style={{ left: -shown.x, top: -shown.y, ...size }}>
         <WallpaperPanHalo background={settings.background} />
         <div className={styles.picture}>
-          <FrameBackground background={settings.background} {...size} />
+          <FrameBackground background={settings.background} isShown={showsBackground(settings, metrics)} {...size} />
           <FramedScreenshot url={url} pngSize={pngSize} video={settings.video} metrics={metrics} onLoad={setImage} />
         </div>
         <CaptureLayerHost editor={editor} metrics={metrics} url={url} />

@@ -100,11 +100,19 @@ function LiveWallpaperCanvas({ background, width, height }: Size & { background:
   return <canvas ref={canvas} className={styles.wallpaper} aria-busy={isPending} />;
 }
 
-export const FrameBackground = memo(function FrameBackground(props: Size & { background: BackgroundSettings }) {
+interface FrameBackgroundProps extends Size {
+  background: BackgroundSettings;
+  isShown: boolean;
+}
+
+export const FrameBackground = memo(function FrameBackground({ isShown, ...props }: FrameBackgroundProps) {
   const { background } = props;
   const url = getBackgroundPictureUrl(background);
   return (
-    <div className={styles.fill} style={{ background: resolveBackgroundFillStyle(background) }}>
+    <div
+      className={styles.fill}
+      style={{ background: resolveBackgroundFillStyle(background), visibility: isShown ? undefined : 'hidden' }}
+    >
       {url && <Wallpaper url={url} background={background} />}
       {hasActiveWallpaperEffects(background.effects) && <LiveWallpaperCanvas {...props} />}
     </div>

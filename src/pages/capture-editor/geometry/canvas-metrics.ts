@@ -1,5 +1,6 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
-import type { CaptureFrameLayout } from '#render-model/screenshot/capture-frame-layout';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { type CaptureFrameLayout, leavesRoomForBackground } from '#render-model/screenshot/capture-frame-layout';
 import { resolveCaptureOverlayRenderScale } from '#render-model/screenshot/capture-framing';
 import { rectToFractions } from '#shared/boxes/unit-geometry.ts';
 
@@ -56,6 +57,10 @@ export const naturalSizeOf = ({ naturalWidth, naturalHeight }: CaptureCanvasMetr
   width: naturalWidth,
   height: naturalHeight,
 });
+
+/** As in a PNG: a JPG has a background in any case. */
+export const showsBackground = ({ video }: ProjectSettings, { imageRect }: CaptureCanvasMetrics): boolean =>
+  leavesRoomForBackground(video, { width: 1, height: 1, imageRect });
 
 /** The rounding of the two sides makes their scales differ a little. */
 export const displayScaleOf = ({ scaleX, scaleY }: CanvasScale): number => Math.min(scaleX, scaleY);

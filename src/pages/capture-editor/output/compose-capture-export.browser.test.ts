@@ -108,6 +108,17 @@ test('a blur leaves nothing of the stripes, and pictures and shapes lie over it 
   expect(without.row(160, 5, 290, 291)).toEqual(['#00000000', '#000000ff', WHITE]);
 });
 
+test.each([
+  ['nothing in a PNG', {}, {}, 0],
+  ['the background in a JPG', {}, { format: 'jpg' }, 255],
+  ['the background inside a padding', { padding: 10 }, {}, 255],
+  ['the background inside round corners', { borderRadius: 10 }, {}, 255],
+] as const)('behind the transparent parts of a screenshot lies %s', async (_, video, output, blue) => {
+  const pngPath = await paint(300, 200, (x) => (x < 150 ? '#0000' : RED));
+  const { channelsAt } = await compose(video, output, { pngPath });
+  expect(channelsAt(100, 100)[2]).toBeCloseTo(blue, -1);
+});
+
 test('a blur hides as much at every scale, up to its round corners', async () => {
   const waves = await paint(300, 200, (x) => `hsl(0 0% ${50 + 50 * Math.sin(x / 12)}%)`);
   const blur = { ...createBlurLayer({ x: 0.1, y: 0.1, width: 0.8, height: 0.8 }, 1), cornerRadius: 40 };

@@ -9,7 +9,7 @@ import { hasArea } from '#render-model/base/rounded-rectangle';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { applyBlurOverlaysToCanvas } from '#render-model/overlays/blur-overlay-render';
 import { applyImageOverlaysToCanvasWithSources } from '#render-model/overlays/image-overlay-render';
-import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
+import { layoutCaptureFrame, leavesRoomForBackground } from '#render-model/screenshot/capture-frame-layout';
 import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
 import { renderWallpaperBackgroundRaster, trimWallpaperRasters } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
@@ -189,7 +189,9 @@ async function compose(asked: CaptureManifest, releases: (() => void)[]): Promis
   const layout = layoutCaptureFrame(settings, crop, scale);
   const context = createCanvas(layout, 'Failed to create export canvas.', releases);
 
-  if (includeBackground) await drawCaptureBackground(context, settings.background, wallpaper);
+  // A JPG has no transparent parts: they would turn black.
+  if (includeBackground && (format === 'jpg' || leavesRoomForBackground(settings.video, layout)))
+    await drawCaptureBackground(context, settings.background, wallpaper);
   drawFramedScreenshot(context, { settings, scale, imageRect: layout.imageRect, source: { picture, crop } });
   if (includeOverlays) drawLayers(context, document, bitmaps, layoutCaptureFrame(settings, crop), releases);
 
