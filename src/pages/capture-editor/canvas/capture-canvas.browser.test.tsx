@@ -7,7 +7,7 @@ import { createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { useCaptureKeyboard } from '../controller/use-capture-keyboard';
 import { listLayers, refOf } from '../document/layers';
-import { addBlurOverlay, addShapeOverlay } from '../document/new-layers';
+import { addBlurOverlay, addImageOverlay, addShapeOverlay } from '../document/new-layers';
 import { openSample } from '../testing/open-sample';
 import { CaptureCanvas } from './capture-canvas';
 
@@ -230,6 +230,38 @@ test('what a blur hides is never seen, however long its first drawing takes', as
   expect(await countColors()).toBe(1);
   drawing.resolve();
   await expect.poll(countColors).toBeGreaterThan(1);
+});
+
+test('a blur hides a picture that was there before it, and takes its presses', async () => {
+  const { store, click } = await openStage();
+  const square = { x: 0.2, y: 0.2, width: 0.4, height: 0.4 };
+  const pictureOf = (color: string) => {
+    const context = Object.assign(document.createElement('canvas'), { width: 9, height: 9 }).getContext('2d')!;
+    context.fillStyle = color;
+    context.fillRect(0, 0, 9, 9);
+    return context.canvas.toDataURL();
+  };
+  store.edit(addImageOverlay(pictureOf('#00FF00'), square));
+  store.edit(addBlurOverlay(square, 1));
+  store.edit(addImageOverlay(pictureOf('#0000FF'), { ...square, width: 0.2 }));
+  const readColors = async () => {
+    const { data, width, height } = await photograph(document.querySelector('[data-capture-frame]')!);
+    return [0.3, 0.5].map((x) => {
+      const at = 4 * (Math.round(height * 0.4) * width + Math.round(width * x));
+      return [...data.slice(at, at + 3)];
+    });
+  };
+  await click([0.9, 0.9]);
+  await expect.poll(readColors).toEqual([
+    [0, 0, 255],
+    [0, 255, 0],
+  ]);
+  const pressed = [];
+  for (const x of [0.3, 0.5]) {
+    await click([x, 0.4]);
+    pressed.push(store.getState().selectedLayers[0]?.kind);
+  }
+  expect(pressed).toEqual(['image', 'blur']);
 });
 
 test('a wallpaper stays until the next one can be shown', async () => {

@@ -6,6 +6,7 @@ import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screensh
 import { listShownTexts } from '../document/framing';
 import { listLayers, refOf } from '../document/layers';
 import { addBlurOverlay } from '../document/new-layers';
+import { stackPictures } from '../document/picture-levels';
 import { computeBalancedCrop } from '../source/source-analysis';
 import { createMeasuredEditor, sampleLaunch } from '../testing/sample-launch';
 import { beginFreehandStroke } from '../tools/freehand-stroke';
@@ -111,6 +112,19 @@ test('copies are pasted on the pixels that they came from after a crop, a new fr
   editor.flatten(getDocument(), { width: 500, height: 900 });
   press('Cmd+v');
   expect(getDocument().blurOverlays[0]).toMatchObject(near({ x: (blur!.x - 0.2) / 0.5, width: blur!.width / 0.5 }));
+});
+
+test('copies lie over each other as the copied layers do', () => {
+  editor.addBlur(box);
+  editor.addPicture({ src: 'data:,', width: 100, height: 100 }, box);
+  editor.store.selectLayers(listLayers(getDocument()).map(refOf));
+  press('Cmd+c');
+  press('Cmd+v');
+  expect(stackPictures(getDocument()).map(({ images, blurs }) => [images.length, blurs.length])).toEqual([
+    [0, 1],
+    [1, 1],
+    [1, 0],
+  ]);
 });
 
 test('copies whose pixels were all cropped away are pasted where they show, in one undo step', () => {

@@ -24,6 +24,7 @@ import {
   nextMarkerNumber,
   normalizeRenderScale,
   pointsOfAnnotation,
+  readCreationTime,
 } from './layers';
 
 type Layer = CaptureLayerRecords[CaptureLayerKind];
@@ -82,14 +83,16 @@ export function updateLayers(document: CaptureManifest, updates: readonly Captur
 export const appendLayers = (document: CaptureManifest, added: readonly CaptureLayerSnapshot[]): CaptureManifest =>
   added.reduce((edited, { kind, data }) => editList(edited, kind, (layers) => [...layers, data]), document);
 
-/** Adds copies, which get ids of their own. */
+/** Adds copies, which get ids of their own. They lie over each other as the copied layers do. */
 export const insertLayers = (document: CaptureManifest, copied: readonly CaptureLayerSnapshot[]): CaptureManifest =>
   appendLayers(
     document,
-    copied.map(
-      ({ kind, data }) =>
-        ({ kind, data: { ...data, id: createLayerId(LAYER_KINDS[kind].idPrefix) } }) as CaptureLayerSnapshot,
-    ),
+    [...copied]
+      .sort((a, b) => readCreationTime(a.data) - readCreationTime(b.data))
+      .map(
+        ({ kind, data }) =>
+          ({ kind, data: { ...data, id: createLayerId(LAYER_KINDS[kind].idPrefix) } }) as CaptureLayerSnapshot,
+      ),
   );
 
 export const deleteLayers = (document: CaptureManifest, refs: readonly CaptureLayerRef[]): CaptureManifest =>

@@ -57,10 +57,18 @@ export const LAYER_KINDS = {
   annotation: { list: 'annotations', idPrefix: 'ann' },
 } as const satisfies Record<CaptureLayerKind, { list: keyof CaptureManifest; idPrefix: string }>;
 
+let lastCreatedAt = 0;
+
+/** Holds the time, which says later what lies over what: no two layers get the same. */
 export function createLayerId(prefix: string): string {
   const randomPart = Math.floor(Math.random() * 36 ** 6).toString(36);
-  return `${prefix}-${Date.now().toString(36)}-${randomPart.padStart(6, '0')}`;
+  lastCreatedAt = Math.max(Date.now(), lastCreatedAt + 1);
+  return `${prefix}-${lastCreatedAt.toString(36)}-${randomPart.padStart(6, '0')}`;
 }
+
+/** In milliseconds since 1970, or 0 when the id doesn't say. */
+export const readCreationTime = ({ id }: { id: string }): number =>
+  Number.parseInt(/^[a-z]+-([0-9a-z]+)-[0-9a-z]{6}$/.exec(id)?.[1] ?? '0', 36);
 
 export const sameLayerRef = (a: CaptureLayerRef, b: CaptureLayerRef): boolean => a.kind === b.kind && a.id === b.id;
 

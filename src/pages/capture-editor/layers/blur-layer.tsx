@@ -1,27 +1,37 @@
-import { memo } from 'react';
+import { type ComponentProps, memo } from 'react';
 import type { BlurOverlay } from '#contracts/project/overlays';
 import { resizeBox } from '#shared/boxes/box-resize.ts';
+import { BlurMosaic } from './blur-mosaic';
 import { BoundingBoxEditor, SMALLEST_BOX } from './bounding-box-editor';
 import type { LayerProps } from './layer-scope';
 import { useLayerGestures } from './use-layer-gestures';
 
-/** Only the box: the mosaics of all blur layers are one picture, `CaptureBlurPreview`. */
-export const CaptureBlurLayer = memo(function CaptureBlurLayer({ scope, layer, selected }: LayerProps<BlurOverlay>) {
+interface BlurLayerProps extends LayerProps<BlurOverlay>, Pick<ComponentProps<typeof BlurMosaic>, 'copy'> {
+  /** Takes the presses on a picture that it hides. */
+  isOverPicture: boolean;
+}
+
+export const CaptureBlurLayer = memo(function CaptureBlurLayer(props: BlurLayerProps) {
+  const { scope, layer, selected, copy, isOverPicture } = props;
   const { shown, startMove, startEdit } = useLayerGestures(scope, 'blur', layer);
   return (
-    <BoundingBoxEditor
-      scope={scope}
-      kind="blur"
-      layer={shown}
-      selected={selected}
-      onBodyPress={startMove}
-      onHandlePress={(handle, press) =>
-        startEdit(press, {
-          anchor: handle,
-          resolve: ({ by, altKey, shiftKey }) =>
-            resizeBox(layer, handle, by, { smallest: SMALLEST_BOX, fromCenter: altKey, keepRatio: shiftKey }),
-        })
-      }
-    />
+    <>
+      <BlurMosaic scope={scope} layer={layer} copy={copy} />
+      <BoundingBoxEditor
+        scope={scope}
+        kind="blur"
+        layer={shown}
+        selected={selected}
+        isOverPicture={isOverPicture}
+        onBodyPress={startMove}
+        onHandlePress={(handle, press) =>
+          startEdit(press, {
+            anchor: handle,
+            resolve: ({ by, altKey, shiftKey }) =>
+              resizeBox(layer, handle, by, { smallest: SMALLEST_BOX, fromCenter: altKey, keepRatio: shiftKey }),
+          })
+        }
+      />
+    </>
   );
 });

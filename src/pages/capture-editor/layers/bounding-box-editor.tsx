@@ -12,6 +12,7 @@ export const SMALLEST_BOX = { width: 0.02, height: 0.02 };
 
 interface BoundingBoxEditorProps extends LayerProps<Rectangle & { id: string }> {
   kind: 'image' | 'blur';
+  isOverPicture?: boolean;
   onBodyPress: (press: PointerEvent) => void;
   onHandlePress: (handle: BoxHandle, press: PointerEvent) => void;
 }
@@ -22,6 +23,7 @@ export function BoundingBoxEditor({
   kind,
   layer,
   selected,
+  isOverPicture,
   onBodyPress,
   onHandlePress,
 }: BoundingBoxEditorProps) {
@@ -45,6 +47,7 @@ export function BoundingBoxEditor({
     <div
       className={styles.box}
       {...layerMarks(kind, layer.id, selected)}
+      data-over-picture={isOverPicture ? '' : undefined}
       style={placeStyle(layer)}
       role="button"
       aria-label={kind === 'image' ? 'Image layer' : 'Blur layer'}

@@ -1,16 +1,21 @@
 import { memo, useMemo, useState } from 'react';
+import type { BlurOverlay } from '#contracts/project/overlays';
 import { createStore, useStore } from '#page-services/store';
+import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { cropScreenshot, listShownTexts } from '../document/framing';
+import { stackPictures } from '../document/picture-levels';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import { CaptureAnnotationLayer } from './annotation-layer';
 import { CaptureBlurLayer } from './blur-layer';
-import { CaptureBlurPreview } from './blur-preview';
 import { CaptureImageLayer } from './image-layer';
 import { type LayerScope, NO_GESTURE } from './layer-scope';
 import styles from './layers.module.css';
 import { CaptureShapeLayer } from './shape-layer';
 import { CaptureTextLayerView } from './text-layer';
+import { useFramedCopies } from './use-framed-copies';
+
+const NO_BLURS: readonly BlurOverlay[] = [];
 
 function CaptureSnapGuides({ scope }: { scope: LayerScope }) {
   const x = useStore(scope.preview, ({ guides }) => guides.x);
@@ -41,6 +46,16 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
   const [preview] = useState(() => createStore(NO_GESTURE));
   const scope = useMemo(() => ({ editor, metrics, preview, interactive }), [editor, metrics, preview, interactive]);
 
+  const { imageOverlays, blurOverlays, settings } = data;
+  const levels = useMemo(() => stackPictures({ imageOverlays, blurOverlays }), [imageOverlays, blurOverlays]);
+  // The blurs of the top level are part of no copy: a step of their sliders needs no new one.
+  const copiedBlurs = levels.length > 1 ? blurOverlays : NO_BLURS;
+  const copiedLevels = useMemo(
+    () => stackPictures({ imageOverlays, blurOverlays: copiedBlurs }),
+    [imageOverlays, copiedBlurs],
+  );
+  const copies = useFramedCopies({ url, settings, metrics, levels: copiedLevels }, blurOverlays.length > 0);
+
   const selectedIds = new Set(selection.map(({ id }) => id));
   const shownTexts = useMemo(() => new Set(listShownTexts(data)), [data]);
   // One that is chosen from the list shows again, and can be dragged back.
@@ -50,15 +65,21 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
     layer,
     selected: selectedIds.has(layer.id),
   });
+  const isOverPicture = (blur: BlurOverlay, level: number) =>
+    levels.slice(0, level + 1).some(({ images }) => images.some((image) => rectsTouch(image, blur)));
   return (
     <div className={styles.host} data-layer-host data-interactive={interactive ? '' : undefined}>
-      <CaptureBlurPreview scope={scope} url={url} overlays={data.blurOverlays} />
-      {data.blurOverlays.map((layer) => (
-        <CaptureBlurLayer key={layer.id} {...propsOf(layer)} />
-      ))}
-      {data.imageOverlays.map((layer) => (
-        <CaptureImageLayer key={layer.id} {...propsOf(layer)} />
-      ))}
+      {levels.flatMap(({ images, blurs }, level) => [
+        ...images.map((layer) => <CaptureImageLayer key={layer.id} {...propsOf(layer)} />),
+        ...blurs.map((layer) => (
+          <CaptureBlurLayer
+            key={layer.id}
+            {...propsOf(layer)}
+            copy={copies[level] ?? null}
+            isOverPicture={isOverPicture(layer, level)}
+          />
+        )),
+      ])}
       {data.shapeOverlays.map((layer) => (
         <CaptureShapeLayer key={layer.id} {...propsOf(layer)} />
       ))}

@@ -1,7 +1,8 @@
 import type { ProjectSettings } from '#contracts/project/project-settings';
-import { createLastFileReader } from '#render-model/base/picture-files';
+import { createLastFileReader, nameOfPicture, type PictureFile } from '#render-model/base/picture-files';
 import { withoutEmbeddedPicture } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
+import type { PictureLevel } from '../document/picture-levels';
 import type { Pixels } from '../drawing/mosaic-cells';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import type { FramedCopyRequest } from './framed-copy.worker';
@@ -10,15 +11,28 @@ export interface FramedCopyInputs {
   url: string;
   settings: ProjectSettings;
   metrics: CaptureCanvasMetrics;
+  levels: readonly PictureLevel[];
+}
+
+/** Reads the pictures of image layers, each once for as long as it is asked for. One that can't be read is left out. */
+function createPicturesReader() {
+  let known = new Map<string, Promise<PictureFile | null>>();
+  return async (urls: readonly string[]): Promise<PictureFile[]> => {
+    const read = (url: string) => known.get(url) ?? createLastFileReader()(url).catch(() => null);
+    known = new Map(urls.map((url) => [url, read(url)]));
+    return (await Promise.all(known.values())).filter((file) => file !== null);
+  };
 }
 
 /**
- * The stage shows the frame as separate elements, so the mosaics are made from a picture of it at its size on the
- * screen. A worker draws it, since that takes longer than a step of a slider may. Ask for one copy at a time.
+ * The stage shows the frame as separate elements, so the mosaics are made from pictures of it at its size on the
+ * screen: one for each level, of what its blurs hide. A worker draws them, since that takes longer than a step of a
+ * slider may. Ask for them once at a time.
  */
 export function createFramedCopyRenderer() {
   const readScreenshot = createLastFileReader();
   const readWallpaper = createLastFileReader();
+  const readPictures = createPicturesReader();
   let worker: Worker | null = null;
 
   function stop(): void {
@@ -26,23 +40,29 @@ export function createFramedCopyRenderer() {
     worker = null;
   }
 
-  async function render({ url, settings, metrics }: FramedCopyInputs): Promise<Pixels> {
+  async function render({ url, settings, metrics, levels }: FramedCopyInputs): Promise<Pixels[]> {
     const wallpaperUrl = getBackgroundPictureUrl(settings.background);
-    const [screenshot, wallpaper] = await Promise.all([
+    const [screenshot, wallpaper, pictures] = await Promise.all([
       readScreenshot(url).catch(() => null),
       wallpaperUrl ? readWallpaper(wallpaperUrl).catch(() => null) : null,
+      readPictures(levels.flatMap(({ images }) => images.map(({ src }) => src))),
     ]);
+    const namedLevels = levels.map(({ images, blurs }) => ({
+      images: images.map((image) => ({ ...image, src: nameOfPicture(image.src) })),
+      blurs,
+    }));
     worker ??= new Worker(new URL('./framed-copy.worker.ts', import.meta.url), { type: 'module' });
     const asked = worker;
     return new Promise((resolve, reject) => {
       const fail = () => reject(new Error("The blur preview couldn't be drawn."));
-      asked.onmessage = ({ data }: MessageEvent<Pixels | null>) => (data ? resolve(data) : fail());
+      asked.onmessage = ({ data }: MessageEvent<Pixels[] | null>) => (data ? resolve(data) : fail());
       asked.onerror = () => {
         stop();
         fail();
       };
       const framing = { ...settings, background: withoutEmbeddedPicture(settings.background) };
-      asked.postMessage({ settings: framing, metrics, screenshot, wallpaper } satisfies FramedCopyRequest);
+      const request = { settings: framing, metrics, levels: namedLevels, screenshot, wallpaper, pictures };
+      asked.postMessage(request satisfies FramedCopyRequest);
     });
   }
 

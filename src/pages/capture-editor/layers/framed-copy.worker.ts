@@ -1,17 +1,22 @@
-import type { Rectangle } from '#contracts/base/geometry';
+import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { createLastFileDecoder, type PictureFile } from '#render-model/base/picture-files';
 import { drawWallpaperBackground } from '#render-model/wallpaper/wallpaper-background';
 import { applyWallpaperEffects, hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
 import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
+import type { PictureLevel } from '../document/picture-levels';
 import { paintCaptureBackground } from '../drawing/background-drawing';
 import { drawFramedScreenshot } from '../drawing/frame-drawing';
 import type { Pixels } from '../drawing/mosaic-cells';
-import { type CaptureCanvasMetrics, displayScaleOf } from '../geometry/canvas-metrics';
+import { drawBlurLayers, drawImageLayers } from '../drawing/picture-level-drawing';
+import { type CaptureCanvasMetrics, displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
 
 export interface FramedCopyRequest {
   settings: ProjectSettings;
   metrics: CaptureCanvasMetrics;
+  /** With the names of their pictures as `src`. */
+  levels: readonly PictureLevel[];
+  pictures: readonly PictureFile[];
   /** Either is null when it can't be read. */
   screenshot: PictureFile | null;
   wallpaper: PictureFile | null;
@@ -37,12 +42,39 @@ async function shrinkScreenshot({ name, blob }: PictureFile, { x, y, width, heig
   return bitmap;
 }
 
-async function render({ settings, metrics, screenshot, wallpaper: wallpaperFile }: FramedCopyRequest): Promise<Pixels> {
+let layerPictures = new Map<string, ImageBitmap>();
+
+/** Keeps those that the last copy needed, no larger than a mosaic can show. */
+async function decodePictures(files: readonly PictureFile[]): Promise<void> {
+  const decode = async ({ name, blob }: PictureFile) => {
+    const known = layerPictures.get(name);
+    if (known) return [name, known] as const;
+    const whole = await createImageBitmap(blob);
+    const scale = LONGEST_SCREENSHOT_SIDE_PX / Math.max(whole.width, whole.height);
+    if (scale >= 1) return [name, whole] as const;
+    const resizeWidth = Math.ceil(whole.width * scale);
+    const small = await createImageBitmap(whole, { resizeWidth, resizeQuality: 'medium' });
+    whole.close();
+    return [name, small] as const;
+  };
+  const results = await Promise.allSettled(files.map(decode));
+  const needed = new Map(results.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : [])));
+  for (const [name, bitmap] of layerPictures) if (!needed.has(name)) bitmap.close();
+  layerPictures = needed;
+}
+
+const createContext = ({ width, height }: Size) =>
+  new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+
+/** Gives, for each level, what its blurs hide. */
+async function render(request: FramedCopyRequest): Promise<Pixels[]> {
+  const { settings, metrics, levels, screenshot, wallpaper: wallpaperFile } = request;
+  await decodePictures(request.pictures);
   const picture = screenshot && (await shrinkScreenshot(screenshot, metrics.sourceCrop).catch(() => null));
   const wallpaper = wallpaperFile && (await decodeWallpaper(wallpaperFile).catch(() => null));
   const { background } = settings;
   const { width, height } = metrics;
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+  const context = createContext(metrics);
   if (hasActiveWallpaperEffects(background.effects)) {
     drawWallpaperBackground(context, background, metrics, wallpaper);
     applyWallpaperEffects(context, width, height, background.effects);
@@ -55,11 +87,18 @@ async function render({ settings, metrics, screenshot, wallpaper: wallpaperFile 
     imageRect: rectToPixels(metrics.imageRect, metrics),
     source: picture && { picture, crop: { x: 0, y: 0, width: picture.width, height: picture.height } },
   });
-  // As a plain record: a message would copy an `ImageData`, even with its buffer transferred.
-  return { width, height, data: context.getImageData(0, 0, width, height).data };
+  const natural = naturalSizeOf(metrics);
+  context.scale(metrics.scaleX, metrics.scaleY);
+  return levels.map(({ images, blurs }, level) => {
+    drawImageLayers(context, images, layerPictures, natural);
+    // As a plain record: a message would copy an `ImageData`, even with its buffer transferred.
+    const copy = { width, height, data: context.getImageData(0, 0, width, height).data };
+    if (level < levels.length - 1) drawBlurLayers(context, blurs, background, natural, createContext);
+    return copy;
+  });
 }
 
 addEventListener('message', async ({ data }: MessageEvent<FramedCopyRequest>) => {
-  const copy = await render(data).catch(() => null);
-  postMessage(copy, { transfer: copy ? [copy.data.buffer] : [] });
+  const copies = await render(data).catch(() => null);
+  postMessage(copies, { transfer: copies?.map((copy) => copy.data.buffer) ?? [] });
 });

@@ -108,6 +108,18 @@ test('a blur leaves nothing of the stripes, and pictures and shapes lie over it 
   expect(without.row(160, 5, 290, 291)).toEqual(['#00000000', '#000000ff', WHITE]);
 });
 
+test('a blur hides the pictures that were there when it was drawn, and later ones lie over it', async () => {
+  const stripes = await paint(300, 200, (x) => (x % 2 ? WHITE : '#000'));
+  const whole = { x: 0, y: 0, width: 1, height: 1 };
+  const imageOverlays = [createImageLayer(stripes, whole)];
+  const blurOverlays = [createBlurLayer(whole, 1)];
+  imageOverlays.push(createImageLayer(await paint(4, 4, () => GREEN), { ...whole, width: 0.5 }));
+  blurOverlays.push(createBlurLayer({ ...whole, width: 0.25 }, 1));
+  const { row, channelsAt } = await compose({}, {}, { imageOverlays, blurOverlays });
+  expect(row(100, 10, 100)).toEqual([GREEN, GREEN]);
+  for (let x = 160; x < 300; x++) expect(Math.abs(channelsAt(x, 100)[1]! - 128)).toBeLessThan(24);
+});
+
 test.each([
   ['nothing in a PNG', {}, {}, 0],
   ['the background in a JPG', {}, { format: 'jpg' }, 255],
@@ -117,6 +129,13 @@ test.each([
   const pngPath = await paint(300, 200, (x) => (x < 150 ? '#0000' : RED));
   const { channelsAt } = await compose(video, output, { pngPath });
   expect(channelsAt(100, 100)[2]).toBeCloseTo(blue, -1);
+});
+
+test('a blur lets nothing through where the screenshot is transparent in part', async () => {
+  const pngPath = await paint(300, 200, (x) => (x % 2 ? RED : '#0000'));
+  const blurOverlays = [createBlurLayer({ x: 0, y: 0, width: 1, height: 1 }, 1)];
+  const { channelsAt } = await compose({}, {}, { pngPath, blurOverlays });
+  for (let x = 0; x < 300; x++) expect(Math.abs(channelsAt(x, 100)[0]! - 128)).toBeLessThan(24);
 });
 
 test('a blur hides as much at every scale, up to its round corners', async () => {

@@ -1,23 +1,21 @@
-import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { Size } from '#contracts/base/geometry';
 import { messageOf } from '#contracts/base/message-of';
 import { addPixelsPerPoint } from '#contracts/editing/png-resolution';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { CaptureExportFormat, CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
-import { clamp } from '#render-model/base/numbers';
-import { hasArea } from '#render-model/base/rounded-rectangle';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
-import { applyBlurOverlaysToCanvas } from '#render-model/overlays/blur-overlay-render';
-import { applyImageOverlaysToCanvasWithSources } from '#render-model/overlays/image-overlay-render';
 import { layoutCaptureFrame, leavesRoomForBackground } from '#render-model/screenshot/capture-frame-layout';
 import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
 import { renderWallpaperBackgroundRaster, trimWallpaperRasters } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import { resolutionOfOutput } from '../document/flatten';
 import { awaitsBalancedCrop, listShownTexts, takeBalancedCrop } from '../document/framing';
+import { stackPictures } from '../document/picture-levels';
 import { drawAnnotation } from '../drawing/annotation-drawing';
 import { paintCaptureBackground } from '../drawing/background-drawing';
 import { drawFramedScreenshot } from '../drawing/frame-drawing';
+import { drawBlurLayers, drawImageLayers } from '../drawing/picture-level-drawing';
 import { drawShape } from '../drawing/shape-drawing';
 import { drawTextLayout } from '../drawing/text-drawing';
 import { layoutTextOverlay } from '../geometry/text-geometry';
@@ -98,41 +96,6 @@ async function drawCaptureBackground(
   }
 }
 
-/** The whole pixels around boxes that are given in fractions of a canvas. */
-function findPixelsUnder(boxes: readonly Rectangle[], canvas: Size): Rectangle {
-  const span = (start: 'x' | 'y', side: keyof Size) =>
-    [
-      clamp(Math.floor(Math.min(...boxes.map((box) => box[start])) * canvas[side]), 0, canvas[side]),
-      clamp(Math.ceil(Math.max(...boxes.map((box) => box[start] + box[side])) * canvas[side]), 0, canvas[side]),
-    ] as const;
-  const [[x, right], [y, bottom]] = [span('x', 'width'), span('y', 'height')];
-  return { x, y, width: right - x, height: bottom - y };
-}
-
-function drawBlurs(context: Context, { blurOverlays }: CaptureManifest, natural: Size, releases: (() => void)[]): void {
-  const { width, height } = context.canvas;
-  const under = findPixelsUnder(blurOverlays, context.canvas);
-  if (blurOverlays.length === 0 || !hasArea(under)) return;
-  // Where two overlap, each is a mosaic of the picture, not of the other.
-  const copy = createCanvas(under, 'Failed to create export canvas.', releases);
-  copy.drawImage(context.canvas, -under.x, -under.y);
-  applyBlurOverlaysToCanvas({
-    ctx: context,
-    source: copy.canvas,
-    overlays: blurOverlays,
-    time: 0,
-    sourceX: -under.x,
-    sourceY: -under.y,
-    sourceWidth: width,
-    sourceHeight: height,
-    destX: 0,
-    destY: 0,
-    destWidth: natural.width,
-    destHeight: natural.height,
-    useOverlayRenderScale: true,
-  });
-}
-
 /**
  * Laid out on the canvas at scale 1, as the stage does, so that in every export a text wraps at the same words, and a
  * mosaic hides as much.
@@ -146,16 +109,12 @@ function drawLayers(
 ): void {
   context.save();
   context.scale(context.canvas.width / natural.width, context.canvas.height / natural.height);
-  drawBlurs(context, document, natural, releases);
-  context.imageSmoothingQuality = 'high';
-  const destination = { destX: 0, destY: 0, destWidth: natural.width, destHeight: natural.height };
-  applyImageOverlaysToCanvasWithSources({
-    ctx: context,
-    overlays: document.imageOverlays,
-    time: 0,
-    sources: bitmaps,
-    ...destination,
-  });
+  const { background } = document.settings;
+  const createCopy = (size: Size) => createCanvas(size, 'Failed to create export canvas.', releases);
+  for (const { images, blurs } of stackPictures(document)) {
+    drawImageLayers(context, images, bitmaps, natural);
+    drawBlurLayers(context, blurs, background, natural, createCopy);
+  }
   for (const shape of document.shapeOverlays) drawShape(context, shape, natural);
   for (const { data } of document.annotations) drawAnnotation(context, data, natural);
   for (const text of listShownTexts(document)) drawTextLayout(context, layoutTextOverlay(text, natural));
