@@ -15,8 +15,8 @@ import { RecordingClock } from './recording-clock';
 
 const POLL_INTERVAL_MS = 16;
 const BATCH_FLUSH_INTERVAL_MS = 250;
-/** A recorder that hasn't reported its first picture by then won't. */
-const FIRST_SAMPLE_LIMIT_MS = 1000;
+/** A busy Mac can take seconds to give the first picture. A recorder that hasn't reported it by then won't. */
+const FIRST_SAMPLE_LIMIT_MS = 10_000;
 
 const clampToUnit = (value: number) => Math.min(1, Math.max(0, value));
 
@@ -151,12 +151,16 @@ export class CursorTracker {
     if (status === 'firstSample' && firstSampleWallClock !== undefined) this.#alignWithPictures(firstSampleWallClock);
     if (status === 'paused') {
       this.#clock.pause(wallClock);
-      this.#pending = this.#pending.filter(({ timestamp }) => timestamp <= this.#clock.now());
+      // Without a picture, nothing was recorded before the pause.
+      const recordedUntil = this.#awaitsFirstSample ? Number.NEGATIVE_INFINITY : this.#clock.now();
+      this.#pending = this.#pending.filter(({ timestamp }) => timestamp <= recordedUntil);
       // The dock drops what arrives after it has heard of the pause.
-      this.#awaitsFirstSample = false;
       this.flushPendingPoints();
     }
-    if (status === 'resumed') this.resume(wallClock);
+    if (status === 'resumed') {
+      if (this.#awaitsFirstSample) this.#clock = new RecordingClock(wallClock);
+      else this.resume(wallClock);
+    }
   }
 
   pause(): void {

@@ -211,10 +211,43 @@ test('samples from before the first picture are left out', async () => {
   expect(times(await stop())).toEqual([8, 24]);
 });
 
-test('a recorder that never reports its first picture holds nothing back for long', async () => {
+test('a first picture after seconds is where the track begins', async () => {
   recording = { firstSampleWallClock: null };
   await start(area);
-  vi.advanceTimersByTime(1000);
+  vi.advanceTimersByTime(3990);
+  screen.cursor = { x: 300, y: 150 };
+  vi.advanceTimersByTime(500);
+  cursorTracker.followRecorder({ status: 'firstSample', firstSampleWallClock: START + 4000 });
+  vi.advanceTimersByTime(500);
+  const track = [...batches().flat(), ...(await stop())];
+  expect(track[0]).toMatchObject({ x: 0.25, y: 0.25, timestamp: 0 });
+  expect(track.at(-1)!.timestamp).toBe(976);
+});
+
+test('a pause before the first picture is no part of the track', async () => {
+  recording = { firstSampleWallClock: null };
+  await start(area);
+  vi.advanceTimersByTime(2000);
+  cursorTracker.followRecorder({ status: 'paused', wallClock: START + 2000 });
+  await request('pause-cursor-tracking');
+  vi.advanceTimersByTime(8000);
+  cursorTracker.followRecorder({ status: 'resumed', wallClock: START + 10_000 });
+  await request('resume-cursor-tracking');
+  vi.advanceTimersByTime(160);
+  cursorTracker.followRecorder({ status: 'firstSample', firstSampleWallClock: START + 10_080 });
+  vi.advanceTimersByTime(80);
+  expect(times([...batches().flat(), ...(await stop())])).toEqual(Array.from({ length: 11 }, (_, index) => index * 16));
+});
+
+test('what is held back for a first picture is handed over in the end', async () => {
+  recording = { firstSampleWallClock: null };
+  await start(area);
+  vi.advanceTimersByTime(9000);
+  expect(batches()).toEqual([]);
+  expect(times(await stop()).slice(0, 2)).toEqual([16, 32]);
+
+  await start(area);
+  vi.advanceTimersByTime(10_000);
   expect(times(batches().flat()).slice(0, 2)).toEqual([16, 32]);
 });
 
