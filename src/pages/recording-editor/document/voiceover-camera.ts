@@ -10,6 +10,8 @@ import type { RecordingProjectState as Project } from './recording-project';
 
 /** Title cards take no video time, and a clip may lie wholly on one. Its camera waits there for the clip to be moved. */
 const WAITING_CAMERA_SECONDS = 0.05;
+/** By how much a camera's first picture may come after the screen's: a few frames. */
+const LATE_PICTURE_SECONDS = 0.1;
 
 type Piece = Pick<CameraSegment, 'startTime' | 'endTime' | 'recordingStartTime'>;
 
@@ -96,6 +98,13 @@ function isLaidOut(document: Project, clip: VoiceoverSegment): boolean {
   );
 }
 
+/** A recording's camera begins a moment after the screen. Its first picture also shows before, and the rest keeps its time. */
+const fillBeginning = (camera: CameraSegment): CameraSegment[] => {
+  const { startTime, recordingStartTime } = camera;
+  const isLate = recordingStartTime === 0 && startTime > 0 && startTime <= LATE_PICTURE_SECONDS;
+  return isLate ? [camera, { ...camera, startTime: 0, endTime: startTime }] : [camera];
+};
+
 /**
  * The camera track as it shows. The camera of a voiceover stands in front of the others, which are cut around it. Their
  * pieces have the same ids each time, as an export is recognised by all that its scene holds.
@@ -112,7 +121,7 @@ export const getShownCameras = derive(
       if (camera.voiceoverSegmentId || !isShown(camera)) return [camera];
       const pieces = inFront
         .filter((front) => spansOverlap(front, camera))
-        .reduce((left, front) => left.flatMap((piece) => cutOutOfCamera(piece, front)), [camera]);
+        .reduce((left, front) => left.flatMap((piece) => cutOutOfCamera(piece, front)), fillBeginning(camera));
       return pieces.map((piece, index) => {
         if (index === 0) return piece;
         const id = `${camera.id}-${index + 1}`;
