@@ -86,6 +86,8 @@ export function startPreviewSession(
     lastFrameMs: number;
     timer: ReturnType<typeof setInterval>;
     reportStart: ((wasHeld: boolean) => void) | null;
+    /** Plays nothing, but knows how long sound is on its way. */
+    loudspeaker: AudioContext;
   } | null = null;
 
   const transport = new PreviewTransport({
@@ -95,6 +97,7 @@ export function startPreviewSession(
     video,
     camera,
     sound,
+    getSoundLatency: () => run?.loudspeaker.outputLatency ?? 0,
     onStarted(wasHeld) {
       run?.reportStart?.(wasHeld);
       if (run) run.reportStart = null;
@@ -186,6 +189,13 @@ export function startPreviewSession(
     getReports().onFirstFramePainted?.();
   }
 
+  function endRun(): void {
+    if (!run) return;
+    clearInterval(run.timer);
+    void run.loudspeaker.close();
+    run = null;
+  }
+
   function followStore(): void {
     const { isPlaying } = store.getSnapshot();
     if (isPlaying && !run) {
@@ -196,10 +206,10 @@ export function startPreviewSession(
           if (run && performance.now() - run.lastFrameMs > UNSEEN_STEP_MS) transport.step();
         }, UNSEEN_STEP_MS),
         reportStart: measureStart(video),
+        loudspeaker: new AudioContext({ latencyHint: 'playback' }),
       };
-    } else if (!isPlaying && run) {
-      clearInterval(run.timer);
-      run = null;
+    } else if (!isPlaying) {
+      endRun();
     }
     syncMedia();
     scheduleFrame();
@@ -314,7 +324,7 @@ export function startPreviewSession(
     clearTimeout(pictureTimer);
     clearTimeout(restTimer);
     for (const unsubscribe of subscriptions) unsubscribe();
-    if (run) clearInterval(run.timer);
+    endRun();
     if (frameRequest !== null) cancelAnimationFrame(frameRequest);
     for (const picture of [compositor.screen, compositor.camera]) picture.forget();
     for (const pair of [video, camera, sound]) {

@@ -15,6 +15,7 @@ import { MediaPair } from './media-pair';
 import { PreviewTransport } from './preview-transport';
 
 const FRAME_MS = 10;
+const SOUND_LATENCY_MS = 20;
 
 const segment = (startTime: number, endTime: number, more: Partial<VideoSegment> = {}): VideoSegment => ({
   id: `segment ${startTime}`,
@@ -64,7 +65,10 @@ function setUp(pieces: Partial<RecordingProjectState>) {
   const [onStarted, onEnded] = [vi.fn(), vi.fn()];
   let nowMs = 0;
   let inputs = readPreviewInputs(editor.getState());
-  const options = { store, getInputs: () => inputs, now: () => nowMs, video, camera, sound, onStarted, onEnded };
+  const options = {
+    ...{ store, getInputs: () => inputs, now: () => nowMs, onStarted, onEnded },
+    ...{ video, camera, sound, getSoundLatency: () => SOUND_LATENCY_MS / 1000 },
+  };
   const transport = new PreviewTransport(options);
   const sync = () => {
     inputs = readPreviewInputs(editor.getState(), inputs);
@@ -436,7 +440,7 @@ describe('sound', () => {
     store.setIsPlaying(true);
     run(9950);
     const left = 10 - sound.element.currentTime;
-    vi.advanceTimersByTime(1000 * left - 10);
+    vi.advanceTimersByTime(1000 * left - SOUND_LATENCY_MS - 10);
     expect(sound.element.volume).toBe(1);
     vi.advanceTimersByTime(10);
     expect(sound.element.volume).toBe(0);

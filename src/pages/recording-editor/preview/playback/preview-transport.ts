@@ -48,6 +48,7 @@ interface TransportOptions {
   video: MediaPair;
   camera: MediaPair;
   sound: MediaPair;
+  getSoundLatency(): number;
   /** Once after each start or seek, when the picture or a title card begins to run. */
   onStarted(wasHeld: boolean): void;
   onEnded(): void;
@@ -74,7 +75,7 @@ export class PreviewTransport {
 
   constructor(private readonly options: TransportOptions) {
     this.#camera = new CameraSync(options.camera);
-    this.#sound = new SoundSync(options.sound);
+    this.#sound = new SoundSync(options.sound, options.getSoundLatency);
     this.#known = { snapshot: options.store.getSnapshot(), inputs: options.getInputs() };
   }
 

@@ -90,7 +90,11 @@ export class SoundSync {
   #isStandbyTaken = false;
   #muting: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(readonly media: MediaPair) {}
+  constructor(
+    readonly media: MediaPair,
+    /** Seconds that sound takes from an element to the loudspeaker. An element's clock tells what is heard. */
+    private readonly getLatency: () => number,
+  ) {}
 
   /** Sends the standby element to where a segment's sound begins. */
   prepare(inputs: PreviewInputs, segment: VideoSegment): void {
@@ -158,16 +162,17 @@ export class SoundSync {
     this.#lastDelay = delay;
 
     const secondsLeft = (getSegmentSourceEndTime(segment) - media.element.currentTime) / speed;
-    const isEnding = secondsLeft < MUTE_AHEAD_SECONDS && !runsOn(inputs, segment);
+    const secondsToMute = secondsLeft - this.getLatency();
+    const isEnding = secondsToMute < MUTE_AHEAD_SECONDS && !runsOn(inputs, segment);
     if (isEnding && secondsLeft <= 0) {
       // Sound that is ahead of the picture gets to a cut first.
       media.pause();
       return;
     }
-    const volume = getVolume(inputs, sound);
     const { element } = media;
+    const volume = isEnding && secondsToMute <= 0 ? 0 : getVolume(inputs, sound);
     if (element.volume !== volume) element.volume = volume;
     media.play(speed);
-    if (isEnding) this.#muting = setTimeout(() => (element.volume = 0), 1000 * secondsLeft);
+    if (isEnding) this.#muting = setTimeout(() => (element.volume = 0), 1000 * secondsToMute);
   }
 }
