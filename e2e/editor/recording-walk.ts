@@ -182,11 +182,11 @@ const close: Take = async (session, random, world) => {
 async function untilKept({ now }: Session, { machine }: World): Promise<void> {
   const root = path.join(machine.userData, 'editor-recovery', 'v1');
   const isKept = (sessionId: string) => {
-    const checkpoint = path.join(root, sessionId, 'current.json');
-    return (
-      existsSync(checkpoint) &&
-      isSame(parseEdits(JSON.stringify(JSON.parse(readFileSync(checkpoint, 'utf8')).state)), now)
-    );
+    const filePath = path.join(root, sessionId, 'current.json');
+    if (!existsSync(filePath)) return false;
+    // What is shown of the captions stands beside the state.
+    const { state, ...checkpoint } = JSON.parse(readFileSync(filePath, 'utf8'));
+    return isSame(parseEdits(JSON.stringify({ ...checkpoint, ...state })), now);
   };
   await until('a checkpoint', () => readdirSync(root).some(isKept) || undefined, 20_000);
 }
