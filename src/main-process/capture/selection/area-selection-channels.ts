@@ -23,6 +23,7 @@ import {
   destroyAreaSelectionWindow,
   dropSelectedArea,
   getAreaDisplay,
+  getAreaForDock,
   getSelectedArea,
   handleDrawing,
   lockAreaOverlay,
@@ -98,7 +99,7 @@ function registerDockChannels(): void {
   registerIpc('hide-area-overlay', parkAreaSelectionWindow);
   registerIpc('lock-area-overlay', lockAreaOverlay);
   registerIpc('unlock-area-overlay', unlockAreaOverlay);
-  registerIpc('get-area-rect', getSelectedArea);
+  registerIpc('get-area-rect', getAreaForDock);
   registerIpc('get-area-display', ({ sender }) => (isDockWindowSender(sender) ? getAreaDisplay() : null));
   registerIpc('get-area-grid', () => showsGrid);
   registerIpc('apply-area-preset', (_event, value) => {

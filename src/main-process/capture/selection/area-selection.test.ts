@@ -150,7 +150,8 @@ test.each([
   const [x, y, width, height] = expected ?? [];
   const applied = expected && { displayId: left.id, x, y, width, height };
   expect(await selected()).toEqual(applied);
-  expect(heardByDock()).toEqual(applied ? [['area-rect-updated', applied]] : []);
+  // The dock remembers what it hears of, and has remembered the others as they were.
+  expect(heardByDock()).toEqual(applied && preset.presetIndex === 2 ? [['area-rect-updated', applied]] : []);
 });
 
 test('a remembered area comes back on its own display; once that is gone, it fits into the dock’s', async () => {
@@ -262,6 +263,13 @@ test('a person at the dock sees the area that they are about to use, also on the
   vi.advanceTimersByTime(90);
   expect(overlay().getBounds()).toMatchObject(left.bounds);
   expect(await selected()).toMatchObject(area);
+
+  moveCursorToRightDisplay();
+  expect(overlay().getBounds()).toMatchObject(right.bounds);
+  screen.cursor = { x: 1700, y: 400 };
+  // A quick click comes before the overlay follows.
+  expect(await selected()).toMatchObject(area);
+  expect(overlay().getBounds()).toMatchObject(left.bounds);
   dockState.contentBounds = null;
 });
 

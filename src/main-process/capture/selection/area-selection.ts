@@ -212,11 +212,15 @@ function toPoints({ x, y, width, height }: Rectangle): DisplayRectangle {
   return { x: x * scale, y: y * scale, width: width * scale, height: height * scale };
 }
 
-/** Selects an area that the person has used or stored before, maybe on a larger display. */
+/**
+ * Selects an area that the person has used or stored before, maybe on a larger display. The dock remembers what it is
+ * told: one that it only wants to be shown again would lose the size and the display that it was remembered with.
+ */
 export function queueAreaPreset({ rect, presetIndex }: AreaPreset): void {
   const area = fitInto(presetIndex < 0 ? rect : toPoints(rect), getOverlayDisplay().bounds);
   pendingPreset = { rect: area, presetIndex };
-  tellDock('area-rect-updated', selectArea(area));
+  const selected = selectArea(area);
+  if (presetIndex >= 0) tellDock('area-rect-updated', selected);
 }
 
 export function sendPendingPreset(token?: number): void {
@@ -228,6 +232,13 @@ export function sendPendingPreset(token?: number): void {
 /** What the overlay shows as selected. */
 export const getSelectedArea = (): DisplayArea | null =>
   selectedArea?.displayId === getOverlayDisplay().id ? selectedArea : null;
+
+/** For the dock's button: a quick click comes before the overlay is back at the area. */
+export function getAreaForDock(): DisplayArea | null {
+  const display = getWantedDisplay();
+  if (selectedArea?.displayId === display.id && display.id !== displayId) moveTo(display);
+  return getSelectedArea();
+}
 
 /** What is captured is whole pixels of the display: those between the edges that the frame is painted on. */
 function selectArea({ x, y, width, height }: DisplayRectangle): DisplayArea {
