@@ -51,7 +51,10 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
       aria-label={names[face]}
       disabled={disabled}
       style={{ width: widths[face] }}
-      onClick={onClick}
+      onClick={({ detail }) => {
+        // The second click of a double-click would land on what the first one has brought, and cancel it.
+        if (detail <= 1) onClick();
+      }}
     >
       <span {...layer('intent')}>
         <span className={styles.icons} data-intent={intent}>

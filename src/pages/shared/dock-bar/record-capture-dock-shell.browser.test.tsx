@@ -39,6 +39,15 @@ test.each<{ shown: Properties; press: string; calls: keyof RecordCaptureDockShel
   expect(hear.mock.calls).toEqual([args]);
 });
 
+test('a double-click presses the main button once', async () => {
+  const onPrimaryAction = vi.fn(async () => {});
+  await render(bar({ intent: 'capture', onPrimaryAction }));
+  await button('Capture').dblClick();
+  expect(onPrimaryAction).toHaveBeenCalledTimes(1);
+  await button('Capture').click();
+  expect(onPrimaryAction).toHaveBeenCalledTimes(2);
+});
+
 test('the dashboard opens and the dock closes', async () => {
   const log: string[] = [];
   const note = (text: string) => () => void log.push(text);
