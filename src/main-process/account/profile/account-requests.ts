@@ -1,5 +1,5 @@
 /** What the account panel shows and changes. */
-import { app, dialog } from 'electron';
+import { app, dialog, type WebContents } from 'electron';
 import { type AccountResult, type AuthStatus, MAX_NAME_LENGTH, type ProfileNames } from '#contracts/account/account';
 import { isJsonObject } from '#contracts/base/json';
 import { messageOf } from '#contracts/base/message-of';
@@ -58,13 +58,15 @@ async function updateProfile(gate: AccountGate, updates: unknown): Promise<Accou
   }
 }
 
-async function chooseAvatar(gate: AccountGate) {
+async function chooseAvatar(gate: AccountGate, sender: WebContents) {
   const userId = gate.getVerifiedUserId();
-  const { canceled, filePaths } = await showInFront(() =>
-    dialog.showOpenDialog({
-      properties: ['openFile'],
-      filters: [{ name: 'Images', extensions: AVATAR_EXTENSIONS }],
-    }),
+  const { canceled, filePaths } = await showInFront(
+    () =>
+      dialog.showOpenDialog({
+        properties: ['openFile'],
+        filters: [{ name: 'Images', extensions: AVATAR_EXTENSIONS }],
+      }),
+    sender,
   );
   const [filePath] = filePaths;
   if (canceled || !filePath) return { ok: false, canceled: true } as const;
@@ -106,7 +108,7 @@ async function deleteAccount(gate: AccountGate): Promise<AccountResult> {
 export function registerAccountRequests(gate: AccountGate): void {
   registerIpc('auth:get-status', () => getStatus(gate));
   registerIpc('auth:update-profile', (_event, updates) => updateProfile(gate, updates));
-  registerIpc('auth:set-avatar', () => chooseAvatar(gate));
+  registerIpc('auth:set-avatar', ({ sender }) => chooseAvatar(gate, sender));
   registerIpc('auth:clear-avatar', () => {
     deleteAvatarForUser(userData(), gate.getVerifiedUserId());
     return { ok: true } as const;

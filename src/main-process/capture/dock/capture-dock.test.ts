@@ -216,6 +216,21 @@ test('a dock that is hidden and shown again at once still takes clicks and keys'
   expect([takesMouse(), dock().isFocusable()]).toEqual([true, true]);
 });
 
+test('a dialog from the dock lies above it and takes its clicks, until somebody calls the dock', () => {
+  const isFloating = () => dock().asked.findLast(([name]) => name === 'setAlwaysOnTop')?.[1];
+  tell('dock:content-bounds', { left: 0, top: 0.9, width: 1, height: 0.1 });
+  moveCursor(800, 940);
+  const close = captureDock.stayBelowDialog();
+  expect([isFloating(), takesMouse()]).toEqual([false, false]);
+  send('show-recording-dock');
+  expect([isFloating(), takesMouse()]).toEqual([true, true]);
+  close();
+  const closeNext = captureDock.stayBelowDialog();
+  expect(takesMouse()).toBe(false);
+  closeNext();
+  expect([isFloating(), takesMouse()]).toEqual([true, true]);
+});
+
 test('a menu holds the mouse until the dock is hidden, whoever hides it', async () => {
   await request('set-dock-interactive-hold', true);
   expect(takesMouse()).toBe(true);

@@ -14,7 +14,8 @@ const DOCK_CONTENT_EXIT_MARGIN_PX = 10;
 let cursorPoll: NodeJS.Timeout | undefined;
 let lastCursor = { x: 0, y: 0 };
 let cursorMovedAtMs = 0;
-let openDialogCount = 0;
+/** The open dialogs that the dock would cover. */
+const dialogsAbove = new Set<symbol>();
 
 function isCursorOverDockContent(margin: number): boolean {
   const content = getDockContentScreenRect();
@@ -38,7 +39,7 @@ function applyDockMouseInteractive(interactive: boolean): void {
 }
 
 /** On its own level the dock, with its settings, would cover them. The controls of a recording stay within reach. */
-const isBelowDialogs = (): boolean => openDialogCount > 0 && dockState.surface !== 'bar';
+const isBelowDialogs = (): boolean => dialogsAbove.size > 0 && dockState.surface !== 'bar';
 
 function applyDockLevel(): void {
   const isLowered = isBelowDialogs();
@@ -64,12 +65,19 @@ export function evaluateDockMouseInteractive(): void {
 }
 
 export function stayBelowDialog(): () => void {
-  openDialogCount += 1;
+  const dialog = Symbol('dialog');
+  dialogsAbove.add(dialog);
   evaluateDockMouseInteractive();
   return () => {
-    openDialogCount -= 1;
+    dialogsAbove.delete(dialog);
     evaluateDockMouseInteractive();
   };
+}
+
+/** Whoever calls the dock wants to use it, also while a dialog is still open. */
+export function riseAboveDialogs(): void {
+  dialogsAbove.clear();
+  evaluateDockMouseInteractive();
 }
 
 export function setDockInteractiveHold(hold: boolean): void {

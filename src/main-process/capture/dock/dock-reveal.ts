@@ -3,7 +3,7 @@ import { appState } from '../../app-state';
 import { isMac } from '../../platform';
 import { services } from '../../services';
 import { showWithoutFocus } from '../floating-window';
-import { releaseDockInput, setDockKeyboardFocus, startDockCursorPolling } from './dock-mouse';
+import { releaseDockInput, riseAboveDialogs, setDockKeyboardFocus, startDockCursorPolling } from './dock-mouse';
 import { positionDockForReveal } from './dock-placement';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
@@ -66,6 +66,7 @@ function showTransparently(fallbackDelayMs: number): boolean {
   clearTimeout(revealTimer);
   const dock = getDock();
   if (!dock) return false;
+  riseAboveDialogs();
   if (dock.isVisible() && dock.getOpacity() > 0) {
     dock.setOpacity(1);
     dock.moveTop();

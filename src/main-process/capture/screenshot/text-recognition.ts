@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { dialog } from 'electron';
+import { dialog, type WebContents } from 'electron';
 import type { ActionResult, DialogResult } from '#contracts/base/action-result';
 import { isJsonObject } from '#contracts/base/json';
 import { messageOf } from '#contracts/base/message-of';
@@ -48,9 +48,10 @@ async function recognizeText(pngPath: unknown): Promise<ActionResult<{ regions: 
 }
 
 /** Lets the user choose a picture, and makes it readable for pages. */
-async function selectOcrImage(): Promise<DialogResult<{ path: string }>> {
-  const { canceled, filePaths } = await showInFront(() =>
-    dialog.showOpenDialog({ properties: ['openFile'], filters: [{ name: 'PNG Images', extensions: ['png'] }] }),
+async function selectOcrImage(sender: WebContents): Promise<DialogResult<{ path: string }>> {
+  const { canceled, filePaths } = await showInFront(
+    () => dialog.showOpenDialog({ properties: ['openFile'], filters: [{ name: 'PNG Images', extensions: ['png'] }] }),
+    sender,
   );
   const [chosen] = filePaths;
   if (canceled || chosen === undefined) return { ok: false, cancelled: true };
@@ -66,5 +67,5 @@ async function selectOcrImage(): Promise<DialogResult<{ path: string }>> {
 
 export function registerTextRecognition(): void {
   registerIpc('capture:recognize-text', (_event, pngPath) => recognizeText(pngPath));
-  registerIpc('capture:select-ocr-image', selectOcrImage);
+  registerIpc('capture:select-ocr-image', ({ sender }) => selectOcrImage(sender));
 }

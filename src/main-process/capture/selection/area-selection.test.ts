@@ -151,7 +151,8 @@ test.each([
   const applied = expected && { displayId: left.id, x, y, width, height };
   expect(await selected()).toEqual(applied);
   // The dock remembers what it hears of, and has remembered the others as they were.
-  expect(heardByDock()).toEqual(applied && preset.presetIndex === 2 ? [['area-rect-updated', applied]] : []);
+  const isStored = 'presetIndex' in preset && preset.presetIndex === 2;
+  expect(heardByDock()).toEqual(applied && isStored ? [['area-rect-updated', applied]] : []);
 });
 
 test('a remembered area comes back on its own display; once that is gone, it fits into the dock’s', async () => {

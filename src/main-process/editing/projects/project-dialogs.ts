@@ -66,6 +66,6 @@ export async function showOpenProjectDialog(
   // Without a place, the dialog would always begin with the downloads.
   const defaultPath = getDefaultRecordingRoot();
   const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, defaultPath, ...extra };
-  const projectDir = await showInFront(() => choosePathToOpen(getOpenProjectDialogParent(sender), options));
+  const projectDir = await showInFront(() => choosePathToOpen(getOpenProjectDialogParent(sender), options), sender);
   return { canceled: projectDir === null, projectDir };
 }

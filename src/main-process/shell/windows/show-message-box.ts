@@ -12,5 +12,8 @@ export function showMessageBox(options: MessageBoxOptions) {
   const dock = appWindows.dock && services.cursorTracker.isTracking ? appWindows.dock : null;
   const candidates = [getPreferredEditorWindow(), appWindows.library, dock];
   const parent = candidates.find((window) => isLiveWindow(window) && window.isVisible() && !window.isMinimized());
-  return showInFront(() => (parent ? dialog.showMessageBox(parent, options) : dialog.showMessageBox(options)));
+  return showInFront(
+    () => (parent ? dialog.showMessageBox(parent, options) : dialog.showMessageBox(options)),
+    parent?.webContents,
+  );
 }
