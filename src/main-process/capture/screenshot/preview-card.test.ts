@@ -7,6 +7,7 @@ import { registerManagedRoot } from '../../shell/files/managed-paths';
 import { app, BrowserWindow, clipboard, ipcMain, screen } from '../../testing/electron-double';
 import { makePicture } from '../../testing/pictures';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { letMouseThrough, takeInput } from '../selection/selection-overlay';
 import { replaceNeighbours } from '../testing/replace-neighbours';
 import { capturePreview, deliverCapturePreview, prepareCapturePreviewWindow } from './preview-card';
 import { registerCapturePreview } from './preview-card-actions';
@@ -121,6 +122,23 @@ test('the mouse holds the card, also while it slides away', async () => {
   expect(card().isVisible()).toBe(true);
   await passTime(1320);
   expect(card().isVisible()).toBe(false);
+});
+
+test('while the next capture is selected, the card lets every press through and goes at its usual time', async () => {
+  const takesMouse = () => card().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
+  const overlay = new BrowserWindow() as never;
+  takeInput(overlay);
+  const token = await showCapture();
+  expect(takesMouse()).toBe(false);
+  letMouseThrough(overlay);
+  expect(takesMouse()).toBe(true);
+
+  await ask('capture-preview:extend', token);
+  takeInput(overlay);
+  expect(takesMouse()).toBe(false);
+  await passTime(5320);
+  expect(card().isVisible()).toBe(false);
+  letMouseThrough(overlay);
 });
 
 test('a new screenshot takes the place of the last one at once', async () => {

@@ -16,6 +16,7 @@ import { hasVisiblePrimaryAppWindow } from '../../shell/windows/dock-icon';
 import { createFloatingWindow, showWithoutFocus } from '../floating-window';
 import { areaSelection } from '../selection/area-selection';
 import { pickers } from '../selection/pickers';
+import { isSelecting, selectionEvents } from '../selection/selection-overlay';
 import { CAPTURE_PREVIEW_SIZE } from './preview-thumbnail';
 
 const MARGIN = 8;
@@ -175,9 +176,19 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
   if (appState.isDev) {
     console.log(`[capture-preview] deliver-to-ready took ${Math.round(performance.now() - startMs)}ms`);
   }
+  card.setIgnoreMouseEvents(isSelecting());
   showWithoutFocus(card);
   scheduleCapturePreviewAutoClose();
 }
+
+/** The card lies above the overlays, and would take presses that are meant for them. */
+selectionEvents.on('change', () => {
+  const card = getCard();
+  if (!card?.isVisible()) return;
+  card.setIgnoreMouseEvents(isSelecting());
+  // A mouse that rests on the card doesn't hold it any more.
+  scheduleCapturePreviewAutoClose();
+});
 
 function closeAfter(delayMs: number): void {
   stopClosing();

@@ -30,7 +30,7 @@ import {
   sendToAreaOverlay,
   showAreaOverlay,
 } from './area-overlay';
-import { takeInput } from './selection-overlay';
+import { letMouseThrough, takeInput } from './selection-overlay';
 
 /** The overlay on which a person selects an area of the screen. */
 export interface AreaSelectionService {
@@ -311,7 +311,7 @@ export function lockAreaOverlay(): void {
   sendToAreaOverlay('area-message', { type: 'lock' });
   const overlay = getAreaOverlay();
   if (!overlay) return;
-  overlay.setIgnoreMouseEvents(true);
+  letMouseThrough(overlay);
   releaseKeyboard(overlay);
 }
 
