@@ -37,10 +37,13 @@ export function FreehandInput({ editor, metrics }: { editor: CaptureEditorHandle
     startGesture(press, {
       isDrawing: true,
       onStep: ({ point }) => stroke.aimAt(point),
-      onEnd(_, isCancelled) {
+      onEnd(last, isCancelled) {
         cancelAnimationFrame(frame);
         clear();
-        if (!isCancelled) editor.addStroke(stroke.toDocument(getElapsedMs()));
+        if (isCancelled) return;
+        if (last) stroke.aimAt(last.point);
+        stroke.catchUp(getElapsedMs());
+        editor.addStroke(stroke.toDocument(getElapsedMs()));
       },
     });
   }

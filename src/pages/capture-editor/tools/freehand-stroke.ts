@@ -13,6 +13,14 @@ export function beginFreehandStroke(start: Point, color: string, frame: Size) {
   let target = start;
   let pen = start;
 
+  /** Tells whether the stroke has grown. */
+  function movePen(to: Point, elapsedMs: number): boolean {
+    pen = to;
+    const hasMoved = distanceBetween(toPixels(pen, frame), toPixels(points.at(-1)!, frame)) >= brush.minDistance;
+    if (hasMoved) points.push({ ...pen, timestamp: elapsedMs });
+    return hasMoved;
+  }
+
   return {
     /** While the pointer is off the canvas, the stroke waits for it. */
     aimAt(point: Point) {
@@ -20,12 +28,10 @@ export function beginFreehandStroke(start: Point, color: string, frame: Size) {
     },
 
     /** One displayed frame. Tells whether the stroke has grown. */
-    advance(elapsedMs: number): boolean {
-      pen = mix(pen, target, brush.lerp);
-      const hasMoved = distanceBetween(toPixels(pen, frame), toPixels(points.at(-1)!, frame)) >= brush.minDistance;
-      if (hasMoved) points.push({ ...pen, timestamp: elapsedMs });
-      return hasMoved;
-    },
+    advance: (elapsedMs: number): boolean => movePen(mix(pen, target, brush.lerp), elapsedMs),
+
+    /** The pen is still behind the pointer: a quick stroke would end before the place where it was lifted. */
+    catchUp: (elapsedMs: number): boolean => movePen(target, elapsedMs),
 
     toDocument: (completedAt: number | null): AnnotationDocument => ({
       version: 1,
