@@ -6,7 +6,7 @@ import { findBrokenRows } from '#render-model/testing/canvas';
 import { createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { useCaptureKeyboard } from '../controller/use-capture-keyboard';
-import { listLayers, refOf } from '../document/layers';
+import { findLayers, listLayers, refOf } from '../document/layers';
 import { addBlurOverlay, addImageOverlay, addShapeOverlay } from '../document/new-layers';
 import { openSample } from '../testing/open-sample';
 import { CaptureCanvas } from './capture-canvas';
@@ -81,6 +81,35 @@ test('a drag snaps, shows its guide, and changes the document once, at the relea
   await expect.poll(() => document.querySelector('[data-snap-guide]')).toBeNull();
   store.undo();
   expect(store.getDocument()).toBe(before);
+});
+
+test('what lies inside a frame can be pressed, and so can its empty middle', async () => {
+  const { store, click } = await openStage();
+  store.edit(addBlurOverlay({ x: 0.2, y: 0.2, width: 0.1, height: 0.1 }, 1));
+  const line = { start: { x: 0.5, y: 0.2 }, end: { x: 0.5, y: 0.6 } };
+  store.edit(addShapeOverlay('arrow', { x: 0.5, y: 0.2, width: 0.001, height: 0.4 }, { renderScale: 1, ...line }));
+  store.edit(addShapeOverlay('rectangle', { x: 0.1, y: 0.1, width: 0.6, height: 0.6 }, { renderScale: 1 }));
+  store.edit(addShapeOverlay('circle', { x: 0.05, y: 0.05, width: 0.9, height: 0.9 }, { renderScale: 1 }));
+  const pressed: string[] = [];
+  for (const at of [
+    [0.25, 0.25],
+    [0.5, 0.4],
+    [0.1, 0.4],
+    [0.85, 0.5],
+  ] as const) {
+    await click([...at]);
+    const [layer] = findLayers(store.getDocument(), store.getState().selectedLayers);
+    pressed.push(layer?.kind === 'shape' ? layer.data.kind : layer!.kind);
+  }
+  expect(pressed).toEqual(['blur', 'arrow', 'rectangle', 'circle']);
+});
+
+test('a quick stroke ends where the pen was lifted', async () => {
+  const { store, drag } = await openStage();
+  await userEvent.keyboard('d');
+  await drag([0.2, 0.3], [0.8, 0.6]);
+  const { points } = store.getDocument().annotations[0]!.data.strokes[0]!;
+  expect(points.at(-1)).toMatchObject(near({ x: 0.8, y: 0.6 }));
 });
 
 test('a marquee from beside the frame selects, a press on one of the selected drags all, and Shift takes one out', async () => {

@@ -48,6 +48,7 @@ export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer,
   const marks = layerMarks('shape', layer.id, selected);
   const isLine = isLineShape(layer);
   const hasHandles = selected && interactive;
+  const isHollow = !layer.fillColor && layer.kind !== 'numbered' && !isLine;
   return (
     <>
       <div className={styles.canvasClip}>
@@ -55,10 +56,17 @@ export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer,
           <ShapePaths picture={picture} />
         </CanvasSvg>
       </div>
+      {isHollow && (
+        <div className={styles.middle} {...marks}>
+          <CanvasSvg metrics={metrics}>
+            <path className={styles.hitArea} d={picture.outline} onPointerDown={startMove} />
+          </CanvasSvg>
+        </div>
+      )}
       <div className={styles.targets} {...marks}>
         <CanvasSvg metrics={metrics}>
           <path
-            className={isLine ? styles.hitLine : styles.hitArea}
+            className={isLine || isHollow ? styles.hitLine : styles.hitArea}
             d={picture.outline}
             strokeWidth={resolveHitWidth(shown, picture.lineWidth * displayScaleOf(metrics))}
             onPointerDown={startMove}
