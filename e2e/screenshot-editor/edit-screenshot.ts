@@ -197,12 +197,13 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
     await editor.draw('d', [0.5, 0.05], [0.7, 0.12]);
     await chooseFile(() => editor.draw('i', [0.82, 0.5], [0.98, 0.8]), PHOTO);
     await window.waitFor(button('Image layer'));
+    await editor.draw('b', [0.86, 0.56], [0.96, 0.74]);
     await window.press('t');
     await window.click(button('Text layer'), { count: 2 });
     await window.fill({ role: 'textbox', name: 'Layer text' }, 'Look here');
     await window.press('Escape');
     await editor.drag([0.5, 0.5], [0.72, 0.78]);
-    assert.equal(await editor.countLayers(), 10);
+    assert.equal(await editor.countLayers(), 11);
   }
 
   async function arrange(): Promise<void> {
