@@ -145,14 +145,18 @@ test('copies whose pixels were all cropped away are pasted where they show, in o
   expect(getDocument()).toBe(before);
 });
 
-test('a copy that the canvas crop would hide is pasted inside it', () => {
+test('copies that the canvas crop would hide are pasted inside it, as far from each other as they were', () => {
   editor.addBlur(box);
+  editor.addBlur({ ...box, x: 0.25 });
+  editor.store.selectLayers(listLayers(getDocument()).map(refOf));
   press('Cmd+c');
   editor.setCanvasCropRegion({ x: 0.5, y: 0.1, width: 0.5, height: 0.9 });
   press('Cmd+v');
   expect(getDocument().blurOverlays.map(({ x, y }) => [x, y])).toEqual([
     [box.x, box.y],
+    [0.25, box.y],
     [0.5, box.y],
+    [0.65, box.y],
   ]);
 });
 
@@ -169,17 +173,20 @@ test.each([
   expect(getDocument().shapeOverlays[0]).toMatchObject(near(result));
 });
 
-test('a group stops at the edge layer by layer, in one undo step', () => {
+test.each([
+  ['dragged', () => editor.dragLayerGroupBy({ x: 0.2, y: 0 })],
+  ['moved by keys', () => Array.from({ length: 20 }, () => press('Shift+ArrowRight'))],
+])('a group that is %s stops as a whole at the edge, in one undo step', (_, move) => {
   editor.addBlur(box);
   editor.addShape('line', box, { start: { x: 0.5, y: 0.2 }, end: { x: 0.9, y: 0.4 } });
   editor.selectTool('text');
   editor.store.selectLayers(listLayers(getDocument()).map(refOf));
   const before = getDocument();
-  editor.dragLayerGroupBy({ x: 0.2, y: 0 });
+  move();
   expect(getDocument()).toMatchObject({
-    blurOverlays: [near({ x: 0.3 })],
+    blurOverlays: [near({ x: 0.2 })],
     shapeOverlays: [near({ startX: 0.6, endX: 1 })],
-    textOverlays: [near({ positionX: 0.7 })],
+    textOverlays: [near({ positionX: 0.6 })],
   });
   press('Cmd+z');
   expect(getDocument()).toBe(before);

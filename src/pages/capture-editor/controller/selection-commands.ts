@@ -1,12 +1,19 @@
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
-import { clampRect, rectsTouch } from '#shared/boxes/unit-geometry.ts';
+import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
 import { flattenCaptureManifest } from '../document/flatten';
 import { type CopiedLayers, copyLayers, keepCopiesAfterSave, listShownLayers, placeCopies } from '../document/framing';
 import { deleteLayers, insertLayers, updateLayers } from '../document/layer-edits';
-import { alignLayer, moveLayer, resizeLayer, resolveLayerBox } from '../document/layer-moves';
+import {
+  alignLayer,
+  limitGroupMove,
+  moveIntoView,
+  moveLayer,
+  resizeLayer,
+  resolveLayerBox,
+} from '../document/layer-moves';
 import {
   type AnnotationEdit,
   type CaptureLayerRecords,
@@ -49,6 +56,12 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     if (metrics) editSelection(name, (layer) => place(layer, metrics));
   }
 
+  function moveSelection(name: string, by: Point): void {
+    const { metrics } = view.getState();
+    const allowed = metrics && limitGroupMove(getSelectedLayers(), by, metrics);
+    if (allowed) placeSelection(name, (layer) => moveLayer(layer, allowed, metrics));
+  }
+
   function selectLayerInList(layer: CaptureLayerRef, isAdditive: boolean): void {
     view.update({ isColorPanelOpen: false, editingTextLayerId: null });
     const selection = isAdditive ? getSelection() : [];
@@ -84,12 +97,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     const room = store.getDocument().canvasCropRegion ?? FULL_CROP_REGION;
     const shown = findLayersIn(room);
     if (getSelection().some((ref) => containsLayerRef(shown, ref))) return;
-    const updates = getSelectedLayers().flatMap((layer) => {
-      const box = resolveLayerBox(layer, metrics);
-      if (!box) return [];
-      const { x, y } = clampRect(box, { width: 0, height: 0 }, room);
-      return moveLayer(layer, { x: x - box.x, y: y - box.y }, metrics);
-    });
+    const updates = moveIntoView(getSelectedLayers(), room, metrics);
     store.edit((document) => updateLayers(document, updates), null);
   }
 
@@ -136,12 +144,13 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     updateLayer: (update: CaptureLayerUpdate) =>
       store.edit((document) => updateLayers(document, [update]), `${update.kind}:${update.id}`),
 
-    dragLayerGroupBy: (by: Point) => placeSelection('groupDrag', (layer, metrics) => moveLayer(layer, by, metrics)),
+    dragLayerGroupBy: (by: Point) => moveSelection('groupDrag', by),
 
     /** Only a single layer is resized; several move whatever is asked. */
     nudgeSelection(step: Point, isResize: boolean) {
-      const nudge = isResize && getSelection().length === 1 ? resizeLayer : moveLayer;
-      placeSelection('moveSelection', (layer, metrics) => nudge(layer, step, metrics));
+      if (isResize && getSelection().length === 1)
+        placeSelection('moveSelection', (layer, metrics) => resizeLayer(layer, step, metrics));
+      else moveSelection('moveSelection', step);
     },
 
     alignSelectedLayers: (axis: AlignAxis, position: AlignPosition) =>

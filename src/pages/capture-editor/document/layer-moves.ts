@@ -1,7 +1,17 @@
 /** Where layers go when they are dragged together, nudged or aligned. Distances are fractions of the canvas. */
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
-import { boundsOfPoints, moveRectWithin, resizeRectByStep } from '#shared/boxes/unit-geometry.ts';
+import { difference } from '#render-model/base/vectors';
+import {
+  addPoints,
+  boundsOfPoints,
+  boundsOfRects,
+  centerOf,
+  clampMoveOfPoints,
+  clampRect,
+  moveRectWithin,
+  resizeRectByStep,
+} from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import { clampLineMove, isLineShape, lengthenLine, resolveLine, translateLine } from '../geometry/line-geometry';
@@ -14,6 +24,26 @@ export function resolveLayerBox(layer: CaptureLayerSnapshot, metrics: CaptureCan
   return layer.kind === 'text' ? resolveTextLayerBox(layer.data, metrics) : layer.data;
 }
 
+function limitMove({ kind, data }: CaptureLayerSnapshot, by: Point, metrics: CaptureCanvasMetrics): Point {
+  if (kind === 'annotation') return clampMoveOfPoints(pointsOfAnnotation(data), by);
+  if (kind === 'shape' && isLineShape(data)) return clampLineMove(resolveLine(data), by);
+  if (kind !== 'text') return difference(moveRectWithin(data, by), data);
+  const { positionX, positionY } = moveTextLayer(data, metrics, by);
+  return difference({ x: positionX, y: positionY }, centerOf(resolveTextLayerBox(data, metrics)));
+}
+
+const nearerToZero = (a: number, b: number) => (Math.abs(a) < Math.abs(b) ? a : b);
+
+/** As much of a move as keeps every one of the layers on the canvas, so that their distances stay. */
+export const limitGroupMove = (
+  layers: readonly CaptureLayerSnapshot[],
+  by: Point,
+  metrics: CaptureCanvasMetrics,
+): Point =>
+  layers
+    .map((layer) => limitMove(layer, by, metrics))
+    .reduce((a, b) => ({ x: nearerToZero(a.x, b.x), y: nearerToZero(a.y, b.y) }), by);
+
 /** Moves a layer as far as it stays on the canvas. */
 export function moveLayer(layer: CaptureLayerSnapshot, by: Point, metrics: CaptureCanvasMetrics): CaptureLayerUpdate {
   const { kind, data } = layer;
@@ -24,6 +54,27 @@ export function moveLayer(layer: CaptureLayerSnapshot, by: Point, metrics: Captu
     return { kind, id: data.id, partial: translateLine(line, clampLineMove(line, by), metrics) };
   }
   return { kind, id: data.id, partial: moveRectWithin(data, by) };
+}
+
+/** Moves layers together, by as little as brings them into a part of the canvas. */
+export function moveIntoView(
+  layers: readonly CaptureLayerSnapshot[],
+  room: Rectangle,
+  metrics: CaptureCanvasMetrics,
+): CaptureLayerUpdate[] {
+  const placed = layers.flatMap((layer) => {
+    const box = resolveLayerBox(layer, metrics);
+    if (!box) return [];
+    const { x, y } = centerOf(box);
+    // A text is laid out on the canvas, also when its own place was cropped away.
+    const { positionX = x, positionY = y } = layer.kind === 'text' ? layer.data : {};
+    const astray = { x: positionX - x, y: positionY - y };
+    return [{ layer, astray, box: { ...box, ...addPoints(box, astray) } }];
+  });
+  const bounds = boundsOfRects(placed.map(({ box }) => box));
+  if (!bounds) return [];
+  const by = difference(clampRect(bounds, { width: 0, height: 0 }, room), bounds);
+  return placed.map(({ layer, astray }) => moveLayer(layer, addPoints(by, astray), metrics));
 }
 
 /** Grows or shrinks a box from its top-left corner, or a line at its end. Null for a layer that can't follow. */

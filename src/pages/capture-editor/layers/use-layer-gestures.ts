@@ -13,7 +13,7 @@ import {
 } from '../canvas/use-canvas-gesture';
 import { listShownLayers } from '../document/framing';
 import { patchLayer } from '../document/layer-edits';
-import { moveLayer, resolveLayerBox } from '../document/layer-moves';
+import { limitGroupMove, moveLayer, resolveLayerBox } from '../document/layer-moves';
 import {
   type CaptureLayerKind,
   type CaptureLayerRecords,
@@ -94,10 +94,11 @@ function createMove(scope: LayerScope, frame: Element, layer: CaptureLayerSnapsh
 
 function createGroupDrag(scope: LayerScope, frame: Element, layerType: CaptureLayerKind): CanvasGesture {
   const { data, selectedLayers } = scope.editor.store.getState();
-  const shift = createLayerShift(scope, frame, findLayers(data, selectedLayers));
+  const layers = findLayers(data, selectedLayers);
+  const shift = createLayerShift(scope, frame, layers);
   return {
     operation: { kind: 'move', details: { layerType, grouped: true } },
-    onStep: ({ by }) => shift.show(by),
+    onStep: ({ by }) => shift.show(limitGroupMove(layers, by, scope.metrics)),
     onEnd(last) {
       shift.remove();
       if (last && !isStill(last.by)) scope.editor.dragLayerGroupBy(last.by);

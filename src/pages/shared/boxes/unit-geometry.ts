@@ -54,16 +54,18 @@ export function boundsOfPoints(points: readonly Point[]): Rectangle | null {
   return rectBetween(corner(Math.min), corner(Math.max));
 }
 
-const UNIT: Rectangle = { x: 0, y: 0, width: 1, height: 1 };
-
-/** The whole box of reference, and what already lies beyond it: a crop may have cut through a layer. */
-export const roomAround = (rect: Rectangle): Rectangle =>
+export const boundsOfRects = (rects: readonly Rectangle[]): Rectangle | null =>
   boundsOfPoints(
-    [UNIT, rect].flatMap(({ x, y, width, height }) => [
+    rects.flatMap(({ x, y, width, height }) => [
       { x, y },
       { x: x + width, y: y + height },
     ]),
-  )!;
+  );
+
+const UNIT: Rectangle = { x: 0, y: 0, width: 1, height: 1 };
+
+/** The whole box of reference, and what already lies beyond it: a crop may have cut through a layer. */
+export const roomAround = (rect: Rectangle): Rectangle => boundsOfRects([UNIT, rect])!;
 
 /** Limits the size first, then moves the rectangle inside. */
 export function clampRect(rect: Rectangle, smallest: Size, room = UNIT): Rectangle {
