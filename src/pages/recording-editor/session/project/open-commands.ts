@@ -1,6 +1,8 @@
 import type { SerialQueue } from '#contracts/base/serial-queue';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
+import { isRecordingHeard } from '../../document/derived';
+import type { RecordingProjectState } from '../../document/recording-project';
 import { createVideoProject } from '../launch/load-recording';
 import type { OpenMetrics } from '../launch/open-metrics';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
@@ -21,6 +23,11 @@ const IMPORT_LOGS = {
   version: 'Refused to import project:',
   assets: 'Failed to import project assets as clip:',
 };
+
+const SILENCED_NOTICE =
+  'Voiceovers replace the sound of all recordings, so that is no longer heard. Delete the voiceovers to bring it back.';
+
+const hasOwnSound = (project: RecordingProjectState) => project.hasRecordedAudio && isRecordingHeard(project);
 
 /** The container library is as large as the rest of the page, so it comes with the first video that is picked. */
 async function hasSound(video: File): Promise<boolean> {
@@ -81,7 +88,10 @@ export function createOpenCommands(
       return;
     }
     workspace.history.recordPendingStep();
+    const hadOwnSound = [editor.getDocument(), reading.document].some(hasOwnSound);
     editor.edit((document) => appendClip(document, reading.document), { history: 'immediate' });
+    const isSilenced = hadOwnSound && !hasOwnSound(editor.getDocument());
+    editor.setView({ voiceoverNotice: isSilenced ? SILENCED_NOTICE : null });
     if (!reading.isComplete) editor.setView({ error: INCOMPLETE_PROJECT_NOTICE });
     trackEvent('recording_asset_added', { type: 'video_clip' });
   }

@@ -545,6 +545,22 @@ test('a silent clip doesn’t bring the audio row back that was removed', async 
   expect(hasAudioTrack(editor.getState())).toBe(false);
 });
 
+test.each([
+  ['a project that has its own sound', false, true, true],
+  ['a project that has voiceovers, too', true, true, false],
+  ['a project with voiceovers, which silence the clip', true, false, true],
+  ['a project without them', false, false, false],
+])('an import tells of sound that a voiceover replaces: into %s', async (_project, hasVoice, clipHasVoice, isTold) => {
+  const { session, editor, change } = await openWithWork();
+  const { voiceoverSegments } = editor.getDocument();
+  change({ voiceoverSegments: clipHasVoice ? voiceoverSegments : [] });
+  await session.save();
+  change({ voiceoverSegments: hasVoice ? voiceoverSegments : [] });
+  await session.importProjectAsClip();
+  expect(editor.getDocument().videoSources).toHaveLength(2);
+  expect(editor.getView().voiceoverNotice !== null).toBe(isTold);
+});
+
 test('a dropped video replaces unsaved work only when the user says so', async () => {
   const { session, editor, currentWork } = await openWithWork();
   const work = await currentWork();
