@@ -5,7 +5,6 @@ import { updateAppPreferences } from '#page-services/preferences/preferences-sto
 import type { DockDeviceOption } from '#shared/dock-bar/devices/device-picker.tsx';
 import type { Dock } from './dock-store';
 import { quietly } from './quietly';
-import { selectCamera } from './recording/media/camera';
 
 const defaultFirst = (one: NativeMicrophoneDevice, other: NativeMicrophoneDevice) =>
   Number(other.isDefault) - Number(one.isDefault) || one.label.localeCompare(other.label);
@@ -20,9 +19,10 @@ export async function loadMicrophoneDevices({ state }: Dock): Promise<DockDevice
 
 export const loadCameraDevices = (): Promise<DockDeviceOption[]> => listMediaDevices('videoinput');
 
+/** The person's own choice. Whoever turns the microphone off gets the same one again. */
 export function selectMicrophone(dock: Dock, selectedMicId: string | null): void {
   dock.update({ selectedMicId });
-  void quietly(updateAppPreferences({ lastMicrophoneDeviceId: selectedMicId }));
+  if (selectedMicId !== null) void quietly(updateAppPreferences({ lastMicrophoneDeviceId: selectedMicId }));
 }
 
 /** What the system's recorder can do. A main process that can't tell counts as having none. */
@@ -32,7 +32,7 @@ async function loadCapabilities(dock: Dock): Promise<void> {
     .catch(() => ({ sckAvailable: false, sckMicrophoneAvailable: false }));
   const nativeRecorderEnabled = nativeCaptureCapabilities.sckAvailable;
   dock.update({ nativeCaptureCapabilities, nativeRecorderEnabled, capabilitiesLoaded: true });
-  if (!nativeCaptureCapabilities.sckMicrophoneAvailable) selectMicrophone(dock, null);
+  if (!nativeCaptureCapabilities.sckMicrophoneAvailable) dock.update({ selectedMicId: null });
 }
 
 function listDevices(dock: Dock): void {
@@ -43,7 +43,42 @@ function listDevices(dock: Dock): void {
   loadCameraDevices().then((prefetchedCameraDevices) => dock.update({ prefetchedCameraDevices }));
 }
 
-/** Lists the devices, and chooses the remembered ones for a person who wants that. */
+const defaultDevices = [
+  {
+    setting: 'microphoneEnabledByDefault',
+    last: 'lastMicrophoneDeviceId',
+    listed: 'prefetchedMicDevices',
+    selected: 'selectedMicId',
+  },
+  {
+    setting: 'cameraEnabledByDefault',
+    last: 'lastCameraDeviceId',
+    listed: 'prefetchedCameraDevices',
+    selected: 'selectedCameraId',
+  },
+] as const;
+
+/**
+ * Chooses a device for a person who wants one by default: once after the start, and when they turn that setting on.
+ * Whoever then turns the device off has it off until the next start. The system's own device may only stand in for one
+ * that is unplugged, so it isn't remembered.
+ */
+const chooseByDefault = (dock: Dock, { setting, last, listed, selected }: (typeof defaultDevices)[number]) => {
+  let isDue = true;
+  return dock.watch(
+    (state) => [state.appPreferences?.[setting] ?? false, state[listed]],
+    (isWanted, devices) => {
+      if (!isWanted) isDue = true;
+      else if (isDue && devices?.[0]) {
+        isDue = false;
+        const { id } = devices.find((device) => device.id === dock.state.appPreferences?.[last]) ?? devices[0];
+        if (dock.state[selected] === null) dock.update({ [selected]: id });
+      }
+    },
+  );
+};
+
+/** Lists the devices, and chooses those that are on by default. */
 export function followDevices(dock: Dock): (() => void)[] {
   if (hasPageBridge()) loadCapabilities(dock);
   return [
@@ -56,22 +91,6 @@ export function followDevices(dock: Dock): (() => void)[] {
         if (mayList) listDevices(dock);
       },
     ),
-    // Turning a device off also forgets the stored choice, so this doesn't turn it on again.
-    dock.watch(
-      ({ appPreferences, prefetchedMicDevices }) => [appPreferences, prefetchedMicDevices],
-      (preferences, devices) => {
-        if (dock.state.selectedMicId !== null || !preferences?.microphoneEnabledByDefault) return;
-        const last = devices?.find(({ id }) => id === preferences.lastMicrophoneDeviceId);
-        if (last) selectMicrophone(dock, last.id);
-      },
-    ),
-    dock.watch(
-      ({ appPreferences, prefetchedCameraDevices }) => [appPreferences, prefetchedCameraDevices],
-      (preferences, devices) => {
-        if (dock.state.selectedCameraId !== null || !preferences?.cameraEnabledByDefault) return;
-        const last = devices?.find(({ id }) => id === preferences.lastCameraDeviceId);
-        if (last) selectCamera(dock, last.id);
-      },
-    ),
+    ...defaultDevices.map((device) => chooseByDefault(dock, device)),
   ];
 }

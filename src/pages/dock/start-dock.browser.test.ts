@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { AppPreferences } from '#contracts/application/preferences';
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { barPropertiesOf } from './bar-properties';
 import type { DockState } from './dock-state';
 import { startDock } from './start-dock';
 import { createTestDock } from './testing/create-test-dock';
@@ -47,25 +48,55 @@ test('a command that comes before the preferences keeps its view', async () => {
   stop();
 });
 
-test('the remembered microphone is chosen if it is there', async () => {
-  const { dock, stop } = startWith({ microphoneEnabledByDefault: true, lastMicrophoneDeviceId: 'desk' });
-  await vi.waitFor(() => expect(dock.state.selectedMicId).toBe('desk'));
+test.each([
+  ['desk', 'desk'],
+  ['sold', 'built-in'],
+  [null, 'built-in'],
+])('a microphone that is on by default is the last one, or the system’s: %s gives %s', async (last, expected) => {
+  const { main, dock, stop } = startWith({ microphoneEnabledByDefault: true, lastMicrophoneDeviceId: last });
+  await vi.waitFor(() => expect(dock.state.selectedMicId).toBe(expected));
   expect(dock.state.prefetchedMicDevices!.map(({ id }) => id)).toEqual(['built-in', 'desk', 'usb']);
+  expect(main.callsOf('updateAppPreferences')).toEqual([]);
   stop();
-  const gone = startWith({ microphoneEnabledByDefault: true, lastMicrophoneDeviceId: 'sold' });
-  await vi.waitFor(() => expect(gone.dock.state.prefetchedMicDevices).not.toBeNull());
-  expect(gone.dock.state.selectedMicId).toBeNull();
-  gone.stop();
 });
 
-test('a system that can’t record microphones has none, and none is remembered', async () => {
+test('“None” holds through other changes of preferences, until the default is turned on again', async () => {
+  const preferences = {
+    ...DEFAULT_APP_PREFERENCES,
+    ...{ microphoneEnabledByDefault: true, lastMicrophoneDeviceId: 'desk' },
+    ...{ cameraEnabledByDefault: true, lastCameraDeviceId: 'front' },
+  };
+  const { main, dock, stop } = startWith(preferences);
+  const cameras = ['other', 'front'].map((deviceId) => ({ kind: 'videoinput', deviceId, label: '' }));
+  vi.mocked(navigator.mediaDevices.enumerateDevices).mockResolvedValue(cameras as MediaDeviceInfo[]);
+  const selected = () => [dock.state.selectedMicId, dock.state.selectedCameraId];
+  const change = async (patch: Partial<AppPreferences>) => {
+    main.push('app-preferences:updated', { ...preferences, ...patch });
+    await Promise.resolve();
+  };
+  await vi.waitFor(() => expect(selected()).toEqual(['desk', 'front']));
+  const { onSelectedMicIdChange, onSelectedCameraIdChange } = barPropertiesOf(dock);
+  onSelectedMicIdChange(null);
+  onSelectedCameraIdChange(null);
+  await change({ startAtLogin: true });
+  expect(selected()).toEqual([null, null]);
+  expect(main.callsOf('updateAppPreferences')).toEqual([]);
+
+  await change({ microphoneEnabledByDefault: false, cameraEnabledByDefault: false });
+  expect(selected()).toEqual([null, null]);
+  await change({});
+  expect(selected()).toEqual(['desk', 'front']);
+  stop();
+});
+
+test('a system that can’t record microphones has none, and the last one isn’t forgotten', async () => {
   const { main, dock, stop } = startWith(
     { microphoneEnabledByDefault: true, lastMicrophoneDeviceId: 'desk' },
     { getNativeCaptureCapabilities: () => Promise.reject(new Error('no')) },
   );
-  await vi.waitFor(() => expect(main.callsOf('updateAppPreferences')).toEqual([[{ lastMicrophoneDeviceId: null }]]));
   await vi.waitFor(() => expect(dock.state.prefetchedMicDevices).toEqual([]));
   expect(dock.state).toMatchObject({ selectedMicId: null, nativeRecorderEnabled: false, capabilitiesLoaded: true });
+  expect(main.callsOf('updateAppPreferences')).toEqual([]);
   stop();
 });
 

@@ -142,9 +142,10 @@ export async function settleCamera(dock: Dock, stream: MediaStream): Promise<voi
   record({ skipped: false, ...result, medianIntervalMs: medianIntervalMs && Math.round(medianIntervalMs) });
 }
 
+/** The person's own choice. Whoever turns the camera off gets the same one again. */
 export function selectCamera(dock: Dock, cameraId: string | null): void {
   dock.update({ selectedCameraId: cameraId });
-  void quietly(updateAppPreferences({ lastCameraDeviceId: cameraId }));
+  if (cameraId !== null) void quietly(updateAppPreferences({ lastCameraDeviceId: cameraId }));
 }
 
 const isNearOrInRecording = (state: Readonly<DockState>) => isNearRecording(state) || showsRecording(state);
