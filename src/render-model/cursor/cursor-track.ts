@@ -111,6 +111,14 @@ export const placeInCrop = ({ x, y }: Point, crop: CropRegion): Point => ({
   y: clamp((y - crop.y) / crop.height, 0, 1),
 });
 
+/** Whether the video shows the place of a sample, which may lie beside what was recorded or be cropped away. */
+export const isInVideo = (
+  { x, y, outsideBounds }: Pick<CursorPoint, 'x' | 'y' | 'outsideBounds'>,
+  crop: CropRegion | null,
+): boolean =>
+  outsideBounds !== true &&
+  (!crop || (x >= crop.x && x <= crop.x + crop.width && y >= crop.y && y <= crop.y + crop.height));
+
 /** Reads a path at times that lie close together, such as those of a simulation. With a crop, in fractions of that. */
 export class CursorPathReader {
   private index = 0;

@@ -2,7 +2,7 @@ import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import { alignment, difference, lengthOf } from '../base/vectors';
-import { findLastAtOrBefore, placeInCrop, rememberForSamples } from '../cursor/cursor-track';
+import { findLastAtOrBefore, isInVideo, placeInCrop, rememberForSamples } from '../cursor/cursor-track';
 import { smoothstep } from './auto-zoom-view';
 
 /** How long before and after a click the camera is drawn to it. */
@@ -21,7 +21,7 @@ export interface Span {
 
 const getClicks = rememberForSamples((positions): readonly Click[] => {
   return positions
-    .filter((sample, index) => sample.pressed && !positions[index - 1]?.pressed)
+    .filter((sample, index) => sample.pressed && !positions[index - 1]?.pressed && isInVideo(sample, null))
     .map(({ x, y, timestamp }) => ({ x, y, time: timestamp }));
 });
 
@@ -41,7 +41,7 @@ export class ClickSchedule {
 
   constructor(clickData: CursorData, window: Span, crop: CropRegion | null) {
     this.clicks = getClicks(clickData)
-      .filter(({ time }) => time >= window.start && time <= window.end)
+      .filter((click) => click.time >= window.start && click.time <= window.end && isInVideo(click, crop))
       .map((click) => (crop ? { ...click, ...placeInCrop(click, crop) } : click));
     this.times = Float64Array.from(this.clicks, ({ time }) => time);
   }

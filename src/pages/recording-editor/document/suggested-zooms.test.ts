@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { CropRegion } from '#contracts/base/geometry';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import { rangesOf } from '../testing/sample-editor';
 import { suggestZoomsFromCursorData } from './suggested-zooms';
@@ -6,14 +7,19 @@ import { suggestZoomsFromCursorData } from './suggested-zooms';
 type Motion = (ms: number) => Partial<CursorPoint>;
 
 /** Thirty seconds of a cursor that rests in the middle, as far as `motion` says nothing else. */
-function suggest(motion: Motion, discontinuityTimestamps: number[] = [], spans = [{ startTime: 0, endTime: 30 }]) {
+function suggest(
+  motion: Motion,
+  discontinuityTimestamps: number[] = [],
+  spans = [{ startTime: 0, endTime: 30 }],
+  crop: CropRegion | null = null,
+) {
   const positions = Array.from({ length: 1500 }, (_, at) => ({
     x: 0.5,
     y: 0.5,
     timestamp: at * 20,
     ...motion(at * 20),
   }));
-  const zooms = suggestZoomsFromCursorData({ positions, discontinuityTimestamps }, spans);
+  const zooms = suggestZoomsFromCursorData({ positions, discontinuityTimestamps }, spans, crop);
   return rangesOf(zooms).map((range, index) => [...range, zooms[index]!.zoomLevel]);
 }
 
@@ -44,4 +50,20 @@ test('the jump at a pause is no move, and footage that was cut has no zooms', ()
   expect(suggest(clicks([10_000, 11_500, 20_000, 21_500]), [], [{ startTime: 15, endTime: 23.2 }])).toEqual([
     [19.6, 23.2, 2],
   ]);
+});
+
+test.each<[string, Partial<CursorPoint>, CropRegion | null]>([
+  ['outside the recording', { x: 1, y: 0.4, outsideBounds: true }, null],
+  ['in what the crop leaves out', { x: 0.9, y: 0.4 }, { x: 0.25, y: 0.25, width: 0.5, height: 0.5 }],
+])('clicks and moves %s are no reason to zoom, and end a zoom', (_where, place, crop) => {
+  const between =
+    (start: number, end: number, motion: Motion): Motion =>
+    (ms) =>
+      ms >= start && ms < end ? { ...motion(ms), ...place } : motion(ms);
+  const suggestIn = (motion: Motion) => suggest(motion, [], undefined, crop);
+  expect(suggestIn(between(9000, 14_000, clicks([10_000, 11_500])))).toEqual([]);
+  // From 12.5 s on, the cursor is somewhere else.
+  expect(suggestIn(between(12_500, 20_000, clicks([8000, 10_000, 11_500])))).toEqual([[7.6, 12.5, 2]]);
+  // A moment outside doesn't interrupt it.
+  expect(suggestIn(between(10_500, 11_000, clicks([10_000, 11_500])))).toEqual([[9.6, 13.3, 2]]);
 });

@@ -1,10 +1,11 @@
 /* Finds the stretches of a recording that deserve a zoom: where the user clicks, or moves the cursor with purpose. */
-import type { Point } from '#contracts/base/geometry';
+import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTime } from '#contracts/base/time-axes';
 import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 import { clamp, lerp } from '#render-model/base/numbers';
+import { isInVideo } from '#render-model/cursor/cursor-track';
 import type { Span } from '#render-model/timeline/timeline-spans';
-import { findSegmentIndexAtTime, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { findSegmentIndexAtTime, spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 
 export interface SuggestedZoom extends Span<RecordingTime> {
   zoomLevel: number;
@@ -33,11 +34,40 @@ function getSpread(points: readonly Point[]): number {
   return Math.hypot(extent(points.map(({ x }) => x)), extent(points.map(({ y }) => y)));
 }
 
-/** The footage, divided wherever the cursor track jumps. */
-function findRegions({ positions, discontinuityTimestamps = [] }: CursorData, spans: readonly Span[]): Span[] {
+/** When the cursor is where the video shows it. */
+function findShownStretches(positions: readonly CursorPoint[], crop: CropRegion | null): Span[] {
+  const stretches: Span[] = [];
+  let startTime: number | null = 0;
+  for (const point of positions) {
+    const time = point.timestamp / 1000;
+    if (isInVideo(point, crop)) {
+      startTime ??= time;
+    } else if (startTime !== null) {
+      stretches.push({ startTime, endTime: time });
+      startTime = null;
+    }
+  }
+  return startTime === null ? stretches : [...stretches, { startTime, endTime: Infinity }];
+}
+
+/** The footage that shows the cursor, divided wherever its track jumps. */
+function findRegions(
+  { positions, discontinuityTimestamps = [] }: CursorData,
+  spans: readonly Span[],
+  crop: CropRegion | null,
+): Span[] {
   const usableEnd = Math.max(0, positions.at(-1)!.timestamp / 1000 - IGNORED_END_SECONDS);
   const jumps = discontinuityTimestamps.map((ms) => ms / 1000).sort((a, b) => a - b);
-  return spans.flatMap((span) => {
+  const stretches = findShownStretches(positions, crop);
+  const shownSpans = spans.flatMap((span) =>
+    stretches
+      .filter((stretch) => spansOverlap(stretch, span))
+      .map(({ startTime, endTime }) => ({
+        startTime: Math.max(span.startTime, startTime),
+        endTime: Math.min(span.endTime, endTime),
+      })),
+  );
+  return shownSpans.flatMap((span) => {
     const [start, end] = [clamp(span.startTime, 0, usableEnd), clamp(span.endTime, 0, usableEnd)];
     const inside = jumps.filter((time) => time > start + TIME_TOLERANCE_SECONDS && time < end - TIME_TOLERANCE_SECONDS);
     return [start, ...inside]
@@ -49,10 +79,19 @@ function findRegions({ positions, discontinuityTimestamps = [] }: CursorData, sp
 /** The index of a sample's region, or -1. Samples come in order, so the last answer is nearly always right again. */
 function createRegionLookup(regions: readonly Span[]): (point: CursorPoint) => number {
   let index = -1;
+  /** When the next region begins, after a sample that lies in none. */
+  let nextStart = 0;
   return ({ timestamp }) => {
     const [time, last] = [timestamp / 1000, regions[index]];
     const isStillInside = last && time >= last.startTime && time < last.endTime - TIME_TOLERANCE_SECONDS;
-    if (!isStillInside) index = findSegmentIndexAtTime(regions, time);
+    if (isStillInside || time < nextStart - TIME_TOLERANCE_SECONDS) return index;
+    index = findSegmentIndexAtTime(regions, time);
+    if (index < 0) {
+      nextStart = regions.reduce(
+        (earliest, { startTime }) => (startTime > time ? Math.min(earliest, startTime) : earliest),
+        Infinity,
+      );
+    }
     return index;
   };
 }
@@ -176,10 +215,11 @@ function cutAndMerge(candidates: readonly SuggestedZoom[], regions: readonly Spa
 export function suggestZoomsFromCursorData(
   cursorData: CursorData | null,
   spans: readonly Span<RecordingTime>[],
+  crop: CropRegion | null,
 ): SuggestedZoom[] {
   if (!cursorData || cursorData.positions.length < 2) return [];
-  const regions = findRegions(cursorData, spans);
   const positions = cursorData.positions.toSorted((a, b) => a.timestamp - b.timestamp);
+  const regions = findRegions({ ...cursorData, positions }, spans, crop);
   return cutAndMerge(
     [...findClickZooms(findClicks(positions, regions)), ...findMovementZooms(positions, regions)],
     regions,

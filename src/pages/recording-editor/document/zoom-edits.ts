@@ -2,6 +2,7 @@ import type { Patch } from '#contracts/base/patch';
 import type { RecordingTime } from '#contracts/base/time-axes';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { clamp } from '#render-model/base/numbers';
+import { isValidCrop } from '#render-model/frame/canvas-crop';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSourceSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
@@ -119,8 +120,14 @@ export const keepZoomsInFootage: Edit = (document) => {
 };
 
 /** Reads the whole cursor track: ask for it when the page is idle, or on a command. */
-export const getSuggestedZooms = derive(['cursorData', 'videoSegments', 'fillerBlocks'], (pieces): SuggestedZoom[] =>
-  suggestZoomsFromCursorData(getPlaybackCursorData(pieces), getFootageSpans(pieces)),
+export const getSuggestedZooms = derive(
+  ['cursorData', 'videoSegments', 'fillerBlocks', 'cropRegion'],
+  (pieces): SuggestedZoom[] =>
+    suggestZoomsFromCursorData(
+      getPlaybackCursorData(pieces),
+      getFootageSpans(pieces),
+      isValidCrop(pieces.cropRegion) ? pieces.cropRegion : null,
+    ),
 );
 
 /** Only a project without zooms takes the suggestions. */

@@ -9,8 +9,8 @@ const NONE: readonly SuggestedZoom[] = [];
 /** Finding them reads the whole cursor track, so it waits until the edit has been drawn. */
 export function useSuggestedZooms(editor: Editor): readonly SuggestedZoom[] {
   const inputs = useShallowEditorState(editor, ({ document }) => {
-    const { cursorData, videoSegments, fillerBlocks, zoomPoints } = document;
-    return { cursorData, videoSegments, fillerBlocks, isWanted: zoomPoints.length === 0 };
+    const { cursorData, videoSegments, fillerBlocks, cropRegion, zoomPoints } = document;
+    return { cursorData, videoSegments, fillerBlocks, cropRegion, isWanted: zoomPoints.length === 0 };
   });
   const [suggestions, setSuggestions] = useState(NONE);
   useEffect(() => {
