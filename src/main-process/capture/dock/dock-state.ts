@@ -50,3 +50,9 @@ export const isInside = (point: { x: number; y: number }, rectangle: Rectangle, 
   point.x < rectangle.x + rectangle.width + margin &&
   point.y >= rectangle.y - margin &&
   point.y < rectangle.y + rectangle.height + margin;
+
+/** Whether a press of the mouse goes to the dock rather than to what lies below it. */
+export function takesPressAt(point: { x: number; y: number }): boolean {
+  const dock = getDock();
+  return dock !== null && dockState.isMouseInteractive && isInside(point, dock.getBounds());
+}

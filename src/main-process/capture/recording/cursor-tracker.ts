@@ -5,6 +5,7 @@ import type { SCKStatusEvent } from '#contracts/capture/recording';
 import { isLiveWindow } from '../../app-state';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { hasArea } from '../desktop/read-rectangle';
+import { takesPressAt } from '../dock/dock-state';
 import { annotationRecording } from './annotation-recording';
 import { CursorJournal } from './cursor-journal';
 import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
@@ -71,7 +72,9 @@ export class CursorTracker {
       this.#cursorType = cursorType;
     });
     startMouseButtonTracking((buttons) => {
-      this.#buttonChanges.push(buttons);
+      // The video doesn't show our own bar, so a press there would be one on whatever lies below.
+      const isOnDock = buttons.pressed && takesPressAt(screen.getCursorScreenPoint());
+      this.#buttonChanges.push(isOnDock ? { pressed: false } : buttons);
     });
     this.#timers = [
       setInterval(() => this.#takeSample(), POLL_INTERVAL_MS),

@@ -10,6 +10,7 @@ import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { dockState } from '../dock/dock-state';
 import { replaceNeighbours } from '../testing/replace-neighbours';
 import { readCursorJournal } from './cursor-journal';
 import { cursorTracker, registerCursorTracking } from './cursor-tracking';
@@ -302,6 +303,34 @@ test('samples carry what the helpers report, and a release clears the button', a
   });
   writeFileSync(path.join(resources, 'released'), '');
   await vi.waitFor(() => expect(states().at(-1)).toEqual({ pressed: false, cursorType: 'text' }));
+});
+
+test('a press on our own bar is none, and the cursor stays in view there', async () => {
+  vi.useRealTimers();
+  vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
+  const resources = temporaryFolder();
+  const press = `{"pressed":true,"button":"left"}`;
+  provideHelper(
+    resources,
+    'lumarek-mouse-button-tracker',
+    `echo '${press}'; touch '${resources}/pressed'
+     until [ -e '${resources}/moved' ]; do sleep 0.02; done
+     echo '{"pressed":false}'; echo '${press}'; read -r command`,
+  );
+  dockState.isMouseInteractive = true;
+  onTestFinished(() => {
+    dockState.isMouseInteractive = false;
+  });
+  dock.setBounds({ x: 400, y: 200, width: 200, height: 100 });
+  await start(area);
+  await vi.waitFor(() => expect(existsSync(path.join(resources, 'pressed'))).toBe(true));
+  await vi.waitFor(() => expect(batches().length).toBeGreaterThan(1));
+  screen.cursor = { x: 300, y: 150 };
+  writeFileSync(path.join(resources, 'moved'), '');
+  await vi.waitFor(() => expect(batches().flat().at(-1)!.pressed).toBe(true));
+  const track = batches().flat();
+  expect(track.find(({ pressed }) => pressed)).toMatchObject({ x: 0.25, y: 0.25 });
+  expect(track.filter(({ outsideBounds }) => outsideBounds)).toEqual([]);
 });
 
 test('taps that are over between two samples show in one sample each', async () => {
