@@ -1,10 +1,11 @@
 /** What two names of one device have in common, whoever tells them: the system or the browser. */
 const normalizeDeviceLabel = (label: string): string =>
   label
+    .normalize('NFKC')
     .toLowerCase()
     .replaceAll(/\([^)]*\)/g, ' ')
     .replaceAll(/\b(default|built-in)\b/g, ' ')
-    .replaceAll(/[^a-z0-9]+/g, ' ')
+    .replaceAll(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim();
 
 /** The device that a name means: one of exactly that name before one whose name holds it or is part of it. */
