@@ -103,7 +103,7 @@ async function failToRecord(lumarek: Lumarek, editor: RemoteWindow): Promise<voi
   await lumarek.desktop.setPermissions({ microphone: 'denied' });
   await chooseFromMenu(editor, 'Edit', 'Add Voiceover');
   await editor.waitFor({
-    text: 'Microphone unavailable. Allow mic access in browser site settings to record voiceover.',
+    text: 'Microphone unavailable. Allow Lumarek to use it in System Settings, under Privacy & Security.',
   });
   assert.ok(await editor.evaluate(`tracks.some(({ kind }) => kind === 'video')`));
   await untilDevicesAreClosed(editor);

@@ -18,7 +18,7 @@ const LONGEST_ARMING_MS = 400;
 const NOTICES = {
   ownSound: "Delete the recording's own audio from the timeline to add a voiceover.",
   noSpace: 'No space to add voiceover at this timestamp.',
-  noMicrophone: 'Microphone unavailable. Allow mic access in browser site settings to record voiceover.',
+  noMicrophone: 'Microphone unavailable. Allow Lumarek to use it in System Settings, under Privacy & Security.',
   microphoneStopped: 'Microphone stopped before voiceover recording could start.',
   overlap: 'Voiceover clip overlaps an existing clip and was discarded.',
   notOnDisk: "The voiceover couldn't be written to disk. Free some space, then save the project.",
