@@ -22,12 +22,7 @@ import {
   sendDockShortcutCommand,
   showDefaultDockViewForActivation,
 } from './dock-commands';
-import {
-  evaluateDockMouseInteractive,
-  setDockInteractiveHold,
-  setDockKeyboardFocus,
-  stayBelowDialog,
-} from './dock-mouse';
+import { applyDockLevelAndMouse, setDockInteractiveHold, setDockKeyboardFocus, stayBelowDialog } from './dock-mouse';
 import {
   getCurrentDockDisplay,
   getDockBounds,
@@ -141,7 +136,7 @@ function registerDockWindowChannels(): void {
     if (!contentBounds) return;
     dockState.contentBounds = contentBounds;
     traceDock('renderer-content-bounds', { contentBounds });
-    evaluateDockMouseInteractive();
+    applyDockLevelAndMouse();
     repositionDockForLiveGeometry();
   });
   registerIpcEvent('dock:surface-mounted', ({ sender }, surface) => {

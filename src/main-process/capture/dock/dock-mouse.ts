@@ -48,8 +48,11 @@ function applyDockLevel(): void {
   getDock()?.setAlwaysOnTop(!isLowered, DOCK_LEVEL);
 }
 
-/** The window is far larger than its bar, so it takes the mouse only while the cursor is over that. */
-export function evaluateDockMouseInteractive(): void {
+/**
+ * The window is far larger than its bar, so it takes the mouse only while the cursor is over that. Below a dialog, it
+ * doesn't take it at all.
+ */
+export function applyDockLevelAndMouse(): void {
   applyDockLevel();
   if (!getDock()?.isVisible()) {
     applyDockMouseInteractive(false);
@@ -67,23 +70,23 @@ export function evaluateDockMouseInteractive(): void {
 export function stayBelowDialog(): () => void {
   const dialog = Symbol('dialog');
   dialogsAbove.add(dialog);
-  evaluateDockMouseInteractive();
+  applyDockLevelAndMouse();
   return () => {
     dialogsAbove.delete(dialog);
-    evaluateDockMouseInteractive();
+    applyDockLevelAndMouse();
   };
 }
 
 /** Whoever calls the dock wants to use it, also while a dialog is still open. */
 export function riseAboveDialogs(): void {
   dialogsAbove.clear();
-  evaluateDockMouseInteractive();
+  applyDockLevelAndMouse();
 }
 
 export function setDockInteractiveHold(hold: boolean): void {
   if (hold !== dockState.isHeldInteractive) traceDock('interactive-hold-change', { hold });
   dockState.isHeldInteractive = hold;
-  evaluateDockMouseInteractive();
+  applyDockLevelAndMouse();
 }
 
 function getCursorPollDelayMs(): number {
@@ -96,13 +99,13 @@ function getCursorPollDelayMs(): number {
 function followCursor(): void {
   cursorPoll = setTimeout(() => {
     followCursor();
-    evaluateDockMouseInteractive();
+    applyDockLevelAndMouse();
   }, getCursorPollDelayMs());
 }
 
 export function startDockCursorPolling(): void {
   // At once: whoever sees the dock may click before the mouse has moved.
-  evaluateDockMouseInteractive();
+  applyDockLevelAndMouse();
   if (cursorPoll) return;
   followCursor();
   traceDock('cursor-polling-started');

@@ -48,8 +48,27 @@ interface SegmentProperties {
   cursorHidden: boolean;
 }
 
+/** What can be pasted. Pictures and recordings in it are kept for that, though the document may no longer have them. */
+export interface Clipboards {
+  readonly copiedSegmentProperties: SegmentProperties | null;
+  readonly copiedAudioProperties: AudioSettings | null;
+  readonly copiedCameraProperties: CameraSettings | null;
+  readonly copiedZoomProperties: Patch<ZoomPoint> | null;
+  readonly copiedTitleCard: CopiedTitleCard | null;
+  readonly copiedTimelineItem: CopiedTimelineItem | null;
+}
+
+export const EMPTY_CLIPBOARDS: Clipboards = {
+  copiedSegmentProperties: null,
+  copiedAudioProperties: null,
+  copiedCameraProperties: null,
+  copiedZoomProperties: null,
+  copiedTitleCard: null,
+  copiedTimelineItem: null,
+};
+
 /** What the editor shows beside the project. None of it is saved or undone. */
-export interface EditorViewState extends SessionViewState {
+export interface EditorViewState extends SessionViewState, Clipboards {
   readonly preferences: AppPreferences;
   /** The one failure that the dialog tells; a new one replaces it. */
   readonly error: AppUiError | null;
@@ -73,13 +92,6 @@ export interface EditorViewState extends SessionViewState {
   readonly editedOverlayKind: OverlayKind | null;
   /** A text was just added, and its settings are about to show. */
   readonly hasNewText: boolean;
-
-  readonly copiedSegmentProperties: SegmentProperties | null;
-  readonly copiedAudioProperties: AudioSettings | null;
-  readonly copiedCameraProperties: CameraSettings | null;
-  readonly copiedZoomProperties: Patch<ZoomPoint> | null;
-  readonly copiedTitleCard: CopiedTitleCard | null;
-  readonly copiedTimelineItem: CopiedTimelineItem | null;
 
   readonly voiceover: VoiceoverActivity;
   /** Why the last voiceover was not recorded. */
@@ -118,12 +130,7 @@ export const INITIAL_VIEW_STATE: EditorViewState = {
   clickReachSeconds: 0,
   editedOverlayKind: null,
   hasNewText: false,
-  copiedSegmentProperties: null,
-  copiedAudioProperties: null,
-  copiedCameraProperties: null,
-  copiedZoomProperties: null,
-  copiedTitleCard: null,
-  copiedTimelineItem: null,
+  ...EMPTY_CLIPBOARDS,
   voiceover: { phase: 'idle' },
   voiceoverNotice: null,
   sidebarMode: 'timeline',

@@ -12,7 +12,7 @@ import {
 import { keepConsistent } from '../document/keep-consistent';
 import { createRecordingProject, type RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
-import type { EditorViewState } from '../editor/view-state';
+import { type Clipboards, type EditorViewState, EMPTY_CLIPBOARDS } from '../editor/view-state';
 import { createEditHistory } from './history/edit-history';
 import { followPieces } from './media/follow-pieces';
 import { createMediaFiles } from './media/media-files';
@@ -30,8 +30,8 @@ const ADDED_PIECES = [...HISTORY_PIECES, 'transcriptData'] as const;
 
 export type Workspace = ReturnType<typeof createWorkspace>;
 
-const getClipboards = (view: EditorViewState): Partial<EditorViewState> =>
-  Object.fromEntries(Object.entries(view).filter(([field]) => field.startsWith('copied')));
+const CLIPBOARDS = Object.keys(EMPTY_CLIPBOARDS) as (keyof Clipboards)[];
+const getClipboards = (view: EditorViewState): Clipboards => pickPieces(view, CLIPBOARDS);
 
 /** The project that is open, with all that goes with it: its history, its files, and whether it is saved. */
 export function createWorkspace(editor: Editor) {
