@@ -1,7 +1,10 @@
 import type { VideoSegment } from '#contracts/project/video-segment';
 
-/** Keeps an end that lies on a frame from being rounded up by the error of its sum. */
-const ROUNDING_ERROR = 1e-9;
+/**
+ * In frames. Keeps an end that lies on a frame from being rounded up: times of pictures count in whole microseconds, and
+ * the errors of many cuts add up.
+ */
+const ROUNDING_ERROR = 0.001;
 
 /** A segment with the whole frames that show it, counted without title cards. */
 interface FrameAlignedSegment {

@@ -44,6 +44,7 @@ test.each([
   { lengths: [1 / 3, 1 / 3, 1 / 3], frames: [10, 10, 10], warnings: 0 },
   { lengths: [0.35, 0.35, 0.35], frames: [11, 10, 11], warnings: 0 },
   { lengths: [0.01, 0.01, 2], frames: [1, 1, 59], warnings: 0 },
+  { lengths: [0.1000005, 0.0666672], frames: [3, 2], warnings: 0 },
   { lengths: [0.02, 0.01], frames: [1, 1], warnings: 1 },
 ])('segments of $lengths s get $frames frames', ({ lengths, frames, warnings }) => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
