@@ -50,8 +50,10 @@ await scenario(
 
     await dock.crash();
     await desktop.until('the dead dock to go', () => !dock.record.isShown);
-    await desktop.pressShortcut('Alt+Shift+5');
+    assert.ok(!desktop.state.shortcuts.includes('Alt+Shift+5'));
+    await desktop.pressShortcut('Alt+Shift+1');
     await desktop.until('the dock to come back to life', isInView);
+    await desktop.pressShortcut('Alt+Shift+5');
     await dock.click({ role: 'button', name: 'Capture' });
     await dock.place({ role: 'button', name: 'Area' });
     machine.keep('desktop.png', await lumarek.picture());

@@ -30,6 +30,8 @@ export interface CaptureDockService {
 
 export interface GlobalShortcutService {
   registerDockGlobalShortcuts(): void;
+  /** Some keys are for the dock in view. */
+  setDockInView(isInView: boolean): void;
   refreshSystemScreenshotConflicts(): Promise<void>;
   broadcastGlobalShortcutStatus(): void;
 }

@@ -26,6 +26,7 @@ let calls: string[] = [];
 let reportSystemDock: (bounds: Rectangle | null) => void;
 let shownOverlays: string[];
 let isRecording: boolean;
+let hasKeysOfView: boolean;
 /** Goes on from test to test: commands that follow too closely are one. */
 let now = 0;
 const note = (call: string) => () => void calls.push(call);
@@ -57,6 +58,11 @@ replaceNeighbours({
   desktopIcons: { setDesktopIconsHidden: async (hidden) => calls.push(`hide icons: ${hidden}`) > 0 },
   drawOverlay: { closeDrawOverlayWindow: note('close draw overlay') },
   editorRecovery: { startOffers: note('offer lost work') },
+  globalShortcuts: {
+    setDockInView: (isInView) => {
+      hasKeysOfView = isInView;
+    },
+  },
   pickers: {
     get isWindowPickerShown() {
       return shownOverlays.includes('window');
@@ -210,10 +216,10 @@ test('a dock that is hidden and shown again at once still takes clicks and keys'
   tell('dock:content-bounds', { left: 0, top: 0.9, width: 1, height: 0.1 });
   void request('set-dock-keyboard-focus', true);
   void request('minimize-dock');
-  expect(dock().isFocusable()).toBe(false);
+  expect([dock().isFocusable(), hasKeysOfView]).toEqual([false, false]);
   void request('show-dock');
   moveCursor(800, 940);
-  expect([takesMouse(), dock().isFocusable()]).toEqual([true, true]);
+  expect([takesMouse(), dock().isFocusable(), hasKeysOfView]).toEqual([true, true, true]);
 });
 
 test('a dialog from the dock lies above it and takes its clicks, until somebody calls the dock', () => {

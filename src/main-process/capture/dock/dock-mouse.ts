@@ -1,4 +1,5 @@
 import { type BrowserWindow, screen } from 'electron';
+import { services } from '../../services';
 import { releaseKeyboard } from '../floating-window';
 import { DOCK_LEVEL, dockState, getDock, getDockContentScreenRect, isInside } from './dock-state';
 import { traceDock, traceDockCursorZone } from './dock-trace';
@@ -108,6 +109,7 @@ export function startDockCursorPolling(): void {
   applyDockLevelAndMouse();
   if (cursorPoll) return;
   followCursor();
+  services.globalShortcuts.setDockInView(true);
   traceDock('cursor-polling-started');
 }
 
@@ -115,6 +117,7 @@ export function stopDockCursorPolling(): void {
   if (!cursorPoll) return;
   clearTimeout(cursorPoll);
   cursorPoll = undefined;
+  services.globalShortcuts.setDockInView(false);
   traceDock('cursor-polling-stopped');
 }
 

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences, type GlobalShortcutStyle } from '#contracts/application/preferences';
+import type { GlobalShortcutStatus } from '#contracts/capture/permissions';
 import { appState } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { BrowserWindow, globalShortcut, ipcMain, shell } from '../../testing/electron-double';
@@ -41,6 +42,7 @@ beforeEach(() => {
   commands.length = 0;
   globalShortcut.taken.clear();
   setStyle('option');
+  globalShortcuts.setDockInView(true);
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -72,6 +74,30 @@ test('each style has its keys for the five commands', () => {
   isAuthorized = false;
   globalShortcuts.registerDockGlobalShortcuts();
   expect(globalShortcut.registered.size).toBe(0);
+});
+
+test('the key that writes "[" on a French keyboard is taken only while the dock is in view', async () => {
+  const takes = (accelerator: string) => globalShortcut.registered.has(accelerator);
+  const blocked = async () => ((await request('global-shortcut:get-status')) as GlobalShortcutStatus).blocked;
+  globalShortcuts.registerDockGlobalShortcuts();
+  globalShortcuts.setDockInView(false);
+  expect([takes('Alt+Shift+5'), takes('Alt+Shift+1'), await blocked()]).toEqual([false, true, []]);
+  globalShortcuts.registerDockGlobalShortcuts();
+  expect([takes('Alt+Shift+5'), await blocked()]).toEqual([false, []]);
+
+  globalShortcut.taken.add('Alt+Shift+5');
+  globalShortcuts.setDockInView(true);
+  expect(await blocked()).toEqual(['Alt+Shift+5']);
+  globalShortcuts.setDockInView(false);
+  expect(await blocked()).toEqual([]);
+  globalShortcut.taken.clear();
+  globalShortcuts.setDockInView(true);
+  expect(takes('Alt+Shift+5')).toBe(true);
+
+  setStyle('command');
+  globalShortcuts.registerDockGlobalShortcuts();
+  globalShortcuts.setDockInView(false);
+  expect(takes('Command+Shift+5')).toBe(true);
 });
 
 test('a key that another application owns is told, and the others work', async () => {

@@ -12,6 +12,7 @@ import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
 const registeredAccelerators = new Set<string>();
 let blockedAccelerators: string[] = [];
 let systemScreenshotConflicts: string[] = [];
+let isDockInView = false;
 /**
  * Reads of the system's settings are numbered as they begin. `lastRead` began last; `knownRead` gave the conflicts
  * above.
@@ -32,6 +33,9 @@ function register(accelerator: string, command: DockShortcutCommand): boolean {
   return false;
 }
 
+/** Also writes "[" on a French keyboard: other applications have it while there is no mode to switch. */
+const SWITCH_MODE = 'Alt+Shift+5';
+
 /** Registers the dock's shortcuts afresh; before the sign-in and the onboarding there are none. */
 function registerDockGlobalShortcuts(): void {
   for (const accelerator of registeredAccelerators) globalKeys.unregister(accelerator);
@@ -42,8 +46,22 @@ function registerDockGlobalShortcuts(): void {
   const modifier = appState.preferences.globalShortcutStyle === 'command' ? 'Command' : 'Alt';
   for (const [command, { digit }] of Object.entries(GLOBAL_SHORTCUTS)) {
     const accelerator = `${modifier}+Shift+${digit}`;
+    if (accelerator === SWITCH_MODE && !isDockInView) continue;
     if (!register(accelerator, command as DockShortcutCommand)) blockedAccelerators.push(accelerator);
   }
+}
+
+function setDockInView(isInView: boolean): void {
+  if (isInView === isDockInView) return;
+  isDockInView = isInView;
+  if (appState.preferences.globalShortcutStyle === 'command' || !services.shell.isFullyAuthorized()) return;
+  const isBlocked = isInView && !register(SWITCH_MODE, 'show-mode-picker');
+  if (!isInView && registeredAccelerators.delete(SWITCH_MODE)) globalKeys.unregister(SWITCH_MODE);
+  if (isBlocked === blockedAccelerators.includes(SWITCH_MODE)) return;
+  blockedAccelerators = isBlocked
+    ? [...blockedAccelerators, SWITCH_MODE]
+    : blockedAccelerators.filter((accelerator) => accelerator !== SWITCH_MODE);
+  broadcastGlobalShortcutStatus();
 }
 
 async function refreshSystemScreenshotConflicts(): Promise<void> {
@@ -76,6 +94,7 @@ async function recheckGlobalShortcuts(): Promise<GlobalShortcutStatus> {
 
 export const globalShortcuts: GlobalShortcutService = {
   registerDockGlobalShortcuts,
+  setDockInView,
   refreshSystemScreenshotConflicts,
   broadcastGlobalShortcutStatus,
 };
