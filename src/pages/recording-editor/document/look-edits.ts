@@ -28,8 +28,15 @@ const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: numb
 const keepWhatIsHidden = (before: Project, after: Project): Project =>
   keepCanvasCrop(before, keepBlurStrength(before, after));
 
-export const changeSettings = (document: Project, patch: Partial<ProjectSettings>): Project =>
-  keepWhatIsHidden(document, merge(document, { settings: merge(document.settings, patch) }));
+/** The panel of the only clip has no padding, so one that is left from when there were others can't be seen there. */
+const dropOwnPadding = (document: Project): Project =>
+  document.videoSegments.length > 1 ? document : merge(document, { segmentPaddingById: {} });
+
+export function changeSettings(document: Project, patch: Partial<ProjectSettings>): Project {
+  const changed = merge(document, { settings: merge(document.settings, patch) });
+  const isPadded = changed.settings.video.padding !== document.settings.video.padding;
+  return keepWhatIsHidden(document, isPadded ? dropOwnPadding(changed) : changed);
+}
 
 /** A cursor that the video shows already isn't drawn a second time, unless the user has asked for that. */
 export const HIDDEN_CURSOR = { enabled: false, mode: 'disable' } as const;
@@ -56,7 +63,7 @@ export function applyPreset(document: Project, preset: RecordingPreset, parts: P
     }),
     ...(parts.zoomSettings && { zoomPresetSettings: toZoomSettings(zoomSettings, settings.video.borderRadius) }),
   });
-  return keepWhatIsHidden(document, styled);
+  return keepWhatIsHidden(document, parts.settings ? dropOwnPadding(styled) : styled);
 }
 
 /** The project's look, with the camera and the zoom that are selected in place of the defaults. */

@@ -86,3 +86,31 @@ test.each([
   await uploadPicture(1600, 1200);
   await expect.poll(() => project().fillerBlocks[0]!.layers!.at(-1)).toMatchObject(size);
 });
+
+test('what the last clip and the last camera keep from when there were others can still be changed', async () => {
+  const ranges = [
+    [0, 10],
+    [10, 20],
+  ] as const;
+  const { editor, project, segments, camera, look } = createSampleEditor(ranges, { cameraOffset: 0 });
+  const [kept, other] = project().cameraSegments;
+  segments.setPadding('a', 7);
+  segments.setCursorHidden('a', true);
+  camera.setHidden(kept!.id, true);
+  camera.remove(other!.id);
+  const setPadding = (padding: number) => look.updateSettings({ video: { ...project().settings.video, padding } });
+  setPadding(80);
+  expect(project().segmentPaddingById).toEqual({ a: 7 });
+  segments.remove('b');
+  look.updateSettings({ video: { ...project().settings.video, aspectRatio: '1:1' } });
+  expect(project().segmentPaddingById).toEqual({ a: 7 });
+  setPadding(81);
+  expect(project().segmentPaddingById).toEqual({});
+
+  editor.selection.selectSegment('a');
+  await render(<ContextualSidebar editor={editor} subtitlePresets={NO_PRESETS} />);
+  await page.getByRole('switch', { name: 'Hide Cursor' }).click();
+  editor.selection.selectCameraSegment(kept!.id);
+  await page.getByRole('button', { name: 'Yes' }).click();
+  expect([project().hiddenCursorSegmentIds, project().hiddenCameraSegmentIds]).toEqual([[], []]);
+});

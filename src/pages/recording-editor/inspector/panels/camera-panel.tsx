@@ -63,13 +63,15 @@ export function CameraSettingsPanel({ editor, id }: PanelProps) {
     hasSplits: document.cameraSegments.length > 1,
     isHidden: document.hiddenCameraSegmentIds.includes(id),
   }));
+  // The last segment may still be hidden from when there were others.
+  const showsVisibility = hasSplits || isHidden;
   const fields: CameraFieldProps = { settings, onChange: (patch) => camera.updateSettings(id, patch) };
   return (
     <InspectorPanel editor={editor} title="Camera Settings" onDelete={() => camera.remove(id)}>
       <FieldRow>
         <CameraAlignmentFields {...fields} />
       </FieldRow>
-      {hasSplits && (
+      {showsVisibility && (
         <ChoiceField
           label="Show Camera"
           options={YES_OR_NO}
@@ -77,7 +79,7 @@ export function CameraSettingsPanel({ editor, id }: PanelProps) {
           onChange={(isShown) => camera.setHidden(id, !isShown)}
         />
       )}
-      {hasSplits && <SoftDivider />}
+      {showsVisibility && <SoftDivider />}
       <CameraSizeFields {...fields} scaleLabel="Camera Size" />
       <SoftDivider />
       <CameraPositionFields {...fields} />

@@ -100,7 +100,7 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
           </FieldGroup>
         </>
       )}
-      {hasOthers && state.cursorMode === 'smooth' && (
+      {(hasOthers || state.isCursorHidden) && state.cursorMode === 'smooth' && (
         <>
           <SoftDivider />
           <SwitchField
