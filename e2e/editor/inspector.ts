@@ -125,6 +125,7 @@ async function checkRow(machine: Machine, desk: Desk, subject: Panel['subject'],
     await until('the preview to change', async () => (await readPreviewDigest(editor)) !== picture || undefined);
   if (isHeard) assert.ok((await measureLoudness(machine, desk)) < 0.6 * loudness, 'It is as loud as before.');
   await leaveControl(editor);
+  if (remarks.includes('no step')) return;
 
   await editor.press('Meta+z');
   assert.deepEqual(await readEdits(editor), before);
@@ -179,7 +180,7 @@ const PRESET_LOOK: Outcome = {
 
 const MAKING_A_PRESET: Row[] = [
   click(within('nav', 'Presets')),
-  [click('Register Current Preset'), { activePresetId: /^preset-/ }, 'unseen'],
+  [click('Register Current Preset'), { activePresetId: /^preset-/ }, 'unseen', 'no step'],
   inTurn(click('Preset settings'), enter(DIALOG, 'Padding', 5), click('Close preset settings')),
   inTurn(
     click('Preset settings'),
@@ -247,7 +248,7 @@ await scenario('inspector', async (machine) => {
     ],
     [click(PRESET_NAME), PRESET_LOOK],
     click('Preset settings', 'Delete preset'),
-    [click('Delete'), { activePresetId: null }, 'unseen'],
+    [click('Delete'), { activePresetId: null }, 'unseen', 'no step'],
   ]);
   await other.editor.waitUntilGone({ text: PRESET_NAME });
   await until('the account to lose the preset', () => readSynced().length === 0 || undefined);

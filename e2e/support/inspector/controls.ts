@@ -34,8 +34,9 @@ export type Outcome = Record<
 /**
  * "unseen": it shows only while playing, or elsewhere than at the playhead. "quieter": it is heard instead.
  * "taken back": the rows below need the state before it.
+ * "no step": there is nothing to undo. The next row's Undo must lead back to it.
  */
-type Remark = 'unseen' | 'quieter' | 'taken back';
+type Remark = 'unseen' | 'quieter' | 'taken back' | 'no step';
 
 /** A gesture alone must change nothing in the project. */
 export type Row = Gesture | [Gesture, Outcome, ...Remark[]];

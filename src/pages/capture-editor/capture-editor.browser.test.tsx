@@ -310,7 +310,7 @@ test('the eyedropper gives its colour in capitals, and nothing when it is left b
 });
 
 test('a preset is edited as a copy, applied while it is active, renamed and deleted', async () => {
-  const { store } = await openEditor();
+  const { store, changeSettings } = await openEditor();
   const openSettings = async () => {
     await button('Preset settings').click();
     await button('Global Color').click();
@@ -323,10 +323,16 @@ test('a preset is edited as a copy, applied while it is active, renamed and dele
   await button('Close preset settings').click();
   expect(store.getDocument().globalColor).toBe('#FF0000');
 
+  // Adjusted by hand: the preset gives only what was touched in its settings.
+  changeSettings({ video: { ...store.getDocument().settings.video, padding: 33 } });
   await openSettings();
   await page.getByRole('textbox', { name: 'Preset Name' }).fill('  ');
   await button('Save Preset').click();
-  expect(store.getDocument().globalColor).toBe('#0090FF');
+  expect(store.getDocument()).toMatchObject({ globalColor: '#0090FF', settings: { video: { padding: 33 } } });
+  const steps = store.getState().historyPast.length;
+  await button('Preset settings').click();
+  await button('Save Preset').click();
+  expect(store.getState().historyPast.length).toBe(steps);
   await button('Default').click();
   expect(store.getDocument().globalColor).toBe('#FF0000');
 
@@ -342,7 +348,7 @@ test('a preset is edited as a copy, applied while it is active, renamed and dele
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
-test("an edited preset keeps the desktop's wallpaper on the screenshot", async () => {
+test("a preset with the desktop's wallpaper brings the one of today, but not when only its colour is edited", async () => {
   const { bridge, store, changeSettings } = await openEditor();
   const wallpaper = Promise.withResolvers<{ ok: true; path: string; assetUrl: string }>();
   bridge.answers.importCurrentDesktopWallpaper = () => wallpaper.promise;
@@ -356,9 +362,14 @@ test("an edited preset keeps the desktop's wallpaper on the screenshot", async (
   await button('Global Color').click();
   await button('Use color #0090FF').click();
   await button('Save Preset').click();
+  const readLook = () => {
+    const { globalColor, settings } = store.getDocument();
+    return [globalColor, settings.background.wallpaperUploadUrl];
+  };
+  expect(readLook()).toEqual(['#0090FF', 'lumarek-file:///old.png']);
+  await button('Custom Preset #1').click();
   wallpaper.resolve({ ok: true, path: '', assetUrl: 'lumarek-file:///new.png' });
-  await expect.poll(() => store.getDocument().globalColor).toBe('#0090FF');
-  expect(store.getDocument().settings.background.wallpaperUploadUrl).toBe('lumarek-file:///new.png');
+  await expect.poll(readLook).toEqual(['#0090FF', 'lumarek-file:///new.png']);
 });
 
 test('a new screenshot opens with the start-up preset, which is nothing to undo', async () => {

@@ -24,7 +24,8 @@ export function createFramingCommands({ store }: EditorContext) {
       else change();
     },
 
-    applyPreset(settings: ProjectSettings, globalColor: string) {
+    /** Applies a preset, or those of its parts that are given. */
+    applyPreset(settings: Partial<ProjectSettings>, globalColor?: string) {
       const edit = changeLook(structuredClone(settings), globalColor);
       measureEditorPerformanceOperation('background', () => store.edit(edit));
     },

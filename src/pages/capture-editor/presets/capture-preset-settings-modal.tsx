@@ -11,7 +11,7 @@ import { BackgroundIcon, LayoutIcon } from '#ui-kit/icons/editor-icons.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { DEFAULT_CAPTURE_GLOBAL_COLOR, normalizeCaptureHexColor } from '../document/capture-defaults';
 import { ColorPalette } from '../inspector/color-palette';
-import type { CaptureLook, CapturePreset } from './capture-presets';
+import type { CaptureLook, CaptureLookPart, CapturePreset } from './capture-presets';
 
 export const FIT_SUBTITLE = 'Fit Screenshot';
 
@@ -20,7 +20,8 @@ interface CapturePresetSettingsModalProps {
   preset: CapturePreset;
   /** What the background panel needs to know of the open screenshot. */
   capture: Partial<BackgroundSettingsPanelProps>;
-  onSave: (edited: CaptureLook & { name: string }) => void;
+  /** Gets all of the preset, and which parts of it the user has touched. */
+  onSave: (edited: CaptureLook & { name: string }, touched: readonly CaptureLookPart[]) => void;
   onDelete: () => void;
   onClose: () => void;
 }
@@ -38,24 +39,38 @@ export function CapturePresetSettingsModal({
   const [globalColor, setGlobalColor] = useState(
     normalizeCaptureHexColor(preset.globalColor, DEFAULT_CAPTURE_GLOBAL_COLOR),
   );
+  const [touched] = useState(() => new Set<CaptureLookPart>());
+  const completeSettings = (partial: Partial<ProjectSettings>) => setSettings((before) => ({ ...before, ...partial }));
   const framing = {
     settings,
-    onSettingsChange: (partial: Partial<ProjectSettings>) => setSettings((before) => ({ ...before, ...partial })),
+    onSettingsChange(partial: Partial<ProjectSettings>) {
+      if (partial.video) touched.add('video');
+      if (partial.background) touched.add('background');
+      completeSettings(partial);
+    },
   };
+  function changeGlobalColor(color: string): void {
+    touched.add('globalColor');
+    setGlobalColor(color);
+  }
   return (
     <PresetSettingsModal
       presetName={preset.name}
       description="A capture preset stores background, frame, layout, and global color defaults."
       tabs={[
-        { label: 'Background', icon: BackgroundIcon, content: <BackgroundSettingsPanel {...capture} {...framing} /> },
+        {
+          label: 'Background',
+          icon: BackgroundIcon,
+          content: <BackgroundSettingsPanel {...capture} {...framing} onAutomaticChange={completeSettings} />,
+        },
         { label: 'Layout', icon: LayoutIcon, content: <LayoutSettings {...framing} fitSubtitle={FIT_SUBTITLE} /> },
         {
           label: 'Global Color',
           icon: Palette,
-          content: <ColorPalette editor={editor} color={globalColor} onColorChange={setGlobalColor} />,
+          content: <ColorPalette editor={editor} color={globalColor} onColorChange={changeGlobalColor} />,
         },
       ]}
-      onSave={(name) => onSave({ name, settings, globalColor })}
+      onSave={(name) => onSave({ name, settings, globalColor }, [...touched])}
       onDelete={onDelete}
       onClose={onClose}
     />

@@ -1,11 +1,15 @@
 import { isJsonObject } from '#contracts/base/json';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import type { ProjectSettings } from '#contracts/project/project-settings';
 import { DEFAULT_STARTUP_PRESET_ID } from '#page-services/presets/legacy-presets';
 import type { SyncedPresetsOptions } from '#page-services/presets/use-synced-presets';
 import { forgetDesktopPicture } from '#render-model/wallpaper/wallpapers';
 import { readStoredManifest } from '../document/stored-manifest';
 
 export type CaptureLook = Pick<CaptureManifest, 'settings' | 'globalColor'>;
+
+/** What of a preset applies by itself. */
+export type CaptureLookPart = keyof ProjectSettings | 'globalColor';
 
 /** A named copy of a screenshot's framing. */
 export interface CapturePreset extends CaptureLook {

@@ -82,8 +82,8 @@ export function CaptureSettingsSidebar({ editor }: { editor: CaptureEditorHandle
           editor={editor}
           preset={openPreset}
           capture={capture}
-          onSave={(edited) => {
-            presets.updatePreset(openPreset.id, edited);
+          onSave={(edited, touched) => {
+            presets.updatePreset(openPreset.id, edited, touched);
             setOpenPresetId(null);
           }}
           onDelete={() => presets.deletePreset(openPreset.id)}

@@ -7,8 +7,19 @@ import { lacksDesktopPicture } from '#render-model/wallpaper/wallpapers';
 import { isPlaceholderBackground } from '#shared/background/background-sources.ts';
 import { completeDesktopPicture } from '#shared/background/import-desktop-wallpaper.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
-import { CAPTURE_PRESET_STORAGE, type CaptureLook, type CapturePreset, toStoredPreset } from './capture-presets';
+import {
+  CAPTURE_PRESET_STORAGE,
+  type CaptureLook,
+  type CaptureLookPart,
+  type CapturePreset,
+  toStoredPreset,
+} from './capture-presets';
 import { hearStartupPreset, type StartupPhase } from './startup-preset';
+
+interface PartialLook {
+  settings: Partial<ProjectSettings>;
+  globalColor?: string;
+}
 
 const lookOf = ({ settings, globalColor }: CaptureLook): CaptureLook => ({ settings, globalColor });
 
@@ -26,11 +37,11 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
   const [activePresetId, setActivePresetId] = useState<string | null>(builtIn.id);
   const listed = [builtIn, ...presets];
 
-  const newestShown = useRef<CaptureLook>(null);
-  async function show(look: CaptureLook, write = editor.applyPreset): Promise<void> {
+  const newestShown = useRef<PartialLook>(null);
+  async function show(look: PartialLook, write = editor.applyPreset): Promise<void> {
     const { settings, globalColor } = look;
     newestShown.current = look;
-    if (!lacksDesktopPicture(settings.background)) {
+    if (!settings.background || !lacksDesktopPicture(settings.background)) {
       write(settings, globalColor);
       return;
     }
@@ -96,9 +107,18 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
 
     renamePreset: (id: string, name: string) => patchPreset(id, { name }),
 
-    updatePreset(id: string, patch: CaptureLook & { name: string }) {
+    /** The parts of the active preset that the user has touched apply at once. */
+    updatePreset(id: string, patch: CaptureLook & { name: string }, touched: readonly CaptureLookPart[]) {
       patchPreset(id, patch);
-      if (id === activePresetId) void show(patch);
+      if (id !== activePresetId || touched.length === 0) return;
+      const { video, background } = patch.settings;
+      void show({
+        settings: {
+          ...(touched.includes('video') && { video }),
+          ...(touched.includes('background') && { background }),
+        },
+        ...(touched.includes('globalColor') && { globalColor: patch.globalColor }),
+      });
     },
 
     deletePreset(id: string) {

@@ -1,6 +1,7 @@
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import type { ZoomPoint, ZoomPresetSettings } from '#contracts/project/zoom-point';
 import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import {
   DEFAULT_ZOOM_TRANSITION_SECONDS,
   resolveAutoZoomEdgePaddingPx,
@@ -16,6 +17,10 @@ import type { RecordingProjectState as Project } from './recording-project';
 
 /** What a preset holds. */
 export type Look = Pick<RecordingPreset, 'settings' | 'cursorSettings' | 'cameraSettings' | 'zoomSettings'>;
+
+/** What of a preset applies by itself. */
+export type LookPart = keyof ProjectSettings | Exclude<keyof Look, 'settings'>;
+const LOOK_PARTS: readonly LookPart[] = ['video', 'background', 'cursorSettings', 'cameraSettings', 'zoomSettings'];
 
 const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: number): ZoomPresetSettings => ({
   mode: zoom.mode,
@@ -49,31 +54,34 @@ function takeCursorSettings(
   return normalizeCursorSettings({ ...preset.cursorSettings, ...(isKeptHidden && HIDDEN_CURSOR) });
 }
 
-/** Applies a preset, or only those of its parts that `parts` has. Every camera segment takes its look; zooms keep theirs. */
-export function applyPreset(document: Project, preset: RecordingPreset, parts: Partial<Look> = preset): Project {
+/** Applies a preset, or only these parts of it. Every camera segment takes its look; zooms keep theirs. */
+export function applyPreset(document: Project, preset: RecordingPreset, parts = LOOK_PARTS): Project {
   const { settings, zoomSettings } = preset;
+  const { video, background } = settings;
+  const has = (part: LookPart) => parts.includes(part);
   const cameraSettings = squareOnScreen(preset.cameraSettings);
   const styled = merge(document, {
     activePresetId: preset.id,
-    ...(parts.settings && { settings }),
-    ...(parts.cursorSettings && { cursorSettings: takeCursorSettings(document, preset) }),
-    ...(parts.cameraSettings && {
+    settings: merge(document.settings, { ...(has('video') && { video }), ...(has('background') && { background }) }),
+    ...(has('cursorSettings') && { cursorSettings: takeCursorSettings(document, preset) }),
+    ...(has('cameraSettings') && {
       cameraPresetSettings: cameraSettings,
       cameraSettingsById: Object.fromEntries(document.cameraSegments.map(({ id }) => [id, cameraSettings])),
     }),
-    ...(parts.zoomSettings && { zoomPresetSettings: toZoomSettings(zoomSettings, settings.video.borderRadius) }),
+    ...(has('zoomSettings') && { zoomPresetSettings: toZoomSettings(zoomSettings, video.borderRadius) }),
   });
-  return keepWhatIsHidden(document, parts.settings ? dropOwnPadding(styled) : styled);
+  return keepWhatIsHidden(document, has('video') ? dropOwnPadding(styled) : styled);
 }
 
-/** The project's look, with the camera and the zoom that are selected in place of the defaults. */
-export function getCurrentLook(document: Project, cameraId: string | null, zoomId: string | null): Look {
+/** The project's look, with the camera that is selected, or else the first one, and with the selected zoom. */
+export function getCurrentLook(document: Project, selectedCameraId: string | null, zoomId: string | null): Look {
   const { settings, cursorSettings } = document;
+  const cameraId = selectedCameraId ?? sortByStartTime(document.cameraSegments)[0]?.id;
   const zoom = findById(document.zoomPoints, zoomId);
   return {
     settings,
     cursorSettings,
-    cameraSettings: cameraId === null ? document.cameraPresetSettings : getCameraSettings(document, cameraId),
+    cameraSettings: cameraId === undefined ? document.cameraPresetSettings : getCameraSettings(document, cameraId),
     zoomSettings: zoom ? toZoomSettings(zoom, settings.video.borderRadius) : document.zoomPresetSettings,
   };
 }

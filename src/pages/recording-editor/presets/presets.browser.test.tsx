@@ -1,8 +1,12 @@
+import { useState } from 'react';
 import { beforeEach, expect, test } from 'vitest';
-import { renderHook } from 'vitest-browser-react';
+import { page } from 'vitest/browser';
+import { render, renderHook } from 'vitest-browser-react';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { getDefaultPreset } from '#render-model/text/subtitle-presets';
 import { DEFAULT_RECORDING_PRESET, type RecordingPreset } from '../document/project-defaults';
+import type { Editor } from '../editor/editor';
+import { SettingsSidebar } from '../inspector/settings/settings-sidebar';
 import { createEditHistory } from '../session/history/edit-history';
 import { createSampleEditor } from '../testing/sample-editor';
 import { followDesktopWallpaper, untilBackgroundIsComplete } from './desktop-wallpaper';
@@ -19,6 +23,11 @@ const TIGHT: RecordingPreset = {
   settings: { ...settings, video: { ...settings.video, padding: 8 } },
   cameraSettings: { ...cameraSettings, scale: 50 },
 };
+
+function Sidebar({ editor }: { editor: Editor }) {
+  const [startup] = useState(() => createStartupPreset(editor, () => {}));
+  return <SettingsSidebar editor={editor} presets={useRecordingPresets(editor, startup)} pictureHolders={new Set()} />;
+}
 
 beforeEach(() => localStorage.clear());
 
@@ -57,7 +66,9 @@ test('presets of an older version are listed, applied, edited, saved and deleted
 
   await act(() => result.current.apply('tight'));
   expect(Object.values(project().cameraSettingsById)).toMatchObject([{ scale: 50 }]);
-  await act(() => result.current.update('tight', { cameraSettings: { ...cameraSettings, scale: 70 } }));
+  await act(() =>
+    result.current.update('tight', { cameraSettings: { ...cameraSettings, scale: 70 } }, ['cameraSettings']),
+  );
   expect(project()).toMatchObject({ cameraPresetSettings: { scale: 70 }, zoomPoints: [{ zoomLevel: 2.2 }] });
 
   await act(() => result.current.saveCurrent());
@@ -73,6 +84,57 @@ test('presets of an older version are listed, applied, edited, saved and deleted
   ]);
   await act(() => result.current.remove(project().activePresetId!));
   expect([result.current.presets.length, project().activePresetId]).toEqual([2, null]);
+});
+
+test('the settings of a preset change only what was touched there; the list of presets is nothing to undo', async () => {
+  // Without a picture, the dialog fetches the desktop's by itself.
+  installFakePageBridge({
+    importCurrentDesktopWallpaper: () => ({ ok: true, path: '', assetUrl: 'lumarek-file:///today.png' }),
+  });
+  localStorage.setItem('orvelle.recorderPresets', JSON.stringify([TIGHT]));
+  const background = { ...settings.background, color: '#ff0000' };
+  const { editor, look, camera, project } = createSampleEditor([[0, 20]], { cameraOffset: 0, activePresetId: 'tight' });
+  const history = createEditHistory(editor);
+  history.restart();
+  const cameraId = project().cameraSegments[0]!.id;
+  look.updateSettings({ background, video: { ...settings.video, padding: 33 } });
+  camera.updateSettings(cameraId, { scale: 90 });
+  history.recordPendingStep();
+
+  await render(<Sidebar editor={editor} />);
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const readLook = () => [
+    project().settings.background.color,
+    project().settings.video.padding,
+    project().cameraSettingsById[cameraId]!.scale,
+  ];
+  await button('Presets').click();
+  await button('Preset settings').click();
+  await page.getByRole('textbox', { name: 'Preset Name' }).fill('Narrow');
+  await expect.element(page.getByRole('img', { name: 'Background' })).toBeVisible();
+  await button('Save Preset').click();
+  await expect.element(button('Narrow')).toBeVisible();
+  expect(readLook()).toEqual(['#ff0000', 33, 90]);
+
+  await button('Preset settings').click();
+  await page.getByRole('dialog').getByRole('spinbutton', { name: 'Padding' }).fill('12');
+  await button('Save Preset').click();
+  expect(readLook()).toEqual(['#ff0000', 12, 90]);
+
+  history.recordPendingStep();
+  const steps = history.getEntries().length;
+  await button('Register Current Preset').click();
+  await expect.element(button('Custom Preset #2')).toHaveAttribute('aria-pressed', 'true');
+  expect(history.getEntries().length).toBe(steps);
+  look.updateSettings({ video: { ...settings.video, padding: 50 } });
+  history.undo();
+  expect(readLook()[1]).toBe(12);
+  await expect.element(button('Custom Preset #2')).toHaveAttribute('aria-pressed', 'true');
+  // The look of the camera on the track, though it isn't selected.
+  await button('Narrow').click();
+  expect(readLook()[2]).toBe(50);
+  await button('Custom Preset #2').click();
+  expect(readLook()).toEqual(['#ff0000', 12, 90]);
 });
 
 test('a preset outlives the files that its wallpaper was shown from', async () => {

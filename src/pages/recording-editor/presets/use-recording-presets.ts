@@ -6,7 +6,7 @@ import { loadPresetCache } from '#page-services/presets/preset-cache';
 import { type SyncedPresetsOptions, useSyncedPresets } from '#page-services/presets/use-synced-presets';
 import { forgetDesktopPicture } from '#render-model/wallpaper/wallpapers';
 import { readAsDataUrl } from '#shared/images/import-user-image-file.ts';
-import { applyPreset, getCurrentLook, type Look } from '../document/look-edits';
+import { applyPreset, getCurrentLook, type Look, type LookPart } from '../document/look-edits';
 import { changeById, findById, merge } from '../document/pieces';
 import { DEFAULT_RECORDING_PRESET, type RecordingPreset } from '../document/project-defaults';
 import type { Editor } from '../editor/editor';
@@ -22,8 +22,8 @@ export interface RecordingPresets {
   apply(id: string): void;
   saveCurrent(): Promise<void>;
   rename(id: string, name: string): void;
-  /** The parts of the active preset that change apply at once. */
-  update(id: string, patch: Partial<Look> & { name?: string }): void;
+  /** The parts of the active preset that the user has touched apply at once. */
+  update(id: string, patch: Partial<Look> & { name?: string }, touched: readonly LookPart[]): void;
   remove(id: string): void;
 }
 
@@ -110,17 +110,21 @@ export function useRecordingPresets(editor: Editor, startup: StartupPreset): Rec
   return useMemo(() => {
     const presets = [DEFAULT_RECORDING_PRESET, ...saved];
     const isActive = (id: string) => editor.getDocument().activePresetId === id;
-    const setActive = (activePresetId: string | null) => editor.edit((document) => merge(document, { activePresetId }));
+    // Changes the list, not the video, so there is nothing to undo.
+    const setActive = (activePresetId: string | null) =>
+      editor.edit((document) => merge(document, { activePresetId }), { history: 'none' });
 
-    function show(preset: RecordingPreset, parts: Partial<Look>): void {
+    function show(preset: RecordingPreset, parts?: readonly LookPart[]): void {
+      const { settings } = editor.getDocument();
       editor.edit((document) => applyPreset(document, preset, parts));
-      if (parts.settings) editor.setView({ backgroundStateRevision: editor.getView().backgroundStateRevision + 1 });
+      if (editor.getDocument().settings === settings) return;
+      editor.setView({ backgroundStateRevision: editor.getView().backgroundStateRevision + 1 });
     }
 
-    const update: RecordingPresets['update'] = (id, patch) => {
+    const update: RecordingPresets['update'] = (id, patch, touched) => {
       setPresets((list) => [...changeById(list, id, (preset) => toStored({ ...preset, ...patch }))]);
       const preset = findById(saved, id);
-      if (preset && isActive(id)) show({ ...preset, ...patch }, patch);
+      if (preset && isActive(id)) show({ ...preset, ...patch }, touched);
     };
 
     return {
@@ -128,11 +132,11 @@ export function useRecordingPresets(editor: Editor, startup: StartupPreset): Rec
       startupPresetId,
       setStartup: setStartupPresetId,
       update,
-      rename: (id, name) => update(id, { name }),
+      rename: (id, name) => update(id, { name }, []),
       apply(id) {
         trackEvent('preset_applied', { context: 'recording' });
         const preset = findById(presets, id);
-        if (preset) show(preset, preset);
+        if (preset) show(preset);
       },
       async saveCurrent() {
         // Taken at once: two saves that wait for their wallpapers can end in the same moment.

@@ -1,6 +1,7 @@
 import { Video, ZoomIn } from 'lucide-react';
 import { useState } from 'react';
 import type { CameraSettings } from '#contracts/capture/camera-bubble';
+import type { ProjectSettings } from '#contracts/project/project-settings';
 import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
 import { resolveCameraAnimationDurationUpdate } from '#render-model/frame/camera-bubble-transitions';
 import { BackgroundSettingsPanel } from '#shared/background/background-settings-panel.tsx';
@@ -10,7 +11,7 @@ import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
 import { BackgroundIcon, LayoutIcon, MouseIcon } from '#ui-kit/icons/editor-icons.tsx';
 import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
-import type { Look } from '../../document/look-edits';
+import type { Look, LookPart } from '../../document/look-edits';
 import type { RecordingPreset } from '../../document/project-defaults';
 import { SoftDivider } from '../inspector-panel';
 import {
@@ -54,7 +55,8 @@ const PresetZoomSettingsTab = (fields: ZoomFieldProps) => (
 
 interface RecordingPresetModalProps {
   preset: RecordingPreset;
-  onSave: (edited: Look & { name: string }) => void;
+  /** Gets all of the preset, and which parts of it the user has touched. */
+  onSave: (edited: Look & { name: string }, touched: readonly LookPart[]) => void;
   onDelete: () => void;
   onClose: () => void;
 }
@@ -67,30 +69,45 @@ export function RecordingPresetModal({ preset, onSave, ...modal }: RecordingPres
     cameraSettings: preset.cameraSettings,
     zoomSettings: preset.zoomSettings,
   });
+  const [touched] = useState(() => new Set<LookPart>());
   const { settings, cursorSettings, cameraSettings, zoomSettings } = look;
+  const change = <Part extends keyof Look>(part: Part, patch: Partial<Look[Part]>) =>
+    setLook((before) => ({ ...before, [part]: { ...before[part], ...patch } }));
   const changing =
-    <Part extends keyof Look>(part: Part) =>
-    (patch: Partial<Look[Part]>) =>
-      setLook((before) => ({ ...before, [part]: { ...before[part], ...patch } }));
+    <Part extends Exclude<keyof Look, 'settings'>>(part: Part) =>
+    (patch: Partial<Look[Part]>) => {
+      touched.add(part);
+      change(part, patch);
+    };
 
   function changeCamera(updates: Partial<CameraSettings>): void {
     const animationDuration = resolveCameraAnimationDurationUpdate({ currentSettings: cameraSettings, updates });
     changing('cameraSettings')({ ...updates, ...(animationDuration !== undefined && { animationDuration }) });
   }
 
-  const frame = { settings, onSettingsChange: changing('settings') };
+  const completeFrame = (patch: Partial<ProjectSettings>) => change('settings', patch);
+  const frame = {
+    settings,
+    onSettingsChange(patch: Partial<ProjectSettings>) {
+      if (patch.video) touched.add('video');
+      if (patch.background) touched.add('background');
+      completeFrame(patch);
+    },
+  };
   return (
     <PresetSettingsModal
       {...modal}
       isAtLeftEdge
       presetName={preset.name}
       description="A preset stores your background, camera, mouse, and layout defaults. Edit these values to control what gets applied automatically."
-      onSave={(name) => onSave({ ...look, name })}
+      onSave={(name) => onSave({ ...look, name }, [...touched])}
       tabs={[
         {
           label: 'Background',
           icon: BackgroundIcon,
-          content: <BackgroundSettingsPanel {...frame} allowWallpaperToggle={false} />,
+          content: (
+            <BackgroundSettingsPanel {...frame} onAutomaticChange={completeFrame} allowWallpaperToggle={false} />
+          ),
         },
         {
           label: 'Mouse',

@@ -75,8 +75,8 @@ function PresetsCategory({ editor, presets }: Pick<SettingsSidebarProps, 'editor
         <RecordingPresetModal
           preset={edited}
           onClose={close}
-          onSave={(changes) => {
-            presets.update(edited.id, changes);
+          onSave={(changes, touched) => {
+            presets.update(edited.id, changes, touched);
             close();
           }}
           onDelete={() => {

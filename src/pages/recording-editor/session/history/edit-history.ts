@@ -63,6 +63,11 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
   editor.onEdit(({ previous, next, history }) => {
     const [before, after] = [previous.settings.background, next.settings.background];
     if (history === 'none' && before !== after && !isRestoring) completeBackground(before, after);
+    if (history === 'none' && previous.activePresetId !== next.activePresetId && !isRestoring) {
+      // A preset that was registered or deleted is no step, and Undo of the next step doesn't bring back the one before.
+      steps.endStep();
+      recorded = { ...recorded, activePresetId: next.activePresetId };
+    }
     if (history === 'none' || !isStarted || HISTORY_PIECES.every((key) => previous[key] === next[key])) return;
     steps.addEdit('edit', recorded);
     // Even an immediate step waits for the command to end, which may make several edits.
