@@ -419,3 +419,17 @@ test('a typed crop width pulls the crop back inside the screenshot', async () =>
   await button('Apply').click();
   expect(store.getDocument().cropRegion).toEqual({ x: 0.5, y: 0, width: 0.5, height: 1 });
 });
+
+test('a width typed for several pictures leaves each its own shape', async () => {
+  const { store, addPicture } = await openEditor();
+  const box = { x: 0, y: 0, width: 0.5, height: 0.5 };
+  addPicture({ src: 'data:,', width: 400, height: 100 }, box);
+  addPicture({ src: 'data:,', width: 100, height: 100 }, box);
+  store.selectLayers(store.getDocument().imageOverlays.map(({ id }) => ({ kind: 'image', id })));
+  await page.getByRole('spinbutton', { name: 'W', exact: true }).fill('160');
+  await userEvent.keyboard('{Enter}');
+  expect(store.getDocument().imageOverlays.map(({ width, height }) => [width, height])).toEqual([
+    [0.1, expect.closeTo(0.04)],
+    [0.1, expect.closeTo(0.16)],
+  ]);
+});

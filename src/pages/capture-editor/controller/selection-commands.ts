@@ -156,10 +156,16 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     alignSelectedLayers: (axis: AlignAxis, position: AlignPosition) =>
       placeSelection(`align:${axis}:${position}`, (layer, metrics) => alignLayer(layer, axis, position, metrics)),
 
-    /** A panel's change, for every selected layer of its kind. */
-    updateSelectedLayers<Kind extends PatchedLayerKind>(kind: Kind, partial: LayerPatch<CaptureLayerRecords[Kind]>) {
-      editSelection(`batch:${kind}:${fieldNamesOf(partial)}`, (layer) =>
-        layer.kind === kind ? ({ kind, id: layer.data.id, partial } as CaptureLayerUpdate) : null,
+    /** A panel's change, for every selected layer of its kind. `partialOf` gives each its own. */
+    updateSelectedLayers<Kind extends PatchedLayerKind>(
+      kind: Kind,
+      partial: LayerPatch<CaptureLayerRecords[Kind]>,
+      partialOf: (layer: CaptureLayerRecords[Kind]) => typeof partial = () => partial,
+    ) {
+      editSelection(`batch:${kind}:${fieldNamesOf(partial)}`, ({ kind: found, data }) =>
+        found === kind
+          ? ({ kind, id: data.id, partial: partialOf(data as CaptureLayerRecords[Kind]) } as CaptureLayerUpdate)
+          : null,
       );
     },
 

@@ -71,7 +71,7 @@ function SelectionPanel({
           showAnimation={false}
           // A layer's box is a fraction of the framed canvas: measured by the PNG, a typed size would distort the picture.
           imageOverlayVideoDimensions={canvasSize}
-          onUpdateSelectedImageOverlay={(patch) => updateSelectedLayers('image', patch)}
+          onUpdateSelectedImageOverlay={(patch, patchOf) => updateSelectedLayers('image', patch, patchOf)}
           onSetImageOverlayEditing={clearSelection}
           onDeleteSelectedImageOverlay={deleteSelection}
         />

@@ -15,7 +15,10 @@ import { LayerPanel, type LayerPanelProps } from './layer-panel';
 interface ImageOverlayPanelProps extends Pick<LayerPanelProps, 'onAlign' | 'selectionCount'> {
   selectedImageOverlay: ImageOverlay;
   onSetImageOverlayEditing?: ((isEditing: boolean) => void) | undefined;
-  onUpdateSelectedImageOverlay?: ((patch: Patch<ImageOverlay>) => void) | undefined;
+  /** With `patchOf` where the change differs for each of several pictures. */
+  onUpdateSelectedImageOverlay?:
+    | ((patch: Patch<ImageOverlay>, patchOf?: (selected: ImageOverlay) => Patch<ImageOverlay>) => void)
+    | undefined;
   onDeleteSelectedImageOverlay?: (() => void) | undefined;
   /** Pixels of the frame that the overlay's box is a fraction of. */
   imageOverlayVideoDimensions?: Size | null | undefined;
@@ -35,7 +38,6 @@ export function ImageOverlayPanel({
   ...panel
 }: ImageOverlayPanelProps) {
   const frame = imageOverlayVideoDimensions ?? DEFAULT_FRAME;
-  const aspect = croppedAspectOf(overlay);
 
   const replacePicture = ({ src, ...source }: ImportedImage) => {
     const scale = Math.min(1, frame.width / source.width, frame.height / source.height);
@@ -61,10 +63,14 @@ export function ImageOverlayPanel({
     const resize = (pixels: number) => {
       const share = Math.max(SMALLEST_SHARE, pixels / frame[side]);
       const length = share * frame[side];
-      const locked =
-        aspect &&
-        (side === 'width' ? { height: length / aspect / frame.height } : { width: (length * aspect) / frame.width });
-      update?.({ [side]: share, ...(locked || {}) });
+      const patchOf = (selected: ImageOverlay) => {
+        const aspect = croppedAspectOf(selected);
+        const locked =
+          aspect &&
+          (side === 'width' ? { height: length / aspect / frame.height } : { width: (length * aspect) / frame.width });
+        return { [side]: share, ...(locked || {}) };
+      };
+      update?.(patchOf(overlay), patchOf);
     };
     return <DimensionInput prefix={prefix} value={shown} onChange={resize} />;
   };
