@@ -13,8 +13,10 @@ const wrap = (text: string, wrapWidth: number) =>
   layoutTextBlock({ text, fontFamily: 'Inter', fontWeight: 400, fontSize: 10, wrapWidth });
 
 test.each([
-  ['one two three', 45, ['one two ', 'three']],
-  ['one two', 17, ['one', ' ', 'two']],
+  ['one two three', 45, ['one two', 'three']],
+  ['one two', 17, ['one', 'two']],
+  ['  one  two  ', 30, ['  one', 'two  ']],
+  ['one    ', 30, ['one']],
   ['first\r\n\nlast', 100, ['first', '', 'last']],
   ['abcdefgh', 17, ['abc', 'def', 'gh']],
   ['👋👩‍👧', 5, ['👋', '👩‍👧']],

@@ -100,19 +100,27 @@ const breakWord = (word: string, wrapWidth: number, measureWidth: MeasureWidth):
   return [...pieces, piece];
 };
 
+/** The spaces at which a line breaks belong to neither line: they would shift it when it is centred or aligned right. */
 const wrapParagraph = (paragraph: string, wrapWidth: number, measureWidth: MeasureWidth): string[] => {
-  const pieces = (paragraph.match(/\s+|\S+/g) ?? []).flatMap((word) => breakWord(word, wrapWidth, measureWidth));
   const lines: string[] = [];
   let line = '';
-  for (const piece of pieces) {
-    if (line && measureWidth(line + piece) > wrapWidth) {
-      lines.push(line);
-      line = piece;
-    } else {
-      line += piece;
+  let spaces = '';
+  for (const run of paragraph.match(/\s+|\S+/g) ?? []) {
+    if (!run.trim()) {
+      spaces = run;
+      continue;
+    }
+    for (const piece of breakWord(run, wrapWidth, measureWidth)) {
+      if (line + spaces && measureWidth(line + spaces + piece) > wrapWidth) {
+        lines.push(line);
+        line = piece;
+      } else {
+        line += spaces + piece;
+      }
+      spaces = '';
     }
   }
-  return [...lines, line];
+  return [...lines, measureWidth(line + spaces) > wrapWidth ? line : line + spaces];
 };
 
 const measureLine = (measurer: DrawingContext | null, fontSize: number): { ascent: number; descent: number } => {
