@@ -192,6 +192,26 @@ test.each([
   expect(getDocument()).toBe(before);
 });
 
+test('what changes nothing is nothing to undo or to save', () => {
+  editor.addBlur(box);
+  editor.addShape('arrow', box, { start: { x: 0.37, y: 0.2 }, end: { x: 0.1, y: 0.4 } });
+  editor.selectTool('text');
+  for (const layer of listLayers(getDocument())) {
+    editor.store.selectLayers([refOf(layer)]);
+    for (const position of ['start', 'end'] as const) {
+      editor.alignSelectedLayers('horizontal', position);
+      const { data, historyPast } = editor.store.getState();
+      editor.store.endStep();
+      editor.alignSelectedLayers('horizontal', position);
+      if (layer.kind !== 'text') press(position === 'start' ? 'ArrowLeft' : 'ArrowRight');
+      editor.changeGlobalColor(data.globalColor);
+      editor.changeSettings({ video: { ...data.settings.video } });
+      expect(getDocument()).toBe(data);
+      expect(editor.store.getState().historyPast).toEqual(historyPast);
+    }
+  }
+});
+
 test('layers move with the screenshot when the padding changes, and aligned texts stay with the canvas', () => {
   editor.addBlur(box);
   editor.selectTool('text');

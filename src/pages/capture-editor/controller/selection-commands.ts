@@ -8,6 +8,7 @@ import { type CopiedLayers, copyLayers, keepCopiesAfterSave, listShownLayers, pl
 import { deleteLayers, insertLayers, updateLayers } from '../document/layer-edits';
 import {
   alignLayer,
+  isStill,
   limitGroupMove,
   moveIntoView,
   moveLayer,
@@ -59,7 +60,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
   function moveSelection(name: string, by: Point): void {
     const { metrics } = view.getState();
     const allowed = metrics && limitGroupMove(getSelectedLayers(), by, metrics);
-    if (allowed) placeSelection(name, (layer) => moveLayer(layer, allowed, metrics));
+    if (allowed && !isStill(allowed)) placeSelection(name, (layer) => moveLayer(layer, allowed, metrics));
   }
 
   function selectLayerInList(layer: CaptureLayerRef, isAdditive: boolean): void {

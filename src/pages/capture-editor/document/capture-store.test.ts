@@ -18,8 +18,9 @@ function openWithTwoBlurs() {
   store.edit(addBlurOverlay(box));
   store.edit(addBlurOverlay(box));
   const edit = (index: number) => {
-    const { id } = store.getDocument().blurOverlays[index]!;
-    store.edit((document) => updateLayers(document, [{ kind: 'blur', id, partial: { pixelSize: 20 } }]), id);
+    const { id, pixelSize } = store.getDocument().blurOverlays[index]!;
+    const partial = { pixelSize: pixelSize! + 1 };
+    store.edit((document) => updateLayers(document, [{ kind: 'blur', id, partial }]), id);
   };
   return { store, edit };
 }

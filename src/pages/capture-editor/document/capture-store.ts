@@ -1,3 +1,4 @@
+import { isSameValue } from '#contracts/base/is-same-value';
 import type { CaptureManifest, ShapeKind } from '#contracts/project/capture-manifest';
 import { createStore } from '#page-services/store';
 import { createUndoSteps } from '#shared/history/undo-steps.ts';
@@ -63,6 +64,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
     limit: CAPTURE_HISTORY_LIMIT,
     pauseMs: HISTORY_GROUP_COMMIT_MS,
     read: () => ({ data: getDocument(), selectedLayers: getState().selectedLayers }),
+    isSame: (one, other) => isSameValue(one.data, other.data),
     restore: ({ data, selectedLayers }) => update({ data: locatePicture(data), selectedLayers }),
     onChange: (historyPast, historyFuture) => update({ historyPast, historyFuture }),
   });
@@ -82,11 +84,12 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
 
     /**
      * An edit is an undo step of its own, unless it goes on with the group of the edit before it. Null is for what the
-     * editor fills in by itself, which belongs to the step before it. Tells whether the document changed.
+     * editor fills in by itself, which belongs to the step before it. One that sets what is there already is none. Tells
+     * whether the document changed.
      */
     edit(change: CaptureEdit, group: string | symbol | null = Symbol()): boolean {
       const data = change(getDocument());
-      if (data === getDocument()) return false;
+      if (isSameValue(data, getDocument())) return false;
       if (group !== null) addEdit(group);
       update({ data, selectedLayers: selectAfter(data, getState()) });
       return true;

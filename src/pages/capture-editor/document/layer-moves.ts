@@ -1,7 +1,7 @@
 /** Where layers go when they are dragged together, nudged or aligned. Distances are fractions of the canvas. */
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
-import { difference } from '#render-model/base/vectors';
+import { difference, lengthOf } from '#render-model/base/vectors';
 import {
   addPoints,
   boundsOfPoints,
@@ -23,6 +23,11 @@ export function resolveLayerBox(layer: CaptureLayerSnapshot, metrics: CaptureCan
   if (layer.kind === 'annotation') return boundsOfPoints(pointsOfAnnotation(layer.data));
   return layer.kind === 'text' ? resolveTextLayerBox(layer.data, metrics) : layer.data;
 }
+
+const ROUNDING_ERROR = 1e-9;
+
+/** A layer that can't go further would otherwise take an edit that changes nothing to be seen. */
+export const isStill = (by: Point): boolean => lengthOf(by) < ROUNDING_ERROR;
 
 function limitMove({ kind, data }: CaptureLayerSnapshot, by: Point, metrics: CaptureCanvasMetrics): Point {
   if (kind === 'annotation') return clampMoveOfPoints(pointsOfAnnotation(data), by);
@@ -116,8 +121,9 @@ export function alignLayer(
   const [start, length] = axis === 'horizontal' ? (['x', 'width'] as const) : (['y', 'height'] as const);
   const { imageRect } = metrics;
   const target = clamp(imageRect[start] + shares[position] * (imageRect[length] - data[length]), 0, 1 - data[length]);
+  const by = { x: 0, y: 0, [start]: target - data[start] };
+  if (isStill(by)) return null;
   if (kind === 'shape' && isLineShape(data)) {
-    const by = { x: 0, y: 0, [start]: target - data[start] };
     return { kind, id: data.id, partial: translateLine(resolveLine(data), by, metrics) };
   }
   return { kind, id: data.id, partial: { [start]: target } };

@@ -13,7 +13,7 @@ import {
 } from '../canvas/use-canvas-gesture';
 import { listShownLayers } from '../document/framing';
 import { patchLayer } from '../document/layer-edits';
-import { limitGroupMove, moveLayer, resolveLayerBox } from '../document/layer-moves';
+import { isStill, limitGroupMove, moveLayer, resolveLayerBox } from '../document/layer-moves';
 import {
   type CaptureLayerKind,
   type CaptureLayerRecords,
@@ -26,8 +26,6 @@ import {
 } from '../document/layers';
 import { createSnap, NO_GUIDES } from '../geometry/snapping';
 import { type LayerScope, NO_GESTURE } from './layer-scope';
-
-const isStill = ({ x, y }: Point) => x === 0 && y === 0;
 
 /** Shows layers at another place without drawing or laying out anything: their finished elements are shifted. */
 function createLayerShift({ metrics, preview }: LayerScope, frame: Element, layers: readonly CaptureLayerSnapshot[]) {
@@ -101,7 +99,7 @@ function createGroupDrag(scope: LayerScope, frame: Element, layerType: CaptureLa
     onStep: ({ by }) => shift.show(limitGroupMove(layers, by, scope.metrics)),
     onEnd(last) {
       shift.remove();
-      if (last && !isStill(last.by)) scope.editor.dragLayerGroupBy(last.by);
+      if (last) scope.editor.dragLayerGroupBy(last.by);
       finishGesture(scope);
     },
   };
@@ -116,12 +114,6 @@ interface HandleEdit<Layer> {
 }
 
 const CLICK_TRAVEL_PX = 3;
-
-/** Looks at the patched fields alone: an image layer holds its whole picture as text. */
-const changesLayer = <Layer extends object>(layer: Layer, patch: LayerPatch<Layer>): boolean =>
-  (Object.keys(patch) as (keyof Layer)[]).some(
-    (field) => JSON.stringify(patch[field]) !== JSON.stringify(layer[field]),
-  );
 
 /**
  * The gestures that every layer has. While one runs the document stays as it is and `shown` carries the draft; the
@@ -169,8 +161,7 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
       onEnd(last, isCancelled) {
         editor.view.update({ draggedLayer: null });
         const partial = last && isDrag(last) ? resolve(last) : isCancelled ? undefined : resolveClick?.();
-        if (partial && changesLayer(data, partial))
-          editor.updateLayer({ kind, id: data.id, partial } as CaptureLayerUpdate);
+        if (partial) editor.updateLayer({ kind, id: data.id, partial } as CaptureLayerUpdate);
         finishGesture(scope);
       },
     });

@@ -1,3 +1,4 @@
+import { isSameValue } from '#contracts/base/is-same-value';
 import type { RecordingProjectState } from './recording-project';
 
 /** Every edit changes some of these: Undo puts them back, and the project's file holds them. */
@@ -56,16 +57,6 @@ export type EditorHistorySnapshot = Pick<RecordingProjectState, (typeof HISTORY_
 
 export const pickPieces = <Source, Key extends keyof Source>(source: Source, keys: readonly Key[]) =>
   Object.fromEntries(keys.map((key) => [key, source[key]])) as Pick<Source, Key>;
-
-/** Compares by value, but never looks into what the two share. A field without a value counts as absent. */
-function isSameValue(one: unknown, other: unknown): boolean {
-  if (Object.is(one, other)) return true;
-  if (typeof one !== 'object' || typeof other !== 'object' || one === null || other === null) return false;
-  if (Array.isArray(one) && Array.isArray(other)) {
-    return one.length === other.length && one.every((item, index) => isSameValue(item, other[index]));
-  }
-  return Object.keys({ ...one, ...other }).every((key) => isSameValue(Reflect.get(one, key), Reflect.get(other, key)));
-}
 
 export const haveSamePieces = <Source>(one: Source, other: Source, keys: readonly (keyof Source)[]): boolean =>
   keys.every((key) => isSameValue(one[key], other[key]));
