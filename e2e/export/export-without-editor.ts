@@ -85,8 +85,8 @@ await scenario('export-without-editor', async (machine) => {
   copyFileSync(withCamera.cameraPath, withCamera.videoPath);
   await giveUpWhilePreparing(lumarek, withCamera, inFolder('Face.mp4'));
   await until('the video', () => existsSync(inFolder('Face.mp4')) || undefined, EXPORT_LIMIT_MS);
-  await until('the recording to go', () => !existsSync(withCamera.videoPath) || undefined);
-  assert.equal(existsSync(withCamera.cameraPath), false);
+  const isGone = () => !Object.values(withCamera).some((file) => existsSync(file));
+  await until('the recording and its camera to go', () => isGone() || undefined);
   const listConverted = () => readdirSync(path.join(machine.unsavedWork, 'lumarek-export-assets'));
   await until('the converted camera to go', () => !listConverted().some((name) => /camera/.test(name)) || undefined);
 
