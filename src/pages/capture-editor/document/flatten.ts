@@ -1,4 +1,5 @@
 import type { CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
+import { replaceLayers } from './layers';
 
 /** Of the picture that is made of a document. */
 export function resolutionOfOutput({ pngDimensions, exportSettings }: CaptureManifest) {
@@ -10,7 +11,7 @@ export function resolutionOfOutput({ pngDimensions, exportSettings }: CaptureMan
 export function flattenCaptureManifest(document: CaptureManifest, pngDimensions: PngSize): CaptureManifest {
   const { video, background } = document.settings;
   return {
-    ...document,
+    ...replaceLayers(document, () => []),
     pngDimensions,
     displayDimensions: null,
     sourceRevision: (document.sourceRevision ?? 0) + 1,
@@ -27,11 +28,6 @@ export function flattenCaptureManifest(document: CaptureManifest, pngDimensions:
       },
       background,
     },
-    imageOverlays: [],
-    blurOverlays: [],
-    shapeOverlays: [],
-    textOverlays: [],
-    annotations: [],
     nextShapeNumber: 1,
     cropRegion: null,
     cropRegionSource: null,

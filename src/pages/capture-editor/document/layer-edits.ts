@@ -1,7 +1,7 @@
 /** Edits of the layers, from document to document. What an edit leaves alone stays the same object. */
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { AnnotationStroke } from '#contracts/capture/annotation-document';
-import type { AnnotationLayer, CaptureManifest, PngSize, ShapeOverlay } from '#contracts/project/capture-manifest';
+import type { AnnotationLayer, CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import {
   clampMoveOfPoints,
@@ -25,6 +25,7 @@ import {
   normalizeRenderScale,
   pointsOfAnnotation,
   readCreationTime,
+  replaceLayers,
 } from './layers';
 
 type Layer = CaptureLayerRecords[CaptureLayerKind];
@@ -154,35 +155,43 @@ function keepPenSize({ data, ...layer }: AnnotationLayer, { from, to }: CaptureF
   return { ...layer, data: { ...data, ...size } };
 }
 
-/** Moves the layers with the screenshot, so that each stays on what it points at. */
-export function remapLayersForFrame(document: CaptureManifest, { from, to }: CaptureFrameTransform): CaptureManifest {
-  if (!isUsableRect(from) || !isUsableRect(to)) return document;
-  const mapBox = <Box extends Rectangle>(box: Box) => mapRectBetweenRects(box, from, to);
-  const mapPair = (name: string, x: number | undefined, y: number | undefined) => {
-    if (!isFiniteNumber(x) || !isFiniteNumber(y)) return {};
-    const point = mapPointBetweenRects({ x, y }, from, to);
-    return { [`${name}X`]: point.x, [`${name}Y`]: point.y };
-  };
-  const mapShape = (shape: ShapeOverlay): ShapeOverlay => ({
-    ...mapBox(shape),
-    ...mapPair('start', shape.startX, shape.startY),
-    ...mapPair('curve', shape.curveX, shape.curveY),
-    ...mapPair('end', shape.endX, shape.endY),
-  });
-  return {
-    ...document,
-    imageOverlays: document.imageOverlays.map(mapBox),
-    blurOverlays: document.blurOverlays.map(mapBox),
-    shapeOverlays: document.shapeOverlays.map(mapShape),
-    textOverlays: document.textOverlays.map((text) => ({
-      ...text,
-      ...mapPair('position', text.positionX, text.positionY),
-    })),
-    annotations: document.annotations.map((layer) =>
-      keepPenSize(
-        movePoints(layer, (point) => mapPointBetweenRects(point, from, to)),
-        { from, to },
-      ),
+function mapPair(name: string, x: number | undefined, y: number | undefined, { from, to }: CaptureFrameTransform) {
+  if (!isFiniteNumber(x) || !isFiniteNumber(y)) return {};
+  const point = mapPointBetweenRects({ x, y }, from, to);
+  return { [`${name}X`]: point.x, [`${name}Y`]: point.y };
+}
+
+const mapBox = <Box extends Rectangle>(box: Box, { from, to }: CaptureFrameTransform) =>
+  mapRectBetweenRects(box, from, to);
+
+/** How all that says where a layer lies follows the screenshot. */
+const LAYER_MAPS: {
+  [Kind in CaptureLayerKind]: (
+    layer: CaptureLayerRecords[Kind],
+    transform: CaptureFrameTransform,
+  ) => CaptureLayerRecords[Kind];
+} = {
+  image: mapBox,
+  blur: mapBox,
+  shape: (shape, transform) => ({
+    ...mapBox(shape, transform),
+    ...mapPair('start', shape.startX, shape.startY, transform),
+    ...mapPair('curve', shape.curveX, shape.curveY, transform),
+    ...mapPair('end', shape.endX, shape.endY, transform),
+  }),
+  text: (text, transform) => ({ ...text, ...mapPair('position', text.positionX, text.positionY, transform) }),
+  annotation: (layer, transform) =>
+    keepPenSize(
+      movePoints(layer, (point) => mapPointBetweenRects(point, transform.from, transform.to)),
+      transform,
     ),
-  };
+};
+
+/** Moves the layers with the screenshot, so that each stays on what it points at. */
+export function remapLayersForFrame(document: CaptureManifest, transform: CaptureFrameTransform): CaptureManifest {
+  if (!isUsableRect(transform.from) || !isUsableRect(transform.to)) return document;
+  return replaceLayers(document, (kind) => {
+    const map = LAYER_MAPS[kind] as (layer: Layer, transform: CaptureFrameTransform) => Layer;
+    return layersOfKind(document, kind).map((layer) => map(layer, transform));
+  });
 }

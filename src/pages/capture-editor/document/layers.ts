@@ -80,11 +80,20 @@ export const refOf = ({ kind, data }: CaptureLayerSnapshot): CaptureLayerRef => 
 export const layersOfKind = <Kind extends CaptureLayerKind>(document: CaptureManifest, kind: Kind) =>
   document[LAYER_KINDS[kind].list] as readonly CaptureLayerRecords[Kind][];
 
+const layerKinds = Object.keys(LAYER_KINDS) as CaptureLayerKind[];
+
+/** The document with another list of layers of each kind. */
+export const replaceLayers = (
+  document: CaptureManifest,
+  listOf: (kind: CaptureLayerKind) => readonly CaptureLayerRecords[CaptureLayerKind][],
+): CaptureManifest => ({
+  ...document,
+  ...Object.fromEntries(layerKinds.map((kind) => [LAYER_KINDS[kind].list, listOf(kind)])),
+});
+
 /** Images, blurs, shapes, texts and annotations, each in the document's order. */
 export const listLayers = (document: CaptureManifest): CaptureLayerSnapshot[] =>
-  (Object.keys(LAYER_KINDS) as CaptureLayerKind[]).flatMap((kind) =>
-    layersOfKind(document, kind).map((data) => ({ kind, data }) as CaptureLayerSnapshot),
-  );
+  layerKinds.flatMap((kind) => layersOfKind(document, kind).map((data) => ({ kind, data }) as CaptureLayerSnapshot));
 
 /** The named layers that still exist, in the order of the references. */
 export const findLayers = (document: CaptureManifest, refs: readonly CaptureLayerRef[]): CaptureLayerSnapshot[] =>

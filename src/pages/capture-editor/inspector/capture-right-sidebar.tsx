@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { type ReactElement, useEffect } from 'react';
 import type { CropTarget } from '#contracts/base/geometry';
 import { useStore } from '#page-services/store';
 import { CropPanel } from '#shared/frame/crop-panel.tsx';
@@ -54,7 +54,7 @@ function SelectionPanel({
   editor,
   layer,
   selectionCount,
-}: EditorProps & { layer: CaptureLayerSnapshot; selectionCount: number }) {
+}: EditorProps & { layer: CaptureLayerSnapshot; selectionCount: number }): ReactElement {
   const canvasSize = useCanvasSize(editor);
   const hasNewText = useStore(editor.view, (view) => view.hasNewText);
   // The field has taken the focus by now, and doesn't when the text is selected again.

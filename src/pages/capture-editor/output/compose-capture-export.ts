@@ -11,6 +11,7 @@ import { renderWallpaperBackgroundRaster, trimWallpaperRasters } from '#render-m
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import { resolutionOfOutput } from '../document/flatten';
 import { awaitsBalancedCrop, listShownTexts, takeBalancedCrop } from '../document/framing';
+import type { CaptureLayerKind } from '../document/layers';
 import { stackPictures } from '../document/picture-levels';
 import { drawAnnotation } from '../drawing/annotation-drawing';
 import { paintCaptureBackground } from '../drawing/background-drawing';
@@ -96,6 +97,22 @@ async function drawCaptureBackground(
   }
 }
 
+/** Those that lie over the pictures and blurs, from the bottom to the top. */
+const UPPER_LAYERS: Record<
+  Exclude<CaptureLayerKind, 'image' | 'blur'>,
+  (context: Context, document: CaptureManifest, natural: Size) => void
+> = {
+  shape(context, { shapeOverlays }, natural) {
+    for (const shape of shapeOverlays) drawShape(context, shape, natural);
+  },
+  annotation(context, { annotations }, natural) {
+    for (const { data } of annotations) drawAnnotation(context, data, natural);
+  },
+  text(context, document, natural) {
+    for (const text of listShownTexts(document)) drawTextLayout(context, layoutTextOverlay(text, natural));
+  },
+};
+
 /**
  * Laid out on the canvas at scale 1, as the stage does, so that in every export a text wraps at the same words, and a
  * mosaic hides as much.
@@ -115,9 +132,7 @@ function drawLayers(
     drawImageLayers(context, images, bitmaps, natural);
     drawBlurLayers(context, blurs, background, natural, createCopy);
   }
-  for (const shape of document.shapeOverlays) drawShape(context, shape, natural);
-  for (const { data } of document.annotations) drawAnnotation(context, data, natural);
-  for (const text of listShownTexts(document)) drawTextLayout(context, layoutTextOverlay(text, natural));
+  for (const draw of Object.values(UPPER_LAYERS)) draw(context, document, natural);
   context.restore();
 }
 
