@@ -19,6 +19,8 @@ function keepTypingHistory(
   let future: TypedText[] = [];
   /** Where the last run ended. Typing that goes on there belongs to it. */
   let endOfRun: number | null = null;
+  /** An input method, as for Japanese, replaces what it composes at every key, all of which belongs to one run. */
+  let isComposing = false;
 
   const read = (): TypedText => ({
     text: field.value,
@@ -64,13 +66,17 @@ function keepTypingHistory(
   listen('beforeinput', (event) => {
     const { selectionStart, selectionEnd } = field;
     const goesOn = isTyping(event) && selectionStart === selectionEnd && selectionStart === endOfRun;
-    if (!goesOn) remember();
+    if (!goesOn && !isComposing) remember();
+    isComposing = event.isComposing;
     future = [];
     endOfRun = null;
     setFollowing(false);
   });
   listen('input', (event) => {
     if (event instanceof InputEvent && event.inputType && isTyping(event)) endOfRun = field.selectionEnd;
+  });
+  listen('compositionend', () => {
+    isComposing = false;
   });
   listen('keydown', (event) => {
     const { metaKey, ctrlKey, shiftKey, altKey, isComposing } = event;
