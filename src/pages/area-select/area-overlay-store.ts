@@ -23,6 +23,8 @@ export interface AreaOverlayState {
   presetSlot: number | null;
   /** What has been typed into a field that still has the focus. */
   typed: { name: CoordinateName; text: string } | null;
+  /** An input method, as for Japanese, is making a text of what was typed. */
+  isComposing: boolean;
   hasInstructions: boolean;
   hasShortcutHelp: boolean;
   isShortcutHelpExpanded: boolean;
@@ -46,6 +48,7 @@ const initialState = (): AreaOverlayState => ({
   display: { width: screen.width, height: screen.height },
   presetSlot: null,
   typed: null,
+  isComposing: false,
   hasInstructions: false,
   hasShortcutHelp: false,
   isShortcutHelpExpanded: false,

@@ -7,6 +7,7 @@ import type { Rectangle } from '#contracts/base/geometry';
 import type { AreaOverlayMessage } from '#contracts/capture/area-selection';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { twoFrames } from '#page-services/window/animation-frames';
+import { composeText } from '#ui-kit/testing/compose-text.ts';
 import { createPointer } from '#ui-kit/testing/pointer.ts';
 import { AreaOverlay } from './area-overlay-store';
 import { AreaSelectOverlay } from './area-select-overlay';
@@ -264,6 +265,22 @@ test('Escape that a global shortcut has taken leaves the list, then a field, the
   expect(main.callsOf('cancelAreaSelection')).toEqual([]);
   say({ type: 'escape' });
   expect(main.callsOf('cancelAreaSelection')).toHaveLength(1);
+});
+
+test('Escape while an input method composes the name of an area leaves the name open', async () => {
+  const { screen, drag, say, storedPresets } = await openOverlay();
+  await drag([200, 200], [400, 300]);
+  await screen.getByRole('button', { name: 'Save as preset' }).click();
+  const name = screen.getByLabelText('Name of the preset');
+  await userEvent.keyboard('A');
+  await composeText('z', 'ず');
+  const pressed = new KeyboardEvent('keydown', { key: 'Escape', isComposing: true, bubbles: true });
+  name.element().dispatchEvent(pressed);
+  // On its way to the page, the key may also be taken by a global shortcut.
+  say({ type: 'escape' });
+  await expect.element(name).toHaveFocus();
+  await userEvent.keyboard('B{Enter}');
+  await expect.poll(storedPresets).toMatchObject([{ name: 'AずB' }]);
 });
 
 test('eight areas are as many as there are shortcuts; a press beside the list closes it', async () => {

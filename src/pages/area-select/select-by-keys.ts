@@ -28,6 +28,12 @@ function cancel(overlay: AreaOverlay): void {
 /** Leaves a field and closes what hangs below the toolbar, and gives up the selection only where neither is open. */
 export function takeEscape(overlay: AreaOverlay): void {
   const field = document.activeElement;
+  if (field instanceof HTMLInputElement && overlay.state.isComposing) {
+    // A global shortcut has taken the key from the input method. Leaving the field ends what it composes.
+    field.blur();
+    field.focus();
+    return;
+  }
   if (field instanceof HTMLInputElement) field.blur();
   else if (!isPresetPanelOpen(overlay)) cancel(overlay);
   closePresetPanel(overlay);

@@ -38,12 +38,13 @@ function followShortcutHelp(overlay: AreaOverlay): () => void {
 function followKeys(overlay: AreaOverlay): () => void {
   const press = (event: KeyboardEvent) => pressKey(overlay, event);
   const release = (event: KeyboardEvent) => releaseKey(overlay, event);
-  addEventListener('keydown', press);
-  addEventListener('keyup', release);
-  return () => {
-    removeEventListener('keydown', press);
-    removeEventListener('keyup', release);
-  };
+  const compose = ({ type }: CompositionEvent) => overlay.update({ isComposing: type === 'compositionstart' });
+  const listening = new AbortController();
+  addEventListener('keydown', press, listening);
+  addEventListener('keyup', release, listening);
+  addEventListener('compositionstart', compose, listening);
+  addEventListener('compositionend', compose, listening);
+  return () => listening.abort();
 }
 
 /** Brings the overlay to life. Gives the function that ends it. */

@@ -38,7 +38,9 @@ export function PresetNamePanel({ overlay, isLeaving, onSave }: PresetNamePanelP
           placeholder="Name the preset..."
           aria-label="Name of the preset"
           aria-invalid={isRefused}
-          onKeyDown={({ key }) => key === 'Escape' && closePresetPanel(overlay)}
+          onKeyDown={({ key, nativeEvent }) =>
+            key === 'Escape' && !nativeEvent.isComposing && closePresetPanel(overlay)
+          }
         />
         <Button type="submit" className={styles.save}>
           Save Preset
