@@ -175,6 +175,7 @@ test('a text takes a typed width within bounds, and loses it by "Fit"', async ()
   for (const [typed, width] of [
     ['0', 200],
     ['9000', 7680],
+    ['1,920', 1920],
     ['12.5', 12],
     ['abc', 12],
   ] as const) {

@@ -57,11 +57,12 @@ export function InputSlider({
   const editing = useNumberEditing({
     value,
     onChange,
+    takesFractions: true,
     read: (text) => readTypedNumber(text, maxDecimalPlaces),
     settle: (typed) => clamp(typed, min, max),
     step: (from, direction) => settleOnStep(from + direction * step),
     filter: (text, before) => {
-      const decimals = text.split('.').slice(1).join('.');
+      const decimals = text.split(/[.,]/).slice(1).join('.');
       return maxDecimalPlaces !== undefined && decimals.length > maxDecimalPlaces ? before : text;
     },
   });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { acceptText, composeText } from '../testing/compose-text';
 import { renderControlled } from '../testing/render-controlled';
 import { DimensionInput, type DimensionInputProps } from './dimension-input';
 import { EditableNumberDropdownField } from './editable-number-dropdown-field';
@@ -90,6 +91,27 @@ test.each([
     reports: [12],
     text: '12',
   },
+  {
+    what: 'a comma is a decimal point in a number input with decimals',
+    show: () => showNumberInput(1, { step: 0.1 }),
+    keys: '0,5{Enter}',
+    reports: [0.5],
+    text: '0.5',
+  },
+  {
+    what: 'a comma is a decimal point in a slider, which counts the digits after it',
+    show: () => showSlider(1, { maxDecimalPlaces: 2 }),
+    keys: '1,255{Enter}',
+    reports: [1.25],
+    text: '1.25',
+  },
+  {
+    what: 'a comma separates thousands in a whole number',
+    show: () => showDimension(9),
+    keys: '1,920{Enter}',
+    reports: [1920],
+    text: '1920',
+  },
   { what: 'a dimension ignores words', show: () => showDimension(9), keys: 'px{Tab}', reports: [], text: '9' },
   {
     what: 'a size has three digits',
@@ -110,6 +132,23 @@ test.each([
   await typeAnew(keys);
   expect(reported).toEqual(reports);
   await expect.element(box).toHaveValue(text);
+});
+
+test.each([
+  ['slider', () => showSlider(50), 12.5],
+  ['number input', () => showNumberInput(1, { step: 0.1 }), 12.5],
+  ['dimension', () => showDimension(9), 12],
+  ['size', () => showDropdown(48, 12), 125],
+])('full-width digits that are composed in a %s count when it is left', async (_what, show, number) => {
+  const reported = await show();
+  await typeAnew('');
+  await composeText('１', '１２', 'あ', '１２．５');
+  await expect.element(box).toHaveValue('１２．５');
+  await acceptText('１２．５');
+  expect(reported).toEqual([]);
+  await userEvent.keyboard('{Enter}');
+  expect(reported).toEqual([number]);
+  await expect.element(box).toHaveValue(String(number));
 });
 
 test.each([

@@ -27,7 +27,7 @@ function keepNumberCharacters(text: string, allowsMinus: boolean, allowsPoint: b
   for (const character of text) {
     const isDigit = character >= '0' && character <= '9';
     const isSign = character === '-' && allowsMinus && kept === '';
-    const isPoint = character === '.' && allowsPoint && !kept.includes('.');
+    const isPoint = /[.,]/.test(character) && allowsPoint && !/[.,]/.test(kept);
     if (isDigit || isSign || isPoint) kept += character;
   }
   return kept;
@@ -56,6 +56,7 @@ export function NumberInput({
   const editing = useNumberEditing({
     value,
     onChange,
+    takesFractions: decimals > 0,
     read: readDecimalNumber,
     settle,
     step: (from, direction) => settle(from + direction * step),

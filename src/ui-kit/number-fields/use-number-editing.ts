@@ -1,4 +1,5 @@
 import { type ChangeEvent, type KeyboardEvent, useRef, useState } from 'react';
+import { isComposing, toPlainDigits, toPlainNumber } from './typed-number';
 
 export type Direction = 1 | -1;
 
@@ -8,20 +9,29 @@ type EditMode = 'none' | 'typing' | 'stepping';
 interface NumberEditingOptions {
   value: number;
   onChange: (value: number) => void;
-  /** The number that a typed text stands for, or null. */
+  takesFractions?: boolean;
+  /** The number that a typed text stands for, or null. Gets plain digits, and a point for the fraction. */
   read: (text: string) => number | null;
   /** What is reported for a typed number. */
   settle: (typed: number) => number;
   /** The number that follows another in a direction. */
   step: (from: number, direction: Direction) => number;
-  /** What stands in the box after an edit. */
+  /** What stands in the box after an edit. It may have a comma for the fraction. */
   filter?: (text: string, before: string) => string;
 }
 
 export type NumberEditing = ReturnType<typeof useNumberEditing>;
 
 /** A number in a text box: typed text counts when the box is left, arrow keys and buttons count at once. */
-export function useNumberEditing({ value, onChange, read, settle, step, filter }: NumberEditingOptions) {
+export function useNumberEditing({
+  value,
+  onChange,
+  takesFractions = false,
+  read,
+  settle,
+  step,
+  filter = (text) => text,
+}: NumberEditingOptions) {
   const inputRef = useRef<HTMLInputElement>(null);
   const modeOfNextFocus = useRef<EditMode>('typing');
   /** Merely passing through the box reports nothing: it may show a rounded, clamped or inherited number. */
@@ -29,6 +39,9 @@ export function useNumberEditing({ value, onChange, read, settle, step, filter }
   const [mode, setMode] = useState<EditMode>('none');
   const [text, setText] = useState('');
   const isTyping = mode === 'typing';
+
+  /** Filtered once more: what an input method has composed stands in the box as it was typed. */
+  const readTyped = () => read(toPlainNumber(filter(toPlainDigits(text), text), takesFractions));
 
   const startTyping = () => {
     hasTyped.current = false;
@@ -50,7 +63,7 @@ export function useNumberEditing({ value, onChange, read, settle, step, filter }
     setText(String(next));
   };
 
-  const stepBy = (direction: Direction) => report(step((isTyping ? read(text) : null) ?? value, direction));
+  const stepBy = (direction: Direction) => report(step((isTyping ? readTyped() : null) ?? value, direction));
 
   return {
     focus,
@@ -72,15 +85,16 @@ export function useNumberEditing({ value, onChange, read, settle, step, filter }
         if (!isTyping) startTyping();
       },
       onBlur: () => {
-        const typed = isTyping && hasTyped.current ? read(text) : null;
+        const typed = isTyping && hasTyped.current ? readTyped() : null;
         if (typed !== null) onChange(settle(typed));
         setMode('none');
       },
-      onChange: ({ target }: ChangeEvent<HTMLInputElement>) => {
+      onChange: ({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
         hasTyped.current = true;
-        setText((before) => (filter ? filter(target.value, before) : target.value));
+        setText((before) => (isComposing(nativeEvent) ? target.value : filter(toPlainDigits(target.value), before)));
       },
       onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
+        if (event.nativeEvent.isComposing) return;
         if (event.key === 'Enter') event.currentTarget.blur();
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
         event.preventDefault();

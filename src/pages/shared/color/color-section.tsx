@@ -2,6 +2,7 @@ import { hexToRgba } from '#render-model/base/colors';
 import { clamp } from '#render-model/base/numbers';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
+import { isComposing, toPlainNumber } from '#ui-kit/number-fields/typed-number.ts';
 import styles from './color.module.css';
 import { ColorPicker } from './color-picker';
 import { ColorStrip } from './color-strip';
@@ -21,7 +22,7 @@ export interface ColorSectionProps {
 }
 
 function readOpacity(text: string): number | null {
-  const typed = Number.parseInt(text, 10);
+  const typed = Number.parseInt(toPlainNumber(text, false), 10);
   return Number.isNaN(typed) ? null : clamp(typed, 1, 100);
 }
 
@@ -37,10 +38,11 @@ function OpacityField({ opacity, onChange }: { opacity: number; onChange: (opaci
         aria-label="Opacity percent"
         inputMode="numeric"
         value={text}
-        onChange={({ target }) => {
+        onChange={({ target, nativeEvent }) => {
           setText(target.value);
-          report(readOpacity(target.value));
+          if (!isComposing(nativeEvent)) report(readOpacity(target.value));
         }}
+        onCompositionEnd={({ currentTarget }) => report(readOpacity(currentTarget.value))}
         onBlur={() => {
           setText(String(readOpacity(text) ?? opacity));
           report(readOpacity(text));

@@ -22,6 +22,7 @@ import { useTypingHistory } from '#ui-kit/fields/use-typing-history.ts';
 import { TextAlignCenterIcon, TextAlignLeftIcon, TextAlignRightIcon } from '#ui-kit/icons/editor-icons.tsx';
 import { EditableNumberDropdownField } from '#ui-kit/number-fields/editable-number-dropdown-field.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
+import { isComposing, toPlainNumber } from '#ui-kit/number-fields/typed-number.ts';
 import { ColorOpacityRow } from '../color/color-opacity-row';
 import { useTypedText } from '../color/use-typed-text';
 import styles from './overlays.module.css';
@@ -76,6 +77,10 @@ export function TextWidthRow({
   const isFixed = isFiniteNumber(width);
   const shown = isFixed ? String(Math.round(width)) : '';
   const [text, setText] = useTypedText(shown);
+  function report(typedText: string): void {
+    const typed = Number.parseInt(toPlainNumber(typedText, false), 10);
+    if (typed > 0) onChange(Math.min(typed, WIDEST_TEXT_PX));
+  }
   return (
     <div className={styles.folding} inert={!isFixed}>
       <div>
@@ -86,13 +91,15 @@ export function TextWidthRow({
               inputMode="numeric"
               placeholder="auto"
               value={text}
-              onChange={({ target }) => {
+              onChange={({ target, nativeEvent }) => {
                 setText(target.value);
-                const typed = Number.parseInt(target.value, 10);
-                if (typed > 0) onChange(Math.min(typed, WIDEST_TEXT_PX));
+                if (!isComposing(nativeEvent)) report(target.value);
               }}
+              onCompositionEnd={({ currentTarget }) => report(currentTarget.value)}
               onBlur={() => setText(shown)}
-              onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+              onKeyDown={({ key, currentTarget, nativeEvent }) =>
+                key === 'Enter' && !nativeEvent.isComposing && currentTarget.blur()
+              }
             />
             <FieldLabel tone="subtle" className={styles.unit}>
               px

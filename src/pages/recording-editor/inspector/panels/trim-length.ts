@@ -1,4 +1,5 @@
 import { clamp } from '#render-model/base/numbers';
+import { toPlainNumber } from '#ui-kit/number-fields/typed-number.ts';
 import { SHORTEST_CLIP_SECONDS } from '../../document/segment-edits';
 import type { PendingSegmentTrim } from '../../editor/view-state';
 
@@ -6,9 +7,11 @@ export const getFullSeconds = (trim: PendingSegmentTrim) => Math.max(0, trim.bas
 
 export const getTrimmedSeconds = (trim: PendingSegmentTrim) => Math.max(0, trim.draftEndTime - trim.draftStartTime);
 
-/** Digits, with at most one after the point. */
+/** Digits, with at most one after the point, which may be typed as a comma. */
 export function keepLengthCharacters(text: string): string {
-  const [whole, ...decimals] = text.replace(/[^\d.]/g, '').split('.');
+  const [whole, ...decimals] = toPlainNumber(text, true)
+    .replace(/[^\d.]/g, '')
+    .split('.');
   return decimals.length > 0 ? `${whole || '0'}.${decimals.join('').slice(0, 1)}` : whole!;
 }
 

@@ -7,6 +7,7 @@ import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { TextField } from '#ui-kit/fields/text-field.tsx';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { FieldRow } from '#ui-kit/layout/stacks.tsx';
+import { isComposing } from '#ui-kit/number-fields/typed-number.ts';
 import { getActions } from '../../actions/editor-actions';
 import { useView } from '../../editor/use-editor-state';
 import { InspectorPanel, type PanelProps, SoftDivider } from '../inspector-panel';
@@ -28,7 +29,7 @@ function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (se
   /** Null until something is typed: merely leaving the field must not round the length. */
   const [typed, setTyped] = useState<string | null>(null);
   const isDiscarding = useRef(false);
-  const typedSeconds = Number.parseFloat(typed ?? '');
+  const typedSeconds = Number.parseFloat(keepLengthCharacters(typed ?? ''));
 
   function commit(length: number): void {
     if (Number.isFinite(length) && !isDiscarding.current) onChange(length);
@@ -37,6 +38,7 @@ function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (se
   }
 
   function handleKey(event: KeyboardEvent<HTMLInputElement>): void {
+    if (event.nativeEvent.isComposing) return;
     const step = ARROW_STEPS[event.key];
     if (step) {
       event.preventDefault();
@@ -55,7 +57,9 @@ function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (se
         inputMode="decimal"
         value={typed ?? seconds.toFixed(1)}
         onFocus={({ target }) => target.select()}
-        onChange={({ target }) => setTyped(keepLengthCharacters(target.value))}
+        onChange={({ target, nativeEvent }) =>
+          setTyped(isComposing(nativeEvent) ? target.value : keepLengthCharacters(target.value))
+        }
         onBlur={() => commit(typedSeconds)}
         onKeyDown={handleKey}
       />
