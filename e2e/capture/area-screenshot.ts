@@ -62,6 +62,12 @@ await scenario(
     const { width, height, pixels } = await readPicture(pictures[0]!);
     assert.deepEqual({ width, height }, { width: AREA.width, height: AREA.height });
     assert.ok(difference(pixels, shown) < 0.001);
+
+    const { x, y } = card.record.bounds;
+    await desktop.pressShortcut(SHORTCUT);
+    await desktop.until('the overlay to come back', () => overlay.record.isShown && overlay.record.opacity === 1);
+    await desktop.drag({ x: x + 20, y: y + 20 }, { x: x - 200, y: y - 200 });
+    await until('an area that begins under the card', () => screenshotsOnDisk(machine).length === 2 || undefined);
   },
   { withWindows: true },
 );

@@ -124,18 +124,19 @@ test('the mouse holds the card, also while it slides away', async () => {
   expect(card().isVisible()).toBe(false);
 });
 
-test('while the next capture is selected, the card lets every press through and goes at its usual time', async () => {
+test('the card is out of the way while the next capture is selected, and goes at its usual time', async () => {
   const takesMouse = () => card().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
+  const isInView = () => card().isVisible() && card().getOpacity() === 1;
   const overlay = new BrowserWindow() as never;
   takeInput(overlay);
   const token = await showCapture();
-  expect(takesMouse()).toBe(false);
+  expect([takesMouse(), isInView()]).toEqual([false, false]);
   letMouseThrough(overlay);
-  expect(takesMouse()).toBe(true);
+  expect([takesMouse(), isInView()]).toEqual([true, true]);
 
   await ask('capture-preview:extend', token);
   takeInput(overlay);
-  expect(takesMouse()).toBe(false);
+  expect([takesMouse(), isInView()]).toEqual([false, false]);
   await passTime(5320);
   expect(card().isVisible()).toBe(false);
   letMouseThrough(overlay);

@@ -176,18 +176,23 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
   if (appState.isDev) {
     console.log(`[capture-preview] deliver-to-ready took ${Math.round(performance.now() - startMs)}ms`);
   }
-  card.setIgnoreMouseEvents(isSelecting());
+  makeWayForSelection(card);
   showWithoutFocus(card);
   scheduleCapturePreviewAutoClose();
 }
 
-/** The card lies above the overlays, and would take presses that are meant for them. */
+/** The card lies above the overlays: it would cover a part of the screen, and take presses that are meant for them. */
+function makeWayForSelection(card: BrowserWindow): void {
+  card.setIgnoreMouseEvents(isSelecting());
+  card.setOpacity(isSelecting() ? 0 : 1);
+}
+
 selectionEvents.on('change', () => {
   const card = getCard();
   if (!card?.isVisible()) return;
-  card.setIgnoreMouseEvents(isSelecting());
-  // A mouse that rests on the card doesn't hold it any more.
-  scheduleCapturePreviewAutoClose();
+  makeWayForSelection(card);
+  // The mouse can't hold an invisible card.
+  if (isSelecting()) scheduleCapturePreviewAutoClose();
 });
 
 function closeAfter(delayMs: number): void {
