@@ -13,3 +13,10 @@ test.each([
   averageIntoCells(picture, box, cells);
   expect(cells.data).toEqual(greys(levels));
 });
+
+test('a cell is transparent only where the whole picture is', () => {
+  const cells = { width: 2, height: 1, data: new Uint8ClampedArray(8) };
+  const data = Uint8ClampedArray.from([0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 80, 80, 80, 255]);
+  averageIntoCells({ width: 4, height: 1, data }, { x: 0, y: 0, width: 4, height: 1 }, cells);
+  expect([...cells.data]).toEqual([0, 0, 0, 0, 40, 40, 40, 255]);
+});

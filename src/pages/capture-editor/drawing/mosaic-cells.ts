@@ -10,8 +10,8 @@ function spanOfCell(index: number, count: number, start: number, length: number,
 }
 
 /**
- * Gives each pixel of `cells` the mean colour of its share of a box of an opaque picture. A canvas would do the same
- * by first shrinking the whole picture, which takes more than a frame.
+ * Gives each pixel of `cells` the mean colour of its share of a box of a picture. It is opaque, unless nothing is there
+ * to hide. A canvas would do the same by first shrinking the whole picture, which takes more than a frame.
  */
 export function averageIntoCells({ data, width, height }: Pixels, box: Rectangle, cells: Pixels): void {
   const spans = Array.from({ length: cells.width }, (_, at) => spanOfCell(at, cells.width, box.x, box.width, width));
@@ -22,18 +22,20 @@ export function averageIntoCells({ data, width, height }: Pixels, box: Rectangle
       let red = 0;
       let green = 0;
       let blue = 0;
+      let alpha = 0;
       for (let y = top; y < bottom; y++) {
         for (let at = 4 * (y * width + left), end = 4 * (y * width + right); at < end; at += 4) {
           red += data[at]!;
           green += data[at + 1]!;
           blue += data[at + 2]!;
+          alpha |= data[at + 3]!;
         }
       }
       const count = (right - left) * (bottom - top);
       cells.data[cell++] = red / count;
       cells.data[cell++] = green / count;
       cells.data[cell++] = blue / count;
-      cells.data[cell++] = 255;
+      cells.data[cell++] = alpha ? 255 : 0;
     }
   }
 }

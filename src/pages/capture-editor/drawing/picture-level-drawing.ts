@@ -49,6 +49,9 @@ export function drawBlurLayers(
   // A cell that is transparent in part would let through what it hides.
   copy.globalCompositeOperation = 'destination-over';
   paintCaptureBackground(copy, background, under, null);
+  context.save();
+  // What is transparent stays so, such as the corners of a window.
+  context.globalCompositeOperation = 'source-atop';
   applyBlurOverlaysToCanvas({
     ctx: context,
     source: copy.canvas,
@@ -64,5 +67,6 @@ export function drawBlurLayers(
     destHeight: natural.height,
     useOverlayRenderScale: true,
   });
+  context.restore();
   Object.assign(copy.canvas, { width: 0, height: 0 });
 }

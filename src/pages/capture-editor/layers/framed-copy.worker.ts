@@ -9,7 +9,7 @@ import { paintCaptureBackground } from '../drawing/background-drawing';
 import { drawFramedScreenshot } from '../drawing/frame-drawing';
 import type { Pixels } from '../drawing/mosaic-cells';
 import { drawBlurLayers, drawImageLayers } from '../drawing/picture-level-drawing';
-import { type CaptureCanvasMetrics, displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
+import { type CaptureCanvasMetrics, displayScaleOf, naturalSizeOf, showsBackground } from '../geometry/canvas-metrics';
 
 export interface FramedCopyRequest {
   settings: ProjectSettings;
@@ -75,10 +75,11 @@ async function render(request: FramedCopyRequest): Promise<Pixels[]> {
   const { background } = settings;
   const { width, height } = metrics;
   const context = createContext(metrics);
-  if (hasActiveWallpaperEffects(background.effects)) {
+  const hasBackground = showsBackground(settings, metrics);
+  if (hasBackground && hasActiveWallpaperEffects(background.effects)) {
     drawWallpaperBackground(context, background, metrics, wallpaper);
     applyWallpaperEffects(context, width, height, background.effects);
-  } else {
+  } else if (hasBackground) {
     paintCaptureBackground(context, background, metrics, wallpaper);
   }
   drawFramedScreenshot(context, {

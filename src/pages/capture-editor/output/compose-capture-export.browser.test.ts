@@ -131,11 +131,14 @@ test.each([
   expect(channelsAt(100, 100)[2]).toBeCloseTo(blue, -1);
 });
 
-test('a blur lets nothing through where the screenshot is transparent in part', async () => {
+test('where the screenshot is transparent in part, a blur hides the rest of it', async () => {
   const pngPath = await paint(300, 200, (x) => (x % 2 ? RED : '#0000'));
   const blurOverlays = [createBlurLayer({ x: 0, y: 0, width: 1, height: 1 }, 1)];
-  const { channelsAt } = await compose({}, {}, { pngPath, blurOverlays });
-  for (let x = 0; x < 300; x++) expect(Math.abs(channelsAt(x, 100)[0]! - 128)).toBeLessThan(24);
+  const { row, channelsAt } = await compose({}, {}, { pngPath, blurOverlays });
+  for (let x = 0; x < 300; x += 2) {
+    expect(row(100, x)).toEqual(['#00000000']);
+    expect(Math.abs(channelsAt(x + 1, 100)[0]! - 128)).toBeLessThan(24);
+  }
 });
 
 test('a blur hides as much at every scale, up to its round corners', async () => {
