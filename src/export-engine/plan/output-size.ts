@@ -19,7 +19,7 @@ const getRatio = (aspectRatio: FrameAspectRatio, source: Size | null): number =>
 };
 
 /** The canvas in whose pixels a project sets its paddings and corners. `source` is the cropped recording. */
-const resolveExportLayoutSize = (settings: FrameSettings, source: Size | null): Size => {
+export const resolveExportLayoutSize = (settings: FrameSettings, source: Size | null): Size => {
   if (settings.aspectRatio === 'custom') {
     return { width: Math.max(1, settings.customCanvasWidth), height: Math.max(1, settings.customCanvasHeight) };
   }

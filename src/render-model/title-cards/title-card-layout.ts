@@ -3,6 +3,7 @@ import type { FillerBlock, FillerImageLayer, FillerTextLayer } from '#contracts/
 import type { DrawingContext } from '../base/canvas';
 import { hexToRgba } from '../base/colors';
 import { clamp, isFiniteNumber } from '../base/numbers';
+import { splitAtLineBreaks } from '../text/line-breaks';
 import { resolveTextAnimationSettings, splitTextForAnimation } from '../text/text-animation';
 import { isRightToLeft, orderFromLeft } from '../text/text-direction';
 import { buildFont, normalizeTextAlign, normalizeTextFontFamilyName, normalizeTextFontSize } from '../text/text-layout';
@@ -69,12 +70,13 @@ const placeCenter = (
 /** Fills each line word by word. A word that is wider than a line stays whole. */
 const wrapWords = (text: string, wrapWidth: number, measure: (text: string) => number): string[] =>
   text.split(/\r?\n/).flatMap((paragraph) => {
-    const [first = '', ...words] = paragraph.trim().split(/\s+/);
-    const lines = [first];
-    for (const word of words) {
-      const longer = `${lines.at(-1)} ${word}`;
-      if (measure(longer) <= wrapWidth) lines[lines.length - 1] = longer;
-      else lines.push(word);
+    const lines: string[] = [];
+    for (const word of paragraph.trim().split(/\s+/)) {
+      for (const [index, piece] of splitAtLineBreaks(word).entries()) {
+        const longer = `${lines.at(-1)}${index === 0 ? ' ' : ''}${piece}`;
+        if (lines.length > 0 && measure(longer) <= wrapWidth) lines[lines.length - 1] = longer;
+        else lines.push(piece);
+      }
     }
     return lines;
   });

@@ -25,6 +25,7 @@ import {
 import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
 import { BEFORE_CUT_SECONDS } from '../../document/drawn-blurs';
 import { GIF_SETTINGS } from '../export-settings';
+import { breakCardLines } from './break-card-lines';
 import { projectAnnotations } from './project-annotations';
 import { resolveCursorFrames, resolveStyleFrames, resolveZoomFrames } from './resolved-frames';
 import { splitOverlaysByShape } from './split-overlays';
@@ -196,7 +197,7 @@ export function buildNativeExportManifest(prepared: {
   assetManifest: ExportAssetManifest;
 }): NativeExportManifest {
   const { assetManifest } = prepared;
-  const scene = splitOverlaysByShape(prepared.scene);
+  const scene = breakCardLines(splitOverlaysByShape(prepared.scene));
   const projection = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);
   const placeSpans = createSpanPlacer(projection);
   const canvasReferenceDimensions =

@@ -1,0 +1,23 @@
+const words = new Intl.Segmenter(undefined, { granularity: 'word' });
+const SCRIPT_WITHOUT_BLANKS =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
+const ENDS_WITH_OPENING_MARK = /[\p{Ps}\p{Pi}]$/u;
+
+/** Whether the text has words with no blank between them, as in Japanese, Chinese and Thai. */
+export const lacksBlanks = (text: string): boolean => SCRIPT_WITHOUT_BLANKS.test(text);
+
+/** Cuts a text without blanks where a line may end. Punctuation stays with its word. */
+export function splitAtLineBreaks(text: string): string[] {
+  if (!lacksBlanks(text)) return [text];
+  const pieces: string[] = [];
+  for (const { segment, isWordLike } of words.segment(text)) {
+    const last = pieces.at(-1);
+    const isOpening = ENDS_WITH_OPENING_MARK.test(segment);
+    const mayBreak =
+      last === undefined ||
+      ((isWordLike || isOpening) && !ENDS_WITH_OPENING_MARK.test(last) && (lacksBlanks(last) || lacksBlanks(segment)));
+    if (mayBreak) pieces.push(segment);
+    else pieces[pieces.length - 1] += segment;
+  }
+  return pieces;
+}
