@@ -38,6 +38,8 @@ async function decodeExportAudioSources(
 /** Sound that begins or stops at its full level clicks. */
 const EDGE_FADE_SECONDS = 0.002;
 
+const isSameMoment = (a: number, b: number) => Math.abs(a - b) <= TIME_TOLERANCE_SECONDS;
+
 /** Whether one clip's last sample is followed by the next of the same sound. A stretched one is a sound of its own. */
 const runsOn = (before: AudioClip | undefined, after: AudioClip | undefined): boolean =>
   before !== undefined &&
@@ -48,8 +50,6 @@ const runsOn = (before: AudioClip | undefined, after: AudioClip | undefined): bo
   before.endGain === after.gain &&
   isSameMoment(before.start + before.length, after.start) &&
   isSameMoment(before.sourceStart + before.length, after.sourceStart);
-
-const isSameMoment = (a: number, b: number) => Math.abs(a - b) <= TIME_TOLERANCE_SECONDS;
 
 interface Neighbours {
   before: AudioClip | undefined;

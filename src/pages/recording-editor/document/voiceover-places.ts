@@ -47,33 +47,35 @@ export const keepVoiceoverTimes = (document: Project): Project =>
     ),
   });
 
+/** Where an edit leaves a clip, if nothing else is spoken there. */
+function followPlace(document: Project, previous: Project, clip: VoiceoverSegment) {
+  const before = findById(previous.voiceoverSegments, clip.id);
+  if (!before) return { clip, place: getVoiceoverPlace(document, clip), startTime: clip.startTime };
+  const place = clip.placedAt ?? getVoiceoverPlace(previous, before);
+  const startTime = findMoment(document, place);
+  if (startTime !== null) return { clip, place, startTime };
+  // Its title card is gone, and the picture that followed it takes its place.
+  const cardStart = 'cardId' in place ? findMoment(previous, { ...place, seconds: 0 }) : null;
+  const videoTime = skipCut(previous, getTimeMaps(previous).timelineToSourceTime(cardStart ?? before.startTime));
+  return { clip, place: { videoTime }, startTime: findMoment(document, { videoTime }) ?? clip.startTime };
+}
+
 /**
  * A voiceover goes along with the picture or the title card at which it begins, and waits until the one before it has
  * ended. An edit that moves it, or that gives footage other times, says in `placedAt` where it belongs.
  */
 export function keepVoiceoversInPlace(document: Project, previous: Project): Project {
-  const wanted = sortByStartTime(document.voiceoverSegments).map((clip) => {
-    const before = findById(previous.voiceoverSegments, clip.id);
-    if (!before) return { clip, startTime: clip.startTime };
-    let place = clip.placedAt ?? getVoiceoverPlace(previous, before);
-    let startTime = findMoment(document, place);
-    if (startTime === null && 'cardId' in place) {
-      // The picture that followed the card.
-      const cardStart = findMoment(previous, { ...place, seconds: 0 }) ?? before.startTime;
-      place = { videoTime: skipCut(previous, getTimeMaps(previous).timelineToSourceTime(cardStart)) };
-      startTime = findMoment(document, place);
-    }
-    return { clip, place, startTime: startTime ?? clip.startTime };
-  });
-
+  // A project that is opened keeps the times that it was saved with.
+  if (previous.voiceoverSegments.length === 0) return document;
+  const wanted = sortByStartTime(document.voiceoverSegments).map((clip) => followPlace(document, previous, clip));
   let spokenUntil: OutputTime = 0;
   const placed = new Map<VoiceoverSegment, VoiceoverSegment>();
   for (const { clip, place, startTime } of sortByStartTime(wanted)) {
-    const shift = (place ? Math.max(startTime, spokenUntil) : startTime) - clip.startTime;
+    const shift = Math.max(startTime, spokenUntil) - clip.startTime;
     const moved = isSameTime(shift, 0) ? clip : shiftSpan(clip, shift);
-    const isInPlace = !place || isSameMoment(place, getShownMoment(document, moved.startTime));
-    placed.set(clip, place ? merge(moved, { placedAt: isInPlace ? undefined : place }) : moved);
-    spokenUntil = Math.max(spokenUntil, moved.endTime);
+    const isInPlace = isSameMoment(place, getShownMoment(document, moved.startTime));
+    placed.set(clip, merge(moved, { placedAt: isInPlace ? undefined : place }));
+    spokenUntil = moved.endTime;
   }
   return merge(document, { voiceoverSegments: changeEach(document.voiceoverSegments, (clip) => placed.get(clip)!) });
 }
