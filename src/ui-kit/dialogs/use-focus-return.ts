@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { isEditableElement } from '../is-editable-element';
+import { wasPressedByPointer } from '../pointer-presses';
 
 const POPUP = '[role="menu"], [role$="dialog"]';
 
@@ -22,17 +23,18 @@ function listControls(control: Element | null): readonly HTMLElement[] {
 }
 
 /**
- * An editor has keys for everything, and a button that had the focus would take some of them. There the control only
- * marks the place from which the Tab key goes on, unless it lies in another popup.
+ * An editor has keys for everything, and a button that had the focus would take some of them. For a person with a mouse
+ * the control there only marks the place from which the Tab key goes on, unless it lies in another popup. VoiceOver and
+ * whoever works with keys would lose their place.
  */
-function giveBackTo(control: HTMLElement): HTMLElement | false {
+function giveBackTo(control: HTMLElement, isForPointer: boolean): HTMLElement | false {
   if (control.closest(POPUP) || !document.querySelector('[data-editor]')) return control;
   queueMicrotask(() => {
     const { activeElement } = document;
     // What was chosen in the popup may have given the focus to a field.
     if (activeElement !== document.body && activeElement !== control) return;
     control.focus({ preventScroll: true });
-    control.blur();
+    if (isForPointer) control.blur();
   });
   return false;
 }
@@ -42,9 +44,13 @@ function giveBackTo(control: HTMLElement): HTMLElement | false {
  * By default it would go to whatever had it at some time before.
  */
 export function useFocusReturn(returnsFocus: () => boolean = () => true) {
-  const [{ controls, typedInto }] = useState(() => {
+  const [{ controls, typedInto, isForPointer }] = useState(() => {
     const { activeElement } = document;
-    return { controls: listControls(activeElement), typedInto: isTypedInto(activeElement) ? activeElement : null };
+    return {
+      controls: listControls(activeElement),
+      typedInto: isTypedInto(activeElement) ? activeElement : null,
+      isForPointer: wasPressedByPointer(),
+    };
   });
   return {
     ref: (popup: Element | null) => {
@@ -53,7 +59,7 @@ export function useFocusReturn(returnsFocus: () => boolean = () => true) {
     finalFocus: () => {
       const control = returnsFocus() && controls.find(({ isConnected }) => isConnected);
       if (!control) return false;
-      return control === typedInto ? control : giveBackTo(control);
+      return control === typedInto ? control : giveBackTo(control, isForPointer);
     },
   };
 }
@@ -61,5 +67,9 @@ export function useFocusReturn(returnsFocus: () => boolean = () => true) {
 /** The same for a popup that opens from a button, which gets the `trigger`. */
 export function useTriggerFocusReturn() {
   const trigger = useRef<HTMLButtonElement>(null);
-  return { trigger, finalFocus: () => trigger.current !== null && giveBackTo(trigger.current) };
+  const finalFocus = () => {
+    const { current: button } = trigger;
+    return button !== null && giveBackTo(button, wasPressedByPointer(button));
+  };
+  return { trigger, finalFocus };
 }

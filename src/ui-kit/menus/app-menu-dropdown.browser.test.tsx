@@ -131,3 +131,25 @@ test('"Contact" opens the website in the browser', async () => {
   await entry('Contact').click();
   expect(main.callsOf('openExternalLink')).toEqual([[CONTACT_URL]]);
 });
+
+test.each([
+  ['a mouse', (button: HTMLElement) => userEvent.click(button), false],
+  ['VoiceOver', (button: HTMLElement) => button.click(), true],
+  ['keys', (button: HTMLElement) => userEvent.type(button, '{Enter}', { skipClick: true }), true],
+])(
+  'in an editor, its menu gives the focus back to whoever opened it with %s: %s',
+  async (_means, press, isReturned) => {
+    await render(
+      <div data-editor>
+        <AppMenuDropdown subApp="clip" fileGroups={[[item('New')]]} editGroups={[]} />
+      </div>,
+    );
+    const button = page.getByRole('button', { name: 'Lumarek Recording menu' }).element() as HTMLElement;
+    button.focus();
+    await press(button);
+    await expect.element(entry('File')).toBeVisible();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(entry('File')).not.toBeInTheDocument();
+    await expect.poll(() => document.activeElement).toBe(isReturned ? button : document.body);
+  },
+);

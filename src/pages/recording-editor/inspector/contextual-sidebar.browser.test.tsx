@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { createSampleEditor } from '../testing/sample-editor';
 import { SampleTimeline } from '../timeline/testing/sample-timeline';
@@ -7,10 +7,17 @@ import { ContextualSidebar } from './contextual-sidebar';
 
 const NO_PRESETS = { presets: [], save() {}, remove() {} };
 
+const click = (button: Locator) => button.click();
+const pressWithKeys = async (button: Locator) => {
+  (button.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+};
+
 test.each([
-  ['Text Overlay', ['Hello there']],
-  ['Blur Overlay', []],
-])('after "%s" the keys are for what was added, not for the menu', async (name, texts) => {
+  ['Text Overlay', 'a mouse', click, ['Hello there']],
+  ['Text Overlay', 'keys', pressWithKeys, ['Hello there']],
+  ['Blur Overlay', 'a mouse', click, []],
+])('after "%s" with %s, the keys are for what was added and not for the menu', async (name, _means, press, texts) => {
   await page.viewport(1040, 720);
   const { editor, project } = createSampleEditor();
   await render(
@@ -19,8 +26,9 @@ test.each([
       <ContextualSidebar editor={editor} subtitlePresets={NO_PRESETS} />
     </div>,
   );
-  await page.getByRole('button', { name: 'Add new asset' }).click();
-  await page.getByRole('button', { name }).click();
+  await press(page.getByRole('button', { name: 'Add new asset' }));
+  await expect.element(page.getByRole('button', { name })).toBeVisible();
+  await press(page.getByRole('button', { name }));
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   await userEvent.keyboard('Hello there{Enter}{Backspace}');
   expect(project().textOverlays.map(({ text }) => text)).toEqual(texts);
