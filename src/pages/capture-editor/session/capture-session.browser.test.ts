@@ -103,7 +103,11 @@ test('closing asks about edits only until they have left the editor', async () =
   const closing = bridge.requestClose();
   await answer('unsaved-changes', false);
   expect(await closing).toEqual([false]);
-  session.output.onProjectSafe(session.editor.store.getDocument());
+  const { editor, output } = session;
+  output.onProjectSafe(editor.store.getDocument());
+  expect(await bridge.requestClose()).toEqual([true]);
+  edit();
+  editor.deleteSelection();
   expect(await bridge.requestClose()).toEqual([true]);
 });
 

@@ -1,4 +1,5 @@
 import type { Size } from '#contracts/base/geometry';
+import { isSameValue } from '#contracts/base/is-same-value';
 import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { trackErrorEvent } from '#page-services/diagnostics/analytics';
@@ -85,7 +86,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     // Switched off after the copy.
     if (!preferences.get().replaceOriginalOnCopy) return true;
     // The copied picture lacks what was edited since. All edits are there as layers, so the file stays as it is.
-    if (deferredCopy?.document !== getKept()) return true;
+    if (!deferredCopy || !isSameValue(deferredCopy.document, getKept())) return true;
     const { pngData, document } = deferredCopy;
     // Written now, a screenshot that was deleted would come back, and one that was renamed would get a twin.
     if (!(await canReadSource(document))) return true;
@@ -130,7 +131,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       void getPageBridge().showEditorWindow();
       return false;
     }
-    const isAsked = preferences.get().askBeforeClosingUnsavedCaptures && store.getDocument() !== safeDocument;
+    const isAsked =
+      preferences.get().askBeforeClosingUnsavedCaptures && !isSameValue(store.getDocument(), safeDocument);
     if (isAsked && !(await ask('unsaved-changes'))) return false;
     // Autosave has stored the unsaved edits already. The save below replaces them.
     if (isAsked) keptDocument = safeDocument ?? firstDocument;
