@@ -213,7 +213,9 @@ test('a picture that reaches out of the video takes no clicks beside it', async 
 });
 
 test('what is dragged or typed on the picture stays in view: playing stops, and the timeline previews nothing', async () => {
-  const text = { ...DEFAULT_TEXT_OVERLAY, id: 'text', ...span, x: 0.2, y: 0.2, width: 0.2, height: 0.1, text: 'Hello' };
+  const place = { x: 0.2, y: 0.2, width: 0.2, height: 0.1 };
+  // It must still show when a busy machine gets round to the next press, while the video plays.
+  const text = { ...DEFAULT_TEXT_OVERLAY, id: 'text', startTime: 0, endTime: 8, ...place, text: 'Hello' };
   const editor = await show({ textOverlays: [text] }, (shown) => getActions(shown).overlays.text.openSettings('text'));
   const { transport } = getActions(editor);
   const isHeld = () => {

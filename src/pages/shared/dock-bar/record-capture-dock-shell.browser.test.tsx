@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
@@ -201,8 +201,12 @@ test('a second click on "More" does not pause, and each recording begins with fe
   const onPause = vi.fn();
   const { rerender } = await render(bar({ view: 'recording', elapsedMs: 3_600_000, onPause }));
   await expect.element(page.getByRole('timer')).toHaveTextContent('60:00');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   await button('More controls').click();
   await expect.element(button('Pause')).toBeDisabled();
+  vi.advanceTimersByTime(400);
+  vi.useRealTimers();
   await button('Pause').click();
   expect(onPause).toHaveBeenCalledOnce();
 
