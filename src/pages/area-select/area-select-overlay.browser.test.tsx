@@ -171,12 +171,15 @@ test('the way out is told where neither the toolbar nor a dock covers it', async
   expect(hint.bottom).toBeLessThan(viewport.height / 2);
 });
 
-test('an area that the main process has selected is shown, and not reported back', async () => {
-  const { main, screen, say, results } = await openOverlay();
+test('an area that the main process has selected is shown, and not reported back, also after a click on it', async () => {
+  const { main, screen, pointer, say, results } = await openOverlay();
   const width = screen.getByLabelText('W in display coordinates');
   say({ type: 'preset', rect: { x: 100, y: 100, width: 400, height: 200 }, presetIndex: -1, token: 3 });
   await expect.element(width).toHaveValue(400);
   await expect.poll(() => main.callsOf('areaPresetApplied')).toEqual([[3]]);
+  await pointer.moveTo({ x: 300, y: 300 });
+  await pointer.press();
+  await pointer.release();
   expect(results()).toEqual([]);
 });
 

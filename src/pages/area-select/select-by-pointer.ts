@@ -76,7 +76,8 @@ export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void 
   const selected = isValidSelection(selection) ? selection : null;
   // A selection that is too small to show is dropped, or an invisible one could still be dragged.
   overlay.update({ drag: null, pointer, pointerShape: cursorForPoint(selected, pointer) });
-  overlay.commit(selected);
+  // A click on the selection changes nothing.
+  if (drag.mode === 'draw' || selection !== drag.selection) overlay.commit(selected);
 }
 
 export const leavePointer = (overlay: AreaOverlay): void => overlay.update({ pointer: null });

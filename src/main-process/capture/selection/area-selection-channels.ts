@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import type { AreaPreset } from '#contracts/capture/area-selection';
@@ -72,7 +73,11 @@ function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise
 
 /** A selection that is only begun is a preview; the dock acts on a finished one. */
 function acceptSelection(area: unknown, channel: 'area-rect-updated' | 'area-rect-preview-updated'): void {
-  if (isRectangle(area)) tellDock(channel, takeDrawnArea(area));
+  if (!isRectangle(area)) return;
+  const before = getSelectedArea();
+  const selected = takeDrawnArea(area);
+  // The dock remembers what it hears of: a press on the area it has asked for says nothing new.
+  if (channel === 'area-rect-updated' || !isDeepStrictEqual(selected, before)) tellDock(channel, selected);
 }
 
 function acceptReadyPage(): void {

@@ -229,9 +229,13 @@ test('an area that the person changes stays where it is, however far the pointer
   await openOnce();
   await open({ presetRect: area });
   tell('area-selection-preview', area);
+  expect(heardByDock()).toEqual([]);
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(left.bounds);
   expect(await selected()).toMatchObject({ displayId: left.id, ...area });
+  const moved = { ...area, x: 120 };
+  tell('area-selection-preview', moved);
+  expect(heardByDock()).toEqual([['area-rect-preview-updated', { displayId: left.id, ...moved }]]);
 });
 
 test('the overlay keeps to its display when that changes, and goes to the dock’s when it is gone', async () => {
