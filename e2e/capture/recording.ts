@@ -86,7 +86,17 @@ await scenario(
     await dock.click(button('More controls'));
     await dock.click(button('Pause'));
     await dock.waitFor(button('Resume'));
-    await dock.click(button('Stop recording'));
+    // By keys alone, from whatever application is used.
+    assert.equal(dock.record.isFocused, false);
+    await desktop.pressShortcut('Alt+Shift+1');
+    await desktop.until('the bar to have the keyboard', () => dock.record.isFocused);
+    await dock.press('Escape');
+    await desktop.until('the keyboard to be free again', () => !dock.record.isFocused);
+    await desktop.pressShortcut('Alt+Shift+1');
+    await desktop.until('the bar to have the keyboard', () => dock.record.isFocused);
+    machine.keep('bar-with-keyboard.png', await lumarek.picture());
+    await dock.press('Tab');
+    await dock.press('Enter');
     const second = await lumarek.window('/');
     await untilLoaded(second);
     machine.keep('page-recording.png', await lumarek.picture());

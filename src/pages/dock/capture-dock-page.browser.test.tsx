@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { CaptureDockPage } from './capture-dock-page';
@@ -79,4 +79,16 @@ test('a recording can be stopped while a message about it is shown', async () =>
   await page.getByRole('button', { name: 'Stop recording' }).click();
   await page.getByRole('button', { name: 'Dismiss' }).click();
   expect(dock.state.recordingNotice).toBeNull();
+});
+
+test('a recording is stopped by keys, and never by the next key alone', async () => {
+  installFakePageBridge({ getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }) });
+  const dock = createTestDock({ view: 'controls' });
+  await render(<CaptureDockPage dock={dock} />);
+  await expect.element(page.getByRole('button', { name: 'Record' })).toHaveFocus();
+  dock.update({ view: 'recording', pendingRecordingBar: true, barTakesKeys: true });
+  dock.update({ dockState: 'recording', pendingRecordingBar: false });
+  await expect.element(page.getByRole('button', { name: 'More controls' })).toHaveFocus();
+  await userEvent.keyboard('{Tab}');
+  await expect.element(page.getByRole('button', { name: 'Stop recording' })).toHaveFocus();
 });

@@ -37,6 +37,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
   const state = useDockState(dock);
   const bar = useRef<HTMLDivElement>(null);
   const mainButton = useRef<HTMLButtonElement>(null);
+  const moreButton = useRef<HTMLButtonElement>(null);
   const banner = useRef<HTMLElement>(null);
   const globalShortcutBlocked = useGlobalShortcutConflict();
   useEffect(() => dock.update({ globalShortcutBlocked }), [dock, globalShortcutBlocked]);
@@ -59,6 +60,12 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
     // Else Enter would press what was pressed last, such as the button that closed the dock.
     if (dockOnScreen && view === 'controls' && !isDialogOpen(dock.state)) mainButton.current!.focus();
   }, [dock, dockOnScreen, view]);
+
+  const isUsedByKeys = state.barTakesKeys && !state.pendingRecordingBar && !state.stopping;
+  useEffect(() => {
+    // Not on "Stop recording": whoever goes on typing must not end it.
+    if (isUsedByKeys) moreButton.current!.focus();
+  }, [isUsedByKeys]);
 
   const isModalOpen = state.settingsOpen || state.accountOpen;
   const warmCamera = () => warmSelectedCamera(dock);
@@ -95,7 +102,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
           data-reveal-pending={state.revealPending ? '' : undefined}
           onPointerEnter={warmCamera}
         >
-          <RecordCaptureDockShell {...barPropertiesOf(dock)} mainButton={mainButton} />
+          <RecordCaptureDockShell {...barPropertiesOf(dock)} mainButton={mainButton} moreButton={moreButton} />
         </div>
       </div>
       <Suspense>

@@ -155,6 +155,10 @@ export async function handleDockShortcutCommand(
   // running recording can't be stopped. Acknowledging the reveal brings back only a transparent dock; a hidden one is
   // shown by a request.
   if (isCounting || isRecording) await (options.reveal ? acknowledgeReveal() : quietly(getPageBridge().showDock()));
+  // The recording may have ended meanwhile.
+  if (isRecording && command === 'show-recording-dock' && showsRecording(dock.state)) {
+    dock.update({ barTakesKeys: true });
+  }
   if (isRecording || (isCounting && !commandsBesideCountdown.includes(command))) return;
 
   dock.fields.isLaunchViewDue = false;

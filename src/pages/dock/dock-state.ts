@@ -86,6 +86,8 @@ export interface DockState extends Settings {
   prefetchedCameraDevices: DockDeviceOption[] | null;
   dockOnScreen: boolean;
   windowFocused: boolean;
+  /** The person has called the bar of a recording, to use it by keys. */
+  barTakesKeys: boolean;
 
   updateBanner: 'restart-required' | 'updated' | null;
   recoverySummary: RecoverySummary | null;
@@ -144,6 +146,7 @@ export const initialDockState: DockState = {
   prefetchedCameraDevices: null,
   dockOnScreen: true,
   windowFocused: false,
+  barTakesKeys: false,
   updateBanner: null,
   recoverySummary: null,
   crashReportAvailable: false,

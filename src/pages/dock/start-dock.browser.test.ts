@@ -4,6 +4,7 @@ import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { barPropertiesOf } from './bar-properties';
 import type { DockState } from './dock-state';
+import type { Dock } from './dock-store';
 import { startDock } from './start-dock';
 import { createTestDock } from './testing/create-test-dock';
 
@@ -156,5 +157,25 @@ test('during a recording only a question takes mouse and keyboard, which the per
   dock.update({ recordingNotice: { ...recordingNotice, actions: [{ label: 'Try again', run: () => {} }] } });
   await Promise.resolve();
   for (const request of requests) expect(main.callsOf(request).flat()).toEqual([false, true]);
+  stop();
+});
+
+test.each<[string, (dock: Dock) => unknown]>([
+  ['Escape', () => dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))],
+  ['a change of window', () => dispatchEvent(new Event('blur'))],
+  ['a dock that is hidden', (dock) => dock.update({ dockOnScreen: false })],
+  ['the end of the recording', (dock) => dock.update({ view: 'picker' })],
+])('whoever calls the bar of a recording has the keyboard there, until %s', async (_what, release) => {
+  const { main, dock, stop } = startWith({}, { showDock: () => {} });
+  dock.update({ view: 'recording', dockState: 'recording' });
+  await Promise.resolve();
+  main.push('dock:shortcut-command', 'show-mode-picker', { reveal: false });
+  main.push('dock:shortcut-command', 'show-recording-dock', { reveal: false });
+  await vi.waitFor(() => expect(main.callsOf('setDockKeyboardFocus')).toEqual([[false], [true]]));
+  release(dock);
+  await vi.waitFor(() => expect(main.callsOf('setDockKeyboardFocus').at(-1)).toEqual([false]));
+  dock.update({ view: 'recording', dockOnScreen: true });
+  await Promise.resolve();
+  expect(main.callsOf('setDockKeyboardFocus')).toHaveLength(3);
   stop();
 });

@@ -37,7 +37,7 @@ function reportState(dock: Dock): (() => void)[] {
       (takesEveryClick) => void quietly(bridge.setDockInteractiveHold?.(takesEveryClick)),
     ),
     dock.watch(
-      (state) => [state.dockOnScreen && (isDialogOpen(state) || state.view === 'controls')],
+      (state) => [state.dockOnScreen && (isDialogOpen(state) || state.view === 'controls' || state.barTakesKeys)],
       (takesKeyboard) => void quietly(bridge.setDockKeyboardFocus?.(takesKeyboard)),
     ),
   ];
@@ -71,6 +71,28 @@ function followFocus(dock: Dock): () => void {
   };
 }
 
+/** The bar of a recording gives the keyboard back at Escape, and when the person turns to another window. */
+function releaseKeysOfBar(dock: Dock): () => void {
+  const release = () => dock.update({ barTakesKeys: false });
+  // Before a dialog over the bar has closed by the same key.
+  const handleKey = ({ key }: KeyboardEvent) => {
+    if (key === 'Escape' && !isDialogOpen(dock.state)) release();
+  };
+  window.addEventListener('keydown', handleKey, true);
+  window.addEventListener('blur', release);
+  const stopWatching = dock.watch(
+    ({ view, dockOnScreen }) => [view === 'recording' && dockOnScreen],
+    (isInView) => {
+      if (!isInView) release();
+    },
+  );
+  return () => {
+    window.removeEventListener('keydown', handleKey, true);
+    window.removeEventListener('blur', release);
+    stopWatching();
+  };
+}
+
 /** The main process looks for updates while somebody is at the controls. */
 const reportControls = (dock: Dock) =>
   dock.watch(
@@ -92,6 +114,7 @@ export function startDock(dock: Dock): () => void {
     ...followBanners(dock),
     followAreaPresets(dock),
     followFocus(dock),
+    releaseKeysOfBar(dock),
     reportControls(dock),
     followRecording(dock),
     offeredBridge().onDockShortcutCommand?.((command, options) => handleDockShortcutCommand(dock, command, options)),

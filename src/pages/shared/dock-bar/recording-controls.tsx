@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type Ref, useEffect, useState } from 'react';
 import { DockButton } from './dock-button';
 import { DockCollapsible } from './dock-collapsible';
 import { DockDivider } from './dock-divider';
@@ -30,6 +30,7 @@ export interface RecordingControlsProps {
   isDrawing?: boolean;
   /** Starts and ends drawing on the screen. */
   onEdit?: () => void;
+  moreButton?: Ref<HTMLButtonElement>;
 }
 
 /** Minutes and seconds; an hour is 60:00. */
@@ -51,6 +52,7 @@ export function RecordingControls({
   onRestart,
   onDiscard,
   onEdit,
+  moreButton,
 }: RecordingControlsProps & { isShown: boolean; tooltips: RowTooltips }) {
   const [isOpen, setOpen] = useState(false);
   const [isPauseGuarded, setPauseGuarded] = useState(false);
@@ -109,6 +111,7 @@ export function RecordingControls({
         <DockDivider />
       </DockCollapsible>
       <DockButton
+        ref={moreButton}
         aria-label="More controls"
         aria-expanded={isOpen}
         disabled={recordingControlsDisabled}
