@@ -49,8 +49,8 @@ export const HISTORY_PIECES = [
 /** What the project's file holds as the editor does, but for the addresses in it. */
 export const STORED_PIECES = [...EDITED_PIECES, ...LASTING_PIECES] as const;
 
-/** All that a person would miss if it were lost. */
-export const WORK_PIECES = [...HISTORY_PIECES, ...LASTING_PIECES, 'projectName'] as const;
+/** All that a person would miss if it were lost. The preset's name isn't: a project holds the look itself. */
+export const WORK_PIECES = [...STORED_PIECES, 'duration', 'projectName'] as const;
 
 /** It shares its pieces with the document, so an entry costs only what its edit has replaced. */
 export type EditorHistorySnapshot = Pick<RecordingProjectState, (typeof HISTORY_PIECES)[number]>;

@@ -191,6 +191,9 @@ test('closing asks exactly while there is work that no save or export holds', as
   expect(await mayClose()).toBe(false);
   session.undo();
   expect(await mayClose()).toBe(true);
+  // As when the look is registered as a preset.
+  change({ activePresetId: 'preset-1' });
+  expect(await mayClose()).toBe(true);
 
   const { saveProject } = bridge.answers;
   bridge.answers.saveProject = (request) => {

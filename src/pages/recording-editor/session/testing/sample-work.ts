@@ -63,7 +63,7 @@ export const createSampleWork = ({
 
 /** What a person would see and hear of a document: each address gives way to the content that it leads to. */
 export async function readWork({ readText }: ReturnType<typeof createSessionBench>, document: RecordingProjectState) {
-  const { activePresetId, ...work } = pickPieces(document, WORK_PIECES);
+  const work = pickPieces(document, WORK_PIECES);
   const contents = new Map<string, string>();
   for (const url of listMediaUrls(work)) contents.set(url, await readText(url));
   const videos = await Promise.all(document.videoSources.map(readText));
