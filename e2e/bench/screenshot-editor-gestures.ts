@@ -1,4 +1,4 @@
-import { readFileSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { report } from '../support/bench';
 import { openLargeScreenshot, readPhoto } from '../support/large-screenshot';
@@ -61,8 +61,11 @@ async function dragMs(from: Place): Promise<number> {
   return moves.sort((one, other) => one - other)[Math.floor(MOVES * 0.95)]!;
 }
 
-// Opening ends with the first autosave, which gives the layers their render scale.
-await desktop.until('the first autosave', () => readFileSync(manifestPath, 'utf8').includes('renderScale'), 30_000);
+// Opening ends with the mosaics.
+await until(
+  'the mosaics',
+  async () => !(await window.evaluate(`document.querySelector('[aria-busy="true"]')`)) || undefined,
+);
 
 // The shape's path is drawn from the document, so it changes as often as that does.
 await window.evaluate(`
