@@ -86,9 +86,10 @@ export function startPreviewSession(
     lastFrameMs: number;
     timer: ReturnType<typeof setInterval>;
     reportStart: ((wasHeld: boolean) => void) | null;
-    /** Plays nothing, but knows how long sound is on its way. */
-    loudspeaker: AudioContext;
   } | null = null;
+
+  /** Plays nothing, but knows how long sound is on its way. */
+  let loudspeaker: AudioContext | null = null;
 
   const transport = new PreviewTransport({
     store,
@@ -97,7 +98,7 @@ export function startPreviewSession(
     video,
     camera,
     sound,
-    getSoundLatency: () => run?.loudspeaker.outputLatency ?? 0,
+    getSoundLatency: () => loudspeaker?.outputLatency ?? 0,
     onStarted(wasHeld) {
       run?.reportStart?.(wasHeld);
       if (run) run.reportStart = null;
@@ -189,16 +190,10 @@ export function startPreviewSession(
     getReports().onFirstFramePainted?.();
   }
 
-  function endRun(): void {
-    if (!run) return;
-    clearInterval(run.timer);
-    void run.loudspeaker.close();
-    run = null;
-  }
-
   function followStore(): void {
     const { isPlaying } = store.getSnapshot();
-    if (isPlaying && !run) {
+    const isBeginning = isPlaying && !run;
+    if (isBeginning) {
       run = {
         isFrameDue: createFramePacer(),
         lastFrameMs: performance.now(),
@@ -206,13 +201,19 @@ export function startPreviewSession(
           if (run && performance.now() - run.lastFrameMs > UNSEEN_STEP_MS) transport.step();
         }, UNSEEN_STEP_MS),
         reportStart: measureStart(video),
-        loudspeaker: new AudioContext({ latencyHint: 'playback' }),
       };
-    } else if (!isPlaying) {
-      endRun();
+    } else if (!isPlaying && run) {
+      clearInterval(run.timer);
+      run = null;
+      void loudspeaker?.suspend();
     }
     syncMedia();
     scheduleFrame();
+    if (!isBeginning) return;
+    // Opening it can take a moment, for which the start shouldn't wait.
+    loudspeaker ??= new AudioContext({ latencyHint: 'playback' });
+    // Refused when the preview closes first.
+    loudspeaker.resume().catch(() => {});
   }
 
   function followEditor(): void {
@@ -324,7 +325,8 @@ export function startPreviewSession(
     clearTimeout(pictureTimer);
     clearTimeout(restTimer);
     for (const unsubscribe of subscriptions) unsubscribe();
-    endRun();
+    if (run) clearInterval(run.timer);
+    void loudspeaker?.close();
     if (frameRequest !== null) cancelAnimationFrame(frameRequest);
     for (const picture of [compositor.screen, compositor.camera]) picture.forget();
     for (const pair of [video, camera, sound]) {
