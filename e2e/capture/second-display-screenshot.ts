@@ -24,6 +24,7 @@ await scenario(
     await picker.waitUntilShown();
     await desktop.movePointer(ON_SECOND, picker);
     await picker.waitFor({ text: 'Display 2' });
+    assert.ok(pickers.every(({ record }) => !record.isFocused));
     machine.keep('picker.png', await lumarek.picture());
     await desktop.click(ON_SECOND, { window: picker });
 
@@ -34,6 +35,18 @@ await scenario(
     assert.deepEqual({ width, height }, { width: 2560, height: 1600 });
     const shown = grabPixels(machine, { x: 3200, y: 0, width, height });
     assert.ok(difference(pixels, shown) < 0.001);
+
+    // By keys alone, from whatever application is used.
+    await desktop.pressShortcut('Alt+Shift+3');
+    await desktop.until('the picker under the pointer to have the keyboard', () => picker.record.isFocused);
+    await picker.waitFor({ text: 'Display 2' });
+    await picker.press('Tab');
+    await picker.waitFor({ text: 'Built-in Display, 1600 × 1000' });
+    machine.keep('picker-by-keys.png', await lumarek.picture());
+    await desktop.until('the last card to make room', () => !card.record.isShown);
+    await picker.press('Enter');
+    await card.waitUntilShown();
+    assert.equal((await readPicture(screenshotsOnDisk(machine)[1]!)).width, 1600);
   },
   { displays: ['1600x1000', '1280x800@2'], withWindows: true },
 );

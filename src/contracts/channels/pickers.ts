@@ -3,10 +3,15 @@ import type { DockIntent } from '../capture/dock';
 import type { DisplayInfo, DisplaySelection, WindowInfo, WindowSelection } from '../capture/screen-sources';
 import { defineIncoming, definePushes, signature } from './define';
 
+export interface PickerOptions {
+  /** The person picks by keys. Otherwise the application that they use keeps the keyboard. */
+  takesKeyboard?: boolean;
+}
+
 export const pickersIncoming = defineIncoming({
   'open-window-select': {
     member: 'openWindowSelect',
-    call: signature<(options?: { intent?: DockIntent }) => void>(1),
+    call: signature<(options?: PickerOptions & { intent?: DockIntent }) => void>(1),
   },
   'close-window-select': { member: 'closeWindowSelect', call: signature<() => void>() },
   'hide-window-select': { member: 'hideWindowSelect', call: signature<() => void>() },
@@ -18,7 +23,7 @@ export const pickersIncoming = defineIncoming({
   'get-window-icons': { member: 'getWindowIcons', call: signature<() => Record<number, string>>() },
   /** The capture sources of kind window; the main bridge looks one up in them. */
   'get-window-source-ids': { call: signature<() => string[]>() },
-  'open-display-select': { member: 'openDisplaySelect', call: signature<() => void>() },
+  'open-display-select': { member: 'openDisplaySelect', call: signature<(options?: PickerOptions) => void>(1) },
   'close-display-select': { member: 'closeDisplaySelect', call: signature<() => void>() },
   'hide-display-select': { member: 'hideDisplaySelect', call: signature<() => void>() },
   'get-displays': { member: 'getDisplays', call: signature<() => DisplayInfo[]>() },

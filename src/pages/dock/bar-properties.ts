@@ -2,6 +2,7 @@ import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { updateAppPreferences } from '#page-services/preferences/preferences-store';
 import { uploadVideo } from '#page-services/window/upload-video';
 import type { RecordCaptureDockShellProps } from '#shared/dock-bar/record-capture-dock-shell.tsx';
+import { wasPressedByPointer } from '#ui-kit/pointer-presses.ts';
 import { dismissCrashReport } from './banners/dock-banners';
 import { loadCameraDevices, loadMicrophoneDevices, selectMicrophone } from './dock-devices';
 import { isDialogOpen, openAccount, openSettings } from './dock-modals';
@@ -60,7 +61,10 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     },
     captureModeShortcutsEnabled:
       state.view === 'controls' && state.dockOnScreen && state.windowFocused && !isDialogOpen(state),
-    onPrimaryAction: () => (state.intent === 'capture' ? takeScreenshot(dock) : handleRecord(dock)),
+    onPrimaryAction() {
+      dock.fields.isByPointer = wasPressedByPointer();
+      return state.intent === 'capture' ? takeScreenshot(dock) : handleRecord(dock);
+    },
     onCountdownCancel: () => cancelCountdown(dock),
 
     onSelectedMicIdChange: (id) => selectMicrophone(dock, id),

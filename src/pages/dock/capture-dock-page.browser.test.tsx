@@ -1,9 +1,16 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { DisplayInfo } from '#contracts/capture/screen-sources';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { CaptureDockPage } from './capture-dock-page';
+import type { DockState } from './dock-state';
 import { createTestDock } from './testing/create-test-dock';
+
+const display: DisplayInfo = {
+  ...{ id: 1, x: 0, y: 0, width: 1600, height: 1000, scaleFactor: 1 },
+  ...{ internal: true, primary: true, label: 'Built-in Display' },
+};
 
 test('the main process knows where the bar, its colours and the banner are, and hears of changes alone', async () => {
   await page.viewport(888, 625);
@@ -91,4 +98,27 @@ test('a recording is stopped by keys, and never by the next key alone', async ()
   await expect.element(page.getByRole('button', { name: 'More controls' })).toHaveFocus();
   await userEvent.keyboard('{Tab}');
   await expect.element(page.getByRole('button', { name: 'Stop recording' })).toHaveFocus();
+});
+
+test.each<[string, DockState['captureMode'], (button: HTMLElement) => unknown, boolean]>([
+  ['the mouse', 'full-screen', (button) => userEvent.click(button), false],
+  ['the mouse', 'window', (button) => userEvent.click(button), false],
+  ['keys', 'full-screen', () => userEvent.keyboard('{Enter}'), true],
+  ['keys', 'window', () => userEvent.keyboard('{Enter}'), true],
+  ['VoiceOver', 'full-screen', (button) => button.click(), true],
+])('"Capture" pressed with %s opens the picker of the target "%s" for the same', async (...row) => {
+  const [, captureMode, press, takesKeyboard] = row;
+  const done = () => {};
+  const main = installFakePageBridge({
+    getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }),
+    getDisplays: () => [1, 2].map((id) => ({ ...display, id })),
+    ...{ minimizeDock: done, closeAreaOverlay: done, hideWindowSelect: done, hideDisplaySelect: done },
+    ...{ openDisplaySelect: done, openWindowSelect: done },
+  });
+  await render(<CaptureDockPage dock={createTestDock({ view: 'controls', intent: 'capture', captureMode })} />);
+  const button = page.getByRole('button', { name: 'Capture' });
+  await expect.element(button).toHaveFocus();
+  await press(button.element() as HTMLElement);
+  const member = captureMode === 'window' ? 'openWindowSelect' : 'openDisplaySelect';
+  await expect.poll(() => main.callsOf(member)).toMatchObject([[{ takesKeyboard }]]);
 });

@@ -162,6 +162,7 @@ export async function handleDockShortcutCommand(
   if (isRecording || (isCounting && !commandsBesideCountdown.includes(command))) return;
 
   dock.fields.isLaunchViewDue = false;
+  dock.fields.isByPointer = false;
   dock.fields.closeSequence.cancel();
   const isCurrent = dock.fields.commandSequence.begin();
   // The overlays of a selection that an older command has begun would go on covering every other application, with

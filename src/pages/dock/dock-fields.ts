@@ -38,6 +38,8 @@ interface TargetFields {
   areaCaptureInFlight: boolean;
   /** The dock was in view when a picker took its place. */
   isDockBehindPicker: boolean;
+  /** A click in the dock began this, and not keys or a command. */
+  isByPointer: boolean;
 }
 
 /** Each lets the newest of some actions stop the older ones. */
@@ -126,6 +128,7 @@ export const createDockFields = (): DockFields => ({
   selectedCaptureDisplay: null,
   areaCaptureInFlight: false,
   isDockBehindPicker: false,
+  isByPointer: false,
 
   commandSequence: createLatestWins(),
   closeSequence: createLatestWins(),

@@ -52,12 +52,12 @@ async function makeRoomForPicker(dock: Dock): Promise<void> {
 /** Has the person pick one of several displays. */
 export async function openDisplayPicker(dock: Dock, isCurrent = () => true): Promise<void> {
   await makeRoomForPicker(dock);
-  if (isCurrent()) await getPageBridge().openDisplaySelect();
+  if (isCurrent()) await getPageBridge().openDisplaySelect({ takesKeyboard: !dock.fields.isByPointer });
 }
 
 export async function openWindowPicker(dock: Dock, intent: DockIntent, isCurrent = () => true): Promise<void> {
   await makeRoomForPicker(dock);
-  if (isCurrent()) await getPageBridge().openWindowSelect({ intent });
+  if (isCurrent()) await getPageBridge().openWindowSelect({ intent, takesKeyboard: !dock.fields.isByPointer });
 }
 
 /** What the person records from now on. */

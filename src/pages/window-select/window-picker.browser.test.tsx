@@ -31,6 +31,8 @@ async function openPicker(cursor: Point | Promise<Point> = { x: 0, y: 0 }) {
   return { main, screen, send, instruction: screen.getByText('Click on a window to record it') };
 }
 
+type Picker = Awaited<ReturnType<typeof openPicker>>;
+
 test('the window in front under the pointer is highlighted where it lies, and a click picks it', async () => {
   const { main, screen, send, instruction } = await openPicker(inBoth);
   const label = screen.getByText('Notes');
@@ -49,24 +51,32 @@ test('the window in front under the pointer is highlighted where it lies, and a 
   await expect.poll(() => main.callsOf('sendWindowSelection')).toEqual([[{ windowId: 7, sourceId: 'window:7:0' }]]);
 });
 
-test('a move of the mouse counts over a reply that tells late where it was before', async () => {
+test.each([
+  ['a move of the mouse', (send: Picker['send']) => send('mousemove', onlyBehind)],
+  ['a choice by keys', () => userEvent.keyboard('{Tab}{Tab}')],
+])('%s counts over a reply that tells late where the mouse was before', async (_what, aim) => {
   let reply: (cursor: Point) => void = () => {};
   const { screen, send, instruction } = await openPicker(new Promise((resolve) => (reply = resolve)));
   await expect.element(instruction).toBeVisible();
-  await send('mousemove', onlyBehind);
+  await aim(send);
   reply(inBoth);
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
   await expect.element(screen.getByText('Terminal')).toBeVisible();
 });
 
-test('a window is picked by the keyboard, among those on this display', async () => {
-  const { main, screen, instruction } = await openPicker();
+test('a window is picked by the keyboard, among those of all displays', async () => {
+  const { main, screen, send, instruction } = await openPicker({ x: 1010.4, y: 20 });
   await expect.element(instruction).toBeVisible();
   await userEvent.keyboard('{Tab}{Tab}');
+  await send('mousemove', { x: 1010, y: 20 });
   await expect.element(screen.getByText('Terminal')).toBeVisible();
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => main.callsOf('sendWindowSelection')).toEqual([[{ windowId: 8, sourceId: 'window:8:0' }]]);
+  await userEvent.keyboard('{Tab}');
+  await expect.element(screen.getByText('Mail, Inbox')).toBeVisible();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => main.callsOf('sendWindowSelection')[1]).toEqual([{ windowId: 9, sourceId: 'window:9:0' }]);
   await userEvent.keyboard('{Tab}');
   await expect.element(instruction).toBeVisible();
   await userEvent.keyboard('{Escape}');

@@ -29,15 +29,20 @@ export class PickerOverlays {
     return this.isOpen;
   }
 
-  open(): void {
+  open(takesKeyboard: boolean): void {
     clearTimeout(this.idleTimer);
     this.isOpen = true;
     this.matchDisplays();
     for (const overlay of this.byDisplay.values()) {
       takeInput(overlay);
-      // Never with the focus: the first click arrives without it, and so does Escape, through the dock.
+      // The first click arrives without the focus, and so does Escape, through the dock.
       showWithoutFocus(overlay);
       if (!overlay.webContents.isLoading()) sendBounds(overlay);
+    }
+    if (takesKeyboard) {
+      const overlay = this.byDisplay.get(screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).id);
+      overlay?.focus();
+      overlay?.webContents.focus();
     }
     services.shell.ensureDockIcon('picker-opened');
   }

@@ -63,7 +63,7 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-test('one overlay lies over each display, never with the focus, and is kept for the next time', async () => {
+test('one overlay lies over each display, without the focus, and is kept for the next time', async () => {
   await request('open-display-select');
   const first = overlays();
   expect(first.map((overlay) => overlay.getBounds())).toMatchObject([builtIn.bounds, external.bounds]);
@@ -78,6 +78,16 @@ test('one overlay lies over each display, never with the focus, and is kept for 
   expect(overlays().map((overlay) => overlay.getBounds())).toMatchObject([{ width: 1200 }, added.bounds]);
   expect(overlays().every((overlay) => overlay.isVisible() && takesMouse(overlay))).toBe(true);
   expect(overlays().flatMap((overlay) => overlay.asked.map(([name]) => name))).not.toContain('focus');
+});
+
+test('whoever picks by keys has them in the overlay under the pointer', async () => {
+  screen.cursor = { x: 1600, y: 100 };
+  for (const channel of ['open-display-select', 'open-window-select']) {
+    await request(channel, { takesKeyboard: true });
+    const focused = overlays().filter(({ asked }) => asked.some(([name]) => name === 'focus'));
+    expect(focused.map((overlay) => overlay.getBounds())).toMatchObject([external.bounds]);
+    pickers.closeDisplaySelectionOverlay();
+  }
 });
 
 test('hidden overlays are closed after five minutes', async () => {

@@ -33,12 +33,14 @@ const displayPicker = new PickerOverlays(
 /** What the window is picked for. */
 let intent: DockIntent = 'record';
 
+const takesKeyboard = (options: unknown) => isJsonObject(options) && options.takesKeyboard === true;
+
 function openWindowPicker(options: unknown): void {
   intent = isJsonObject(options) && options.intent === 'capture' ? 'capture' : 'record';
   // Started early, so that both are mostly ready when the page asks for them.
   void windowBounds.getWindowBoundsForSession(true);
   prepareWindowIcons();
-  windowPicker.open();
+  windowPicker.open(takesKeyboard(options));
 }
 
 function cancelWindowSelection(): void {
@@ -122,7 +124,7 @@ export function registerPickers(): void {
   registerIpcEvent('window-selection-result', (_event, selection) => acceptWindow(selection));
   registerIpcEvent('window-selection-cancel', cancelWindowSelection);
 
-  registerIpc('open-display-select', () => displayPicker.open());
+  registerIpc('open-display-select', (_event, options) => displayPicker.open(takesKeyboard(options)));
   registerIpc('close-display-select', () => displayPicker.hide());
   registerIpc('hide-display-select', () => displayPicker.hide());
   registerIpcEvent('display-selection-result', (_event, selection) => acceptDisplay(selection));

@@ -102,7 +102,7 @@ test('a picked window is recorded with what is drawn on it, even if that can not
     { startAnnotationRecording: fail('No.') },
   );
   await handleRecord(dock);
-  expect(main.callsOf('openWindowSelect')).toEqual([[{ intent: 'record' }]]);
+  expect(main.callsOf('openWindowSelect')).toEqual([[{ intent: 'record', takesKeyboard: true }]]);
   main.push('window-selected', {
     sourceId: 'window:7:0',
     windowId: 7,

@@ -5,7 +5,7 @@ import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { showDockAfterSurfaceReset } from '../dock-reveal';
 import type { Dock } from '../dock-store';
-import { askForArea, openDisplayPicker } from '../dock-targets';
+import { askForArea, openDisplayPicker, openWindowPicker } from '../dock-targets';
 import { resetDockViewState, restoreAreaForSurface } from '../dock-views';
 import { markAreaActionSucceeded, rememberAreaRect } from '../remembered-area';
 import { describeFailure } from './describe-failure';
@@ -77,7 +77,8 @@ async function takeArea(dock: Dock): Promise<boolean> {
 async function takeWindow(dock: Dock): Promise<boolean> {
   const { selectedCaptureWindowId: windowId } = dock.fields;
   if (windowId !== null) return captureOrTell(dock, 'capture', { mode: 'window', windowId });
-  console.error('[capture-flow] No window selected.');
+  // The picker beside the dock has no keyboard.
+  await openWindowPicker(dock, 'capture');
   return false;
 }
 

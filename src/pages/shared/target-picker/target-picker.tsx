@@ -29,6 +29,9 @@ interface TargetPickerProps<Target extends PickerTarget> {
   onCancel: () => void;
 }
 
+/** A mouse that rests may differ by this, since the page and the system round its place differently. */
+const RESTING_POINTS = 1.5;
+
 const pointOf = ({ screenX, screenY }: MouseEvent): Point => ({ x: screenX, y: screenY });
 
 /**
@@ -46,7 +49,18 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
     setFocused(null);
     setPointer(point);
   };
-  const { targets, isLoading } = usePickerTargets({ loadTargets, keepsList, onAim: aimAt });
+  const followMouse = (event: MouseEvent) => {
+    const point = pointOf(event);
+    // A window that opens under a resting mouse hears of it, too. What was chosen by keys stays.
+    if (!pointer || Math.hypot(point.x - pointer.x, point.y - pointer.y) > RESTING_POINTS) aimAt(point);
+  };
+  const { targets, isLoading } = usePickerTargets({
+    loadTargets,
+    keepsList,
+    onOpen: () => aimAt(null),
+    // Somebody may have chosen by keys already.
+    onCursorKnown: setPointer,
+  });
 
   useEffect(() => followEvents(offeredBridge().getOverlayBounds, offeredBridge().onOverlayBounds, setOverlay), []);
   const cancel = useEffectEvent(onCancel);
@@ -72,35 +86,37 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
         role="presentation"
         className={styles.layer}
         data-loading={isLoading ? '' : undefined}
-        onMouseMove={(event) => aimAt(pointOf(event))}
+        onMouseMove={followMouse}
         onMouseLeave={() => aimAt(null)}
         onClick={pick}
       >
-        {target && overlay ? (
+        {target && overlay && overlap(target, overlay) ? (
           <div className={styles.target} style={placeInOverlay(target, overlay)}>
             <div key={target.id} className={styles.highlight} style={{ animationDuration: `${fadeMs}ms` }}>
               <ScreenNote className={styles.label}>{children(target)}</ScreenNote>
             </div>
           </div>
         ) : (
-          <ScreenNote className={styles.instruction}>{(isLoading && loading) || instruction}</ScreenNote>
+          <ScreenNote className={styles.instruction}>
+            {/* The one with the focus is on another display. */}
+            {focused ? nameOf(focused) : (isLoading && loading) || instruction}
+          </ScreenNote>
         )}
         <ScreenNote className={styles.hint}>Press ESC to cancel</ScreenNote>
       </div>
       {overlay && !isLoading && (
         <div className={styles.choices}>
-          {targets
-            .filter((each) => overlap(each, overlay))
-            .map((each) => (
-              <button
-                key={each.id}
-                type="button"
-                aria-label={nameOf(each)}
-                onFocus={() => setFocused(each)}
-                onBlur={() => setFocused(null)}
-                onClick={() => onPick(each)}
-              />
-            ))}
+          {/* Those of every display, since only one overlay has the keyboard. */}
+          {targets.map((each) => (
+            <button
+              key={each.id}
+              type="button"
+              aria-label={nameOf(each)}
+              onFocus={() => setFocused(each)}
+              onBlur={() => setFocused(null)}
+              onClick={() => onPick(each)}
+            />
+          ))}
         </div>
       )}
     </>

@@ -9,12 +9,19 @@ interface PickerTargetsOptions<Target> {
   loadTargets: () => Promise<readonly Target[]>;
   /** The last list serves until the new one is there. */
   keepsList: boolean;
-  /** Each opening begins with where the pointer is already; null forgets what was aimed at before. */
-  onAim: (cursor: Point | null) => void;
+  /** What was aimed at before is to be forgotten. */
+  onOpen: () => void;
+  /** Each opening begins with where the pointer is already. */
+  onCursorKnown: (cursor: Point) => void;
 }
 
 /** What there is to pick. The window is kept between its uses, so this is read again at each opening. */
-export function usePickerTargets<Target>({ loadTargets, keepsList, onAim }: PickerTargetsOptions<Target>) {
+export function usePickerTargets<Target>({
+  loadTargets,
+  keepsList,
+  onOpen,
+  onCursorKnown,
+}: PickerTargetsOptions<Target>) {
   const [targets, setTargets] = useState<readonly Target[]>([]);
   const [isLoading, setLoading] = useState(true);
 
@@ -29,7 +36,7 @@ export function usePickerTargets<Target>({ loadTargets, keepsList, onAim }: Pick
       .getCursorPoint()
       .catch(() => null);
     removeEventListener('mousemove', noteMove, true);
-    if (cursor && !hasMoved && isCurrent()) onAim(cursor);
+    if (cursor && !hasMoved && isCurrent()) onCursorKnown(cursor);
   }
 
   const load = useEffectEvent(async (isCurrent: () => boolean) => {
@@ -43,7 +50,7 @@ export function usePickerTargets<Target>({ loadTargets, keepsList, onAim }: Pick
     }
     if (isCurrent()) setLoading(false);
   });
-  const forgetAim = useEffectEvent(() => onAim(null));
+  const forgetAim = useEffectEvent(onOpen);
 
   useEffect(() => {
     if (!hasPageBridge()) return;
