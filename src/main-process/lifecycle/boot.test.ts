@@ -202,6 +202,8 @@ test.each([
   endWindows();
   expect(events.at(-1)).toBe('stay');
   if (isInUse) new BrowserWindow();
+  // Else an editor that opens now would be closed at once.
+  expect(appState.isAppQuitting).toBe(!isInUse);
   deletions = null;
   finish();
   await vi.waitFor(() => expect([appState.isAppQuitting, app.asked]).toEqual([!isInUse, isInUse ? [] : [['quit']]]));

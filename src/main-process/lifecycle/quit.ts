@@ -119,10 +119,12 @@ export function restart(kind: RestartKind): boolean {
   return true;
 }
 
-/** The user may have called the application up again while the quit was waiting. */
-function quitUnlessInUse(): void {
-  if (BrowserWindow.getAllWindows().length > 0) cancelQuit();
-  else app.quit();
+/** Goes on with the quit afterwards, unless the user calls the application up again: any window calls the quit off. */
+async function quitAfter(work: Promise<unknown>): Promise<void> {
+  app.once('browser-window-created', cancelQuit);
+  await work;
+  app.off('browser-window-created', cancelQuit);
+  if (appState.isAppQuitting) app.quit();
 }
 
 /** Every window has closed, so the quit can't be called off any more. The process ends right after this. */
@@ -131,7 +133,7 @@ function finishQuit(event: Event): void {
   if (deletions) {
     // The user was told that they stop working at once, and nothing would delete them later.
     event.preventDefault();
-    void deletions.then(quitUnlessInUse);
+    void quitAfter(deletions);
     return;
   }
   if (restartKind === 'update') {
