@@ -413,6 +413,30 @@ test('a cancellation is finished after a start that came before the network', as
   expect(world.service.records.shares).toEqual([]);
 });
 
+test('a cancellation that a sign-out has stopped goes on after the next sign-in', async () => {
+  const world = await setUp();
+  const ownSession = world.session;
+  const { manager, start, reach } = world.launch();
+  // The upload has ended, so the link is live until it is deleted.
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    const response = await fetch(url, init);
+    if (String(url).endsWith('/complete')) {
+      manager.cancelJob(jobId);
+      world.session = null;
+    }
+    return response;
+  });
+  const jobId = start();
+  await vi.waitFor(() => expect(world.updates.at(-1)?.error?.code).toBe('AUTH_REQUIRED'));
+  expect(world.service.records.shares).toHaveLength(1);
+
+  world.session = ownSession;
+  manager.resumePendingJobsOnLaunch();
+  await reach(jobId, 'cancelled');
+  expect(world.service.records.shares).toEqual([]);
+});
+
 test('a failed share that is given up takes its pending link along, but never a live one', async () => {
   const world = await setUp();
   const { manager, start, reach } = world.launch();

@@ -104,7 +104,7 @@ export class ShareJobManager {
     const ownerId = owner.getOwnerId();
     if (ownerId === null) return;
     this.tellOfUnheardChanges();
-    if (this.resumedOwners.has(ownerId)) return;
+    if (this.resumedOwners.has(ownerId)) return void this.repeatStoppedCancellations();
     const jobs = store.listJobs();
     this.resumedOwners.add(ownerId);
     for (const job of jobs) {
@@ -116,6 +116,12 @@ export class ShareJobManager {
         void this.cleanupLocalFiles(job.jobId);
       }
     }
+  }
+
+  /** A sign-out stops a cancellation that has to delete a link, which may be live. */
+  private repeatStoppedCancellations(): void {
+    const stopped = this.options.store.listJobs().filter((job) => job.cancelRequested && job.error !== null);
+    for (const { jobId } of stopped) this.cancelJob(jobId);
   }
 
   private tellOfUnheardChanges(): void {
