@@ -71,3 +71,12 @@ async function lookFor(entryPath: string): Promise<Presence> {
 /** Whether a file or folder that was once there still is. */
 export const findPresence = async (entryPath: string, onLateAnswer?: () => void): Promise<Presence> =>
   (await askVolume(entryPath, () => lookFor(entryPath), onLateAnswer)) ?? 'away';
+
+/** Whether a path lies on a disk that is away, or doesn't answer. */
+export async function isDiskAway(anyPath: string): Promise<boolean> {
+  const volume = volumeOf(anyPath);
+  return volume !== null && !(await askVolume(volume, () => isThere(volume)));
+}
+
+/** The path on its disk, which may have another name each time. */
+export const getPathOnDisk = (anyPath: string): string => anyPath.slice(volumeOf(anyPath)?.length ?? 0);

@@ -8,7 +8,7 @@ import path from 'node:path';
 import { app } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import { JsonListFile } from '../../library/json-list-file';
-import { askVolume } from '../../library/presence';
+import { askVolume, getPathOnDisk, isDiskAway } from '../../library/presence';
 import { services } from '../../services';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
 import { isFile, PROJECT_FILE_NAME, resolvePlace } from '../project-paths';
@@ -41,8 +41,11 @@ async function readProjectId(projectDir: string): Promise<string | undefined> {
   }
 }
 
-/** The folder that the id belongs to, if that still holds it. Null otherwise, as after the project was moved. */
-async function findOwner(projectId: string): Promise<string | null> {
+/**
+ * The folder that the id belongs to, if that still holds it. Null otherwise, as after the project was moved. What lies on
+ * a disk that is away counts as still there: from one disk to another, the Finder copies.
+ */
+async function findOwner(projectId: string, openedDir: string): Promise<string | null> {
   const noted = file.items.find((place) => place.projectId === projectId);
   // Projects that were last saved by an older version are only listed.
   for (const projectDir of noted ? [noted.projectDir] : services.savedProjects.list()) {
@@ -51,7 +54,8 @@ async function findOwner(projectId: string): Promise<string | null> {
     ).catch(() => null);
     if (owner) return owner;
   }
-  return null;
+  const isSameDisk = noted && getPathOnDisk(noted.projectDir) === getPathOnDisk(openedDir);
+  return noted && !isSameDisk && (await isDiskAway(noted.projectDir)) ? noted.projectDir : null;
 }
 
 export function noteProjectPlace(projectId: unknown, projectDir: string): void {
@@ -65,11 +69,17 @@ export function noteProjectPlace(projectId: unknown, projectDir: string): void {
   }
 }
 
+/** To be called when a project has got another name: a copy may get the old one. */
+export function moveProjectPlace(oldDir: string, newDir: string): void {
+  const noted = file.items.find(({ projectDir }) => projectDir === oldDir);
+  if (noted) noteProjectPlace(noted.projectId, newDir);
+}
+
 /** Gives the text of an opened project's file, in which a copy has an id of its own. */
 export async function separateFromOriginal(projectDir: string, projectJson: string): Promise<string> {
   const projectId = idField.exec(projectJson)?.[2];
   if (projectId === undefined) return projectJson;
-  const owner = await findOwner(projectId);
+  const owner = await findOwner(projectId, projectDir);
   if (owner === null || owner === projectDir) {
     noteProjectPlace(projectId, projectDir);
     return projectJson;

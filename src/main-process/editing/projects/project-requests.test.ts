@@ -9,6 +9,7 @@ import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { createEditorWindow } from '../recording-editor';
 import { editorRecoveryManager } from '../recovery/recovery-manager';
+import { noteProjectPlace } from './project-places';
 import { registerProjectRequests } from './project-requests';
 
 const opened: string[] = [];
@@ -107,4 +108,10 @@ test('a project that was moved keeps its id, and with it its link; a copy gets o
   expect(new Set(['a', copyId, secondId]).size).toBe(3);
   renameSync(at('A'), at('Moved'));
   expect([await openAndReadId('Moved'), await openAndReadId('Second copy')]).toEqual(['a', secondId]);
+
+  // The original's disk has another name now, then it was taken out.
+  noteProjectPlace('a', path.join('/Volumes/Archive', at('Moved')));
+  expect(await openAndReadId('Moved')).toBe('a');
+  noteProjectPlace('a', '/Volumes/Archive/Moved.lumarek');
+  expect(await openAndReadId('Moved')).not.toBe('a');
 });

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -16,6 +17,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
 import { appState } from '../../app-state';
+import { separateFromOriginal } from '../../editing/projects/project-places';
 import { EditorRecoveryManager } from '../../editing/recovery/recovery-manager';
 import { holdMedia, isBeingExported, untilExported } from '../../export/media-in-use';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
@@ -100,6 +102,17 @@ test('a new name is no edit, and may be typed with its extension', async () => {
   const projectDir = layBundle('Lumarek/Pitch.lumarek', undefined, 7);
   const updatedAtIso = new Date(7000).toISOString();
   expect(await rename(projectDir, 'Keynote.lumarek')).toMatchObject({ project: { title: 'Keynote', updatedAtIso } });
+});
+
+test('a project keeps its id under a new name, also beside a copy that has the old one', async () => {
+  const projectJson = '{"projectId":"a"}';
+  const projectDir = layBundle('Lumarek/Pitch.lumarek', { 'project.json': projectJson });
+  await separateFromOriginal(projectDir, projectJson);
+  await rename(projectDir, 'Keynote');
+  const renamedDir = path.join(home, 'Lumarek/Keynote.lumarek');
+  cpSync(renamedDir, projectDir, { recursive: true });
+  expect(await separateFromOriginal(renamedDir, projectJson)).toBe(projectJson);
+  expect(await separateFromOriginal(projectDir, projectJson)).not.toBe(projectJson);
 });
 
 test('a project stays as it is while an editor, an export or work that can be recovered needs its files', async () => {

@@ -5,6 +5,7 @@ import type { DialogResult } from '#contracts/base/action-result';
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
 import { LUMAREK_PROJECT_EXTENSION, PROJECT_FILE_NAME } from '../../editing/project-paths';
 import { showOpenProjectDialog } from '../../editing/projects/project-dialogs';
+import { moveProjectPlace } from '../../editing/projects/project-places';
 import { services } from '../../services';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
 import { assertAbsolutePath, assertProjectFileTitle } from '../../shell/ipc/argument-validators';
@@ -63,6 +64,7 @@ async function renameProject({ path: oldDir, kind }: DashboardProjectEntry, titl
   if (!(await renameWithoutReplacing(oldDir, newDir))) throw new Error('A project with that name already exists.');
   if (kind === 'recording') await storeProjectName(newDir, title);
   savedProjects.rename(oldDir, newDir);
+  moveProjectPlace(oldDir, newDir);
   await forgetProjectThumbnail(oldDir);
   const project = await readDashboardProject(newDir);
   if (!project) throw new Error('Renamed project could not be read.');
