@@ -1,10 +1,10 @@
 import type { PresetKind } from '#contracts/application/presets';
 import { readStoredText, writeStoredText } from '../page-storage';
-import type { RemotePreset } from './remote-presets';
+import { getPresetOwnerId, type RemotePreset } from './remote-presets';
 
-const keyOf = (kind: PresetKind) => `lumarek.common-presets.${kind}`;
+const keyOf = (kind: PresetKind) => `lumarek.common-presets.${kind}.${getPresetOwnerId()}`;
 
-/** Stores which presets this machine and the account have in common now. */
+/** Stores which presets this machine and the account have in common now. The account must have answered before. */
 export const rememberCommonPresets = (kind: PresetKind, presets: readonly RemotePreset[]): void =>
   writeStoredText(keyOf(kind), JSON.stringify(presets.map(({ clientId }) => clientId)));
 

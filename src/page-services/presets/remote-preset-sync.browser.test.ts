@@ -7,10 +7,12 @@ const backend = vi.hoisted(() => ({
   presets: [] as StoredRemotePreset[],
   pushes: [] as string[],
   refusal: null as 'unauthenticated' | 'error' | null,
+  userId: 'ada',
 }));
 
 vi.mock('./remote-presets', async (importOriginal) => ({
   ...(await importOriginal<object>()),
+  getPresetOwnerId: () => backend.userId,
   listUserPresets: async () =>
     backend.refusal ? { ok: false, reason: backend.refusal } : { ok: true, value: backend.presets },
   replaceUserPresets: async (_kind: string, presets: RemotePreset[]) => {
@@ -61,7 +63,7 @@ const settle = () => new Promise((resolve) => setTimeout(resolve));
 beforeEach(() => {
   localStorage.clear();
   vi.useFakeTimers({ toFake: ['performance'] });
-  Object.assign(backend, { presets: [], pushes: [], refusal: null });
+  Object.assign(backend, { presets: [], pushes: [], refusal: null, userId: 'ada' });
 });
 afterEach(() => {
   stop();
@@ -120,6 +122,20 @@ test.each([500, 2000])(
     expect(backend.pushes.at(-1)!.split(',').sort()).toEqual(names().sort());
   },
 );
+
+test('a preset that was deleted elsewhere stays deleted, also when another account has been signed in here', async () => {
+  const openAs = async (userId: string, ownNames: string[], remoteNames: string[]) => {
+    Object.assign(backend, { userId, presets: storedAt(remoteNames, 2000) });
+    const { names } = openEditor(ownNames);
+    await settle();
+    stop();
+    return names();
+  };
+  await openAs('ada', [], ['A', 'B']);
+  await openAs('bob', [], ['C']);
+  expect(await openAs('ada', ['A', 'B'], ['A'])).toEqual(['A']);
+  expect(backend.pushes).toEqual([]);
+});
 
 test('what could not be compared or stored is tried again when the window is used, every half minute at most', async () => {
   const use = async (afterMs: number) => {

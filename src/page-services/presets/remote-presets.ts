@@ -22,6 +22,7 @@ const SCHEMA_VERSION = 1;
 
 /** Whose presets this page holds. An editor with unsaved work can stay open while somebody else signs in. */
 let ownerId: string | null = null;
+export const getPresetOwnerId = () => ownerId;
 
 /** The backend's client is large: a page loads it once it has something to ask. */
 async function ask<Value>(
