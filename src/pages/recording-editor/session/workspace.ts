@@ -93,6 +93,8 @@ export function createWorkspace(editor: Editor) {
 
   editor.onEdit(({ previous, next, history: step }) => {
     if (!isFinishedVideo || !secured || step !== 'none') return;
+    // The user's own edits: those of a drag make their step at its end, and Redo makes none.
+    if (editor.getDragStart() || history.isRestoring()) return;
     // The editor adds these by itself, such as the desktop's wallpaper.
     const kept = secured;
     const added = ADDED_PIECES.filter((piece) => previous[piece] !== next[piece] && kept[piece] === previous[piece]);

@@ -87,6 +87,8 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
       else steps.undo();
     },
     redo: () => isIntercepted() || isTrimPending() || steps.redo(),
+    /** Whether the edit that is being told of puts an earlier or later state back. */
+    isRestoring: () => isRestoring,
     /** Ends the step that is under way, so that the next edit begins one of its own. */
     recordPendingStep: steps.endStep,
     /** Gives a function that takes back every edit made since, without an undo step. Redo may be left with them. */

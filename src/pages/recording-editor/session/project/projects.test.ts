@@ -645,5 +645,25 @@ test.each(['from the library', 'by a drop'])(
     expect(await bridge.requestClose()).toEqual([false]);
     session.undo();
     expect(await bridge.requestClose()).toEqual([true]);
+    session.redo();
+    expect(await bridge.requestClose()).toEqual([false]);
+    session.undo();
+    const endDrag = editor.beginDrag();
+    change({ cropRegion: { x: 0, y: 0, width: 0.25, height: 0.25 } });
+    endDrag(true);
+    expect(await bridge.requestClose()).toEqual([false]);
   },
 );
+
+test('a clip that was imported twice and deleted once comes back with Undo, also without its project', async () => {
+  const { bench, session, editor } = await openWithWork();
+  await session.save();
+  for (const [filePath, content] of [...bench.disk]) bench.disk.set(filePath.replace(FOLDER, '/Clip.lumarek'), content);
+  bench.chosenFolder = '/Clip.lumarek';
+  for (let count = 0; count < 2; count++) await session.importProjectAsClip();
+  session.undo();
+  await session.save();
+  for (const filePath of [...bench.disk.keys()]) if (filePath.startsWith('/Clip')) bench.disk.delete(filePath);
+  session.redo();
+  expect([await session.save(), editor.getView().error]).toEqual([FOLDER, null]);
+});
