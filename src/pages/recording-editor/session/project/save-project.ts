@@ -110,9 +110,11 @@ async function locateSavedFiles(
     if (kind !== 'image') pathByUrl[kind][newUrl] = filePath;
   }
   const { videoSourceFilenames, audioWaveformFilenames, voiceoverFilenames, voiceoverWaveformFilenames } = plan.file;
+  // One that was left out may be the same file as another, as after a second import of a project.
+  const copies = new Map(plan.videoSourceOps.map(({ src, dest }) => [src, pathOf(dest)]));
   const videoSourcePaths = videoSourceFilenames.map((name, index) => {
     const oldPath = oldPaths[index]!;
-    return saved.assetPathsByDest[name] ?? saved.movedPaths[oldPath] ?? oldPath;
+    return saved.assetPathsByDest[name] ?? copies.get(oldPath) ?? saved.movedPaths[oldPath] ?? oldPath;
   });
   const videoSources = await Promise.all(videoSourcePaths.map(toPlaybackUrl));
   const pieces = {
