@@ -243,3 +243,26 @@ test('a link that was deleted in the library is offered no longer, and one that 
   await expect.element(sheet).not.toHaveTextContent('share.example/v/abc');
   expect(await submit()).toMatchObject({ intent: 'create' });
 });
+
+test.each([
+  ['goes on', true],
+  ['still tells that it has failed', false],
+])('a share %s when its project is saved as another one while it is prepared', async (_name, available) => {
+  let goOn = () => {};
+  const { bridge, editor } = await open({
+    exportGetCapabilities: () =>
+      new Promise((resolve) => {
+        goOn = () => resolve({ ...CAPABLE_HELPER, available });
+      }),
+  });
+  await trigger.click();
+  await button('Share').click();
+  await expect.poll(() => bridge.callsOf('exportGetCapabilities')).toHaveLength(1);
+  editor.edit((document) => ({ ...document, projectId: 'other' }));
+  await expect.element(sheet).not.toBeInTheDocument();
+  goOn();
+  const [started, error] = available ? [{ sourceProjectId: 'project' }] : [undefined, "Can't share this project"];
+  await expect
+    .poll(() => [bridge.callsOf('shareStart')[0]?.[0], editor.getView().error?.title])
+    .toEqual([started && expect.objectContaining(started), error]);
+});

@@ -13,11 +13,15 @@ export function ShareControl({ editor }: { editor: Editor }) {
   const isAllowed = useEditorState(editor, canExport);
   const controller = useMemo(
     () =>
-      createShareController(projectId, async () => {
-        await untilBackgroundIsComplete(editor);
-        editor.applyPendingTrim();
-        return getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS);
-      }),
+      createShareController(
+        projectId,
+        async () => {
+          await untilBackgroundIsComplete(editor);
+          editor.applyPendingTrim();
+          return getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS);
+        },
+        (error) => editor.setView({ error }),
+      ),
     [editor, projectId],
   );
   return <SharePopover key={projectId} controller={controller} projectName={projectName} disabled={!isAllowed} />;

@@ -83,8 +83,15 @@ function describeStartFailure(error: unknown): AppUiError {
 
 export type ShareController = ReturnType<typeof createShareController>;
 
-/** The sharing of one project: another project gets another controller. */
-export function createShareController(sourceProjectId: string, getInput: () => Promise<ExportInput>) {
+/**
+ * The sharing of one project: another project gets another controller. `tellUnseenFailure` is for a submission that fails
+ * after that.
+ */
+export function createShareController(
+  sourceProjectId: string,
+  getInput: () => Promise<ExportInput>,
+  tellUnseenFailure: (error: AppUiError) => void,
+) {
   const bridge = getPageBridge();
   const store = createStore<ShareState>({
     jobs: [],
@@ -96,7 +103,7 @@ export function createShareController(sourceProjectId: string, getInput: () => P
     draft: EMPTY_DRAFT,
     draftJobId: null,
   });
-  let submission: AbortController | null = null;
+  let isShown = false;
   let linkCheckCount = 0;
 
   /** What has been pushed meanwhile is newer than any answer. */
@@ -166,8 +173,9 @@ export function createShareController(sourceProjectId: string, getInput: () => P
   return {
     store,
 
-    /** Gives the function that ends the listening, and a submission under way. */
+    /** Gives the function that ends the listening. A submission goes on: the project was saved as another one. */
     connect(): () => void {
+      isShown = true;
       const unsubscribe = bridge.onShareJobUpdate((job) => setJobs(upsertShareJob(store.getState().jobs, job)));
       bridge.shareList().then(
         (jobs) => setJobs(withPushedJobs(jobs)),
@@ -180,7 +188,7 @@ export function createShareController(sourceProjectId: string, getInput: () => P
         unsubscribe();
         removeEventListener('focus', checkService);
         removeEventListener('online', checkService);
-        submission?.abort();
+        isShown = false;
       };
     },
 
@@ -200,21 +208,19 @@ export function createShareController(sourceProjectId: string, getInput: () => P
             allowedEmails: [],
           }
         : { ...values, intent: 'create', targetShareId: null, expiryDays: 30 };
-      submission = new AbortController();
-      const { signal } = submission;
       store.update({ submitting: true, error: null });
       try {
-        const start = async () => startShareExport(await getInput(), { ...link, sourceProjectId }, { signal });
+        const start = async () => startShareExport(await getInput(), { ...link, sourceProjectId });
         const job = await followPreparation(start());
         store.update({ trackedJobId: job.jobId, draftJobId: job.jobId, submitting: false });
         setJobs(withPushedJobs([job]));
       } catch (error) {
-        if (signal.aborted) return;
         const reason = error instanceof ShareExportUnavailableError ? 'export_unavailable' : 'unknown';
         trackEvent('share_action_failed', { action: link.intent, reason });
         const shownError = describeStartFailure(error);
         noteExportFailure(shownError);
         store.update({ error: shownError, submitting: false });
+        if (!isShown) tellUnseenFailure(shownError);
       }
     },
 

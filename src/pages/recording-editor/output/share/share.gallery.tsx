@@ -20,9 +20,10 @@ function popover(answers: BridgeAnswers = {}, job?: Partial<ShareJobSnapshot>, .
         libraryList: () => succeeded({ shares: [], nextCursor: null }),
         ...answers,
       });
-      const controller = createShareController('project', async () => {
+      const getInput = async () => {
         throw new Error('The gallery has no project.');
-      });
+      };
+      const controller = createShareController('project', getInput, () => {});
       if (job) controller.store.update({ trackedJobId: 'Launch demo' });
       return (
         <div style={{ minHeight: '100vh', padding: 16, background: 'var(--surface-sidebar)' }}>

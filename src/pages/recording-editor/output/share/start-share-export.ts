@@ -1,7 +1,6 @@
 import type { Size } from '#contracts/base/geometry';
 import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
 import type { ShareJobSnapshot, StartShareJobRequest } from '#contracts/sharing/share-job';
-import { throwIfAborted } from '#export-engine/abort';
 import { resolveExportOutputSize } from '#export-engine/plan/output-size';
 import { getPageBridge } from '#page-services/page-bridge';
 import { resolveCanvasCropRect } from '#render-model/frame/canvas-crop';
@@ -10,7 +9,7 @@ import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-tim
 import { assertClipsReadable } from '../start/assert-clips-readable';
 import { findNativeExportObstacle } from '../start/choose-engine';
 import { buildExportScene, type ExportInput, getCroppedReferenceSize } from '../start/export-scene';
-import { type PreparationOptions, type PreparedExport, prepareExport } from '../start/prepare-export';
+import { type PreparedExport, prepareExport } from '../start/prepare-export';
 
 /** A longer video is shared at 720p. */
 const LONGEST_1080P_SECONDS = 900;
@@ -72,22 +71,14 @@ async function submitShare(
 }
 
 /** Hands a project to the main process, which exports, uploads and publishes it. Only the native helper renders a share. */
-export async function startShareExport(
-  input: ExportInput,
-  options: ShareOptions,
-  preparation: PreparationOptions,
-): Promise<ShareJobSnapshot> {
-  await assertClipsReadable(input, preparation.signal);
+export async function startShareExport(input: ExportInput, options: ShareOptions): Promise<ShareJobSnapshot> {
+  await assertClipsReadable(input);
   const bridge = getPageBridge();
   const project = buildExportScene(input);
   const scene = { ...project, exportSettings: getDefaultShareExportSettings(project) };
   const capabilities = await bridge.exportGetCapabilities().catch(() => null);
-  throwIfAborted(preparation.signal);
   const obstacle = findNativeExportObstacle(scene, capabilities);
   if (obstacle) throw new ShareExportUnavailableError(obstacle);
 
-  const job = await prepareExport(scene, true, preparation, (prepared) => submitShare(options, prepared));
-  if (preparation.signal?.aborted) await bridge.shareCancel(job.jobId).catch(() => {});
-  throwIfAborted(preparation.signal);
-  return job;
+  return prepareExport(scene, true, {}, (prepared) => submitShare(options, prepared));
 }

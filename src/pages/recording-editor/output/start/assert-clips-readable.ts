@@ -59,7 +59,7 @@ async function canPlayAt(url: string, time: SourceTime, signal: AbortSignal | un
  * Fails for a damaged video of which more than the end can't be read, and says where that begins. Each engine would show
  * its last good picture from there on, in silence.
  */
-export async function assertClipsReadable(input: ExportInput, signal: AbortSignal | undefined): Promise<void> {
+export async function assertClipsReadable(input: ExportInput, signal?: AbortSignal): Promise<void> {
   const clips = buildExportTimelineProjection(input.videoSegments, input.fillerBlocks)
     .map((entry) => ({ ...entry, source: input.videoSources[getSegmentSourceIndex(entry.segment)] ?? input.videoSrc }))
     .map((clip) => ({ ...clip, lastNeeded: clip.sourceEndTime - TOLERATED_SECONDS }))
