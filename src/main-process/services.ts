@@ -113,6 +113,8 @@ interface ExportService {
   isBeingExported(entryPath: string): boolean;
   /** Whether an export or a share that has yet to be rendered would end with the application. */
   isExportUnderWay(): boolean;
+  /** Whether an editor's page gathers the files of an export or a share, which no job names yet. */
+  isPreparedBy(pageId: number): boolean;
   /** Resolves once no export needs the file any more: to false when one that did has failed. */
   untilExported(filePath: string): Promise<boolean>;
   /** The page is the runner window of a running job that writes its video to this temporary file. */

@@ -9,6 +9,8 @@ const preparingPages = new Set<WebContents>();
 /** Whether an export, or that of a share, would end if the application did. */
 export const isExportUnderWay = (): boolean => preparingPages.size > 0 || isAnyMediaExported();
 
+export const isPreparedBy = (pageId: number): boolean => [...preparingPages].some(({ id }) => id === pageId);
+
 export function registerExportPreparation(): void {
   registerIpcEvent('export:preparing', ({ sender: page }, isPreparing) => {
     if (isPreparing !== true) return void preparingPages.delete(page);

@@ -5,7 +5,7 @@ import { ExportManager } from './export-manager';
 import { registerExportManifests } from './export-manifests';
 import { registerExportOutputs } from './export-output';
 import { recordExportReceipt } from './export-receipt';
-import { isExportUnderWay, registerExportPreparation } from './export-under-way';
+import { isExportUnderWay, isPreparedBy, registerExportPreparation } from './export-under-way';
 import { registerFileStore } from './file-store';
 import { deleteInterruptedExportFiles, discardRequest } from './job-files';
 import { holdMedia, isBeingExported, untilExported } from './media-in-use';
@@ -27,6 +27,7 @@ export function registerExport(): void {
       holdMedia,
       isBeingExported,
       isExportUnderWay,
+      isPreparedBy,
       untilExported,
       ownsOutput: (sender, temporaryPath) => manager.ownsOutput(sender, temporaryPath),
       stopEveryEngine: () => manager.stopEveryEngine(),

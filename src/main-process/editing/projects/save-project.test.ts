@@ -19,6 +19,7 @@ let folder: string;
 let projectDir: string;
 let leasedPaths: Set<string>;
 let neededElsewhere: string | null;
+let isPreparing = false;
 
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
@@ -30,7 +31,7 @@ providePartialServices({
     endSession: () => false,
     isNeededBesidePage: async (_pageId, entry) => entry === neededElsewhere,
   },
-  exports: { isBeingExported },
+  exports: { isBeingExported, isPreparedBy: (pageId) => isPreparing && pageId === PAGE_ID },
   savedProjects: { record: () => {} },
 });
 
@@ -154,10 +155,14 @@ test('without room for what only Undo needs, that stays where it is and the proj
   expect(existsSync(voicePath)).toBe(false);
 });
 
-test('a picture that an export still reads outlasts the save that drops it', async () => {
+test('a picture that an export still reads, or will read, outlasts the save that drops it', async () => {
   await sendAsset('logo.png', 'logo');
   const { videoSourcePaths, assetPathsByDest } = await saveVideo(layRecording('screen.mp4'), { src: 'logo.png' });
   const logoPath = assetPathsByDest['logo.png']!;
+  isPreparing = true;
+  await saveVideo(videoSourcePaths[0]!);
+  expect(existsSync(logoPath)).toBe(true);
+  isPreparing = false;
   const release = holdMedia({ entries: [{ durableSource: logoPath }] });
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(logoPath)).toBe(true);

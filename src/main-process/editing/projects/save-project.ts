@@ -166,10 +166,12 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const hasOtherEditor = (await listEditorsOfProject(staging.projectDir)).some(
     ({ webContents }) => webContents.id !== pageId,
   );
-  const isNeededElsewhere =
-    hasOtherEditor || (await services.editorRecovery.isNeededBesidePage(pageId, staging.projectDir));
+  const isStillNeeded =
+    hasOtherEditor ||
+    services.exports.isPreparedBy(pageId) ||
+    (await services.editorRecovery.isNeededBesidePage(pageId, staging.projectDir));
   const isUnwanted = (name: string) =>
-    !isNeededElsewhere &&
+    !isStillNeeded &&
     !referenced.has(name) &&
     !uncopiedNames.has(name) &&
     !services.exports.isBeingExported(path.join(staging.assetsFolder, name));

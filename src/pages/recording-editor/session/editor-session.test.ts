@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { followPreparation, noteExportFailure } from '../output/start/preparations';
-import { SAVE_ERROR } from './session-errors';
-import { SAMPLE_FILES, SAMPLE_LAUNCH } from './testing/sample-work';
-import { createDelay, createSessionBench } from './testing/session-bench';
+import { EXPORT_PREPARED_ERROR, SAVE_ERROR } from './session-errors';
+import { createSampleWork, SAMPLE_FILES, SAMPLE_LAUNCH } from './testing/sample-work';
+import { createDelay, createSessionBench, video } from './testing/session-bench';
 
 async function askToClose() {
   const { bridge, session, editor } = await createSessionBench(SAMPLE_FILES).open(SAMPLE_LAUNCH, {
@@ -35,4 +35,24 @@ test('an export that fails behind the question keeps the recording, and the edit
   noteExportFailure();
   answer(true);
   expect([await closing, isHidden()]).toEqual([[false], false]);
+});
+
+test('while an export is prepared, its pictures stay and no other video takes its place', async () => {
+  const { session, editor, change } = await createSessionBench(SAMPLE_FILES).open(SAMPLE_LAUNCH);
+  change(createSampleWork(editor.getDocument()));
+  const converted = createDelay();
+  void followPreparation(converted.promise);
+  const readLogo = async (url: string) => (await fetch(url)).text();
+  const logoUrl = editor.getDocument().imageOverlays[0]!.src;
+  expect(await session.save()).not.toBeNull();
+  expect(editor.getDocument().imageOverlays[0]!.src).not.toBe(logoUrl);
+  expect(await readLogo(logoUrl)).toBe('logo');
+
+  const { videoSrc } = editor.getDocument();
+  await session.importVideoFiles([new File([video(7)], 'a.mov', { type: 'video/quicktime' })]);
+  expect(editor.getDocument().videoSrc).toBe(videoSrc);
+  expect(editor.getView().error).toBe(EXPORT_PREPARED_ERROR);
+
+  converted.resolve();
+  await expect.poll(() => readLogo(logoUrl).catch(() => null)).toBeNull();
 });

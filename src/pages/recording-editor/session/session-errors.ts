@@ -29,6 +29,12 @@ export const NO_ROOM_ERROR = error(
   'Free some space, then open it again.',
 );
 
+export const EXPORT_PREPARED_ERROR = error(
+  'An export is being prepared',
+  'The open video is still needed for its export or its link.',
+  'Wait a moment, then open the other one again.',
+);
+
 export const RECOVERY_ERROR = error(
   'Recovery is unavailable',
   'Lumarek can’t preserve recent edits in the background.',

@@ -13,6 +13,7 @@ import { keepConsistent } from '../document/keep-consistent';
 import { createRecordingProject, type RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
 import { type Clipboards, type EditorViewState, EMPTY_CLIPBOARDS } from '../editor/view-state';
+import { isPreparingExport, untilExportsArePrepared } from '../output/start/preparations';
 import { createEditHistory } from './history/edit-history';
 import { followPieces } from './media/follow-pieces';
 import { createMediaFiles } from './media/media-files';
@@ -58,7 +59,10 @@ export function createWorkspace(editor: Editor) {
   function releaseUnheld(urls: Iterable<string>): void {
     const held = new Set(listHeldUrls());
     const unheld = [...urls].filter((url) => !held.has(url));
-    revokeManagedObjectUrls(unheld);
+    const revoke = () => revokeManagedObjectUrls(unheld);
+    // An export that is being prepared may still have to read them.
+    if (isPreparingExport()) void untilExportsArePrepared().then(revoke);
+    else revoke();
     for (const url of unheld) takeUrls.delete(url);
   }
 

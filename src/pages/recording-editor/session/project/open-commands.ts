@@ -3,10 +3,17 @@ import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
 import { isRecordingHeard } from '../../document/derived';
 import type { RecordingProjectState } from '../../document/recording-project';
+import { isPreparingExport } from '../../output/start/preparations';
 import { createVideoProject } from '../launch/load-recording';
 import type { OpenMetrics } from '../launch/open-metrics';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
-import { describeOpenFailure, IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS } from '../session-errors';
+import {
+  describeOpenFailure,
+  EXPORT_PREPARED_ERROR,
+  IMPORT_ERRORS,
+  INCOMPLETE_PROJECT_NOTICE,
+  OPEN_ERRORS,
+} from '../session-errors';
 import type { Workspace } from '../workspace';
 import { appendClip } from './append-clip';
 import { readProject } from './read-project';
@@ -35,6 +42,13 @@ async function hasSound(video: File): Promise<boolean> {
   return hasSoundTrack(video).catch(() => false);
 }
 
+/** An export that fails while it is prepared leaves nothing but the open recording, which must still be there then. */
+async function mayReplaceProject({ editor, confirmDiscard }: Workspace): Promise<boolean> {
+  if (!isPreparingExport()) return confirmDiscard();
+  editor.setView({ error: EXPORT_PREPARED_ERROR });
+  return false;
+}
+
 /** Nothing is replaced before all of the new project has been read, and the user has given up unsaved work. */
 export async function openRecordingProject(
   workspace: Workspace,
@@ -51,7 +65,7 @@ export async function openRecordingProject(
     return 'failed';
   }
   metrics.mark('metadata');
-  if (!(await workspace.confirmDiscard())) return 'declined';
+  if (!(await mayReplaceProject(workspace))) return 'declined';
   workspace.replaceDocument({ ...reading.document, activePresetId: editor.getDocument().activePresetId });
   workspace.markSecured(editor.getDocument());
   if (!reading.isComplete) editor.setView({ error: INCOMPLETE_PROJECT_NOTICE });
@@ -104,7 +118,7 @@ export function createOpenCommands(
       editor.setView({ error: describeOpenFailure(error) });
     });
     const isHeard = project !== undefined && (await hasSound(file));
-    if (!project || !(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
+    if (!project || !(await mayReplaceProject(workspace))) return URL.revokeObjectURL(url);
     workspace.files.adoptVideo(url, file);
     workspace.replaceDocument({ ...project, hasRecordedAudio: isHeard, audioTrackEnabled: isHeard });
     workspace.markFinishedVideo();
