@@ -37,7 +37,7 @@ function press(keys: string): boolean {
     boolean,
     boolean,
   ];
-  const command = findShortcut(editor, { key: held.at(-1)!, metaKey, ctrlKey: false, shiftKey, altKey });
+  const command = findShortcut(editor, { key: held.at(-1)!, code: '', metaKey, ctrlKey: false, shiftKey, altKey });
   command?.();
   return command !== null;
 }

@@ -1,9 +1,10 @@
 import { toFractions } from '#shared/boxes/unit-geometry.ts';
 import { readArrowStep } from '#ui-kit/arrow-keys.ts';
+import { letterOfKey } from '#ui-kit/letter-of-key.ts';
 import { CAPTURE_TOOL_IDS, shortcutOf } from '../tools/capture-tools';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
 
 const findTool = (shortcut: string) => CAPTURE_TOOL_IDS.find((tool) => shortcutOf(tool) === shortcut);
 
@@ -44,7 +45,7 @@ export function findShortcut(editor: CaptureEditorHandle, press: KeyPress): Comm
   if (stepPx && hasSelection && metrics)
     return () => editor.nudgeSelection(toFractions(stepPx, metrics), hasCommandKey);
 
-  const letter = press.key.toLowerCase();
+  const letter = letterOfKey(press);
   if (hasCommandKey) return findCommandShortcut(editor, letter, press.shiftKey);
   const tool = (press.shiftKey && findTool(`⇧${letter.toUpperCase()}`)) || findTool(letter.toUpperCase());
   return tool ? () => editor.selectTool(tool) : null;

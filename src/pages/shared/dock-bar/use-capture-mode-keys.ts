@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type { CaptureMode } from '#contracts/capture/screenshot';
+import { letterOfKey } from '#ui-kit/letter-of-key.ts';
 import { captureTargets } from './capture-targets';
 
 const isTyping = ({ target }: KeyboardEvent) =>
@@ -16,7 +17,7 @@ export function useCaptureModeKeys(isEnabled: boolean, choose: (mode: CaptureMod
     if (!isEnabled) return;
     const hear = (event: KeyboardEvent) => {
       if (event.metaKey || event.ctrlKey || event.altKey || event.repeat || isTyping(event)) return;
-      const target = captureTargets.find(({ shortcut }) => shortcut === event.key.toUpperCase());
+      const target = captureTargets.find(({ shortcut }) => shortcut.toLowerCase() === letterOfKey(event));
       if (target && latestChoose.current(target.mode)) event.preventDefault();
     };
     addEventListener('keydown', hear);
