@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { cleanup, render } from 'vitest-browser-react';
@@ -40,8 +41,9 @@ beforeEach(async () => {
   await pointer.moveTo({ x: 1, y: 1 }, AT_ONCE);
 });
 
+/** Drawn at once: otherwise a busy machine may draw it later than the test looks. */
 const wheel = (init: WheelEventInit) =>
-  part('content').dispatchEvent(new WheelEvent('wheel', { bubbles: true, cancelable: true, ...init }));
+  flushSync(() => part('content').dispatchEvent(new WheelEvent('wheel', { bubbles: true, cancelable: true, ...init })));
 
 /** The playhead is put where its grip covers no handle. */
 async function show(sample: Sample) {
@@ -54,10 +56,15 @@ async function show(sample: Sample) {
 /** Blocks slide to their places, and a press must find them there. */
 const untilStill = () => expect.poll(() => document.getAnimations().length).toBe(0);
 
-async function pressAt(target: Point | Element) {
+async function pointAt(target: Point | Element): Promise<Point> {
   await untilStill();
-  const start = target instanceof Element ? centreOf(target) : target;
-  await pointer.moveTo(start, AT_ONCE);
+  const point = target instanceof Element ? centreOf(target) : target;
+  await pointer.moveTo(point, AT_ONCE);
+  return point;
+}
+
+async function pressAt(target: Point | Element) {
+  const start = await pointAt(target);
   await pointer.press();
   return (byPx: number) => pointer.moveTo({ x: start.x + byPx, y: start.y }, { steps: 2, durationMs: 0 });
 }
@@ -67,7 +74,11 @@ async function drag(target: Point | Element, byPx: number) {
   await pointer.release();
 }
 
-const click = (target: Point | Element) => drag(target, 0);
+/** Sent together: a busy machine could take so long between the two that the press picks up a segment. */
+async function click(target: Point | Element) {
+  await pointAt(target);
+  await Promise.all([pointer.press(), pointer.release()]);
+}
 
 describe('segments', () => {
   test('a trim shows its edge while it is dragged, and changes the project only at the release', async () => {
@@ -112,6 +123,7 @@ describe('segments', () => {
       await show(sample);
       await userEvent.keyboard('++++++++');
       await expect.poll(() => widthOf(part('content'))).toBe(3120);
+      await untilStill();
       const getX = () => centreOf(handle(`Video segment ${number}`, side)).x;
       wheel({ deltaX: getX() - 520 });
       await untilStill();
