@@ -94,6 +94,9 @@ const trim: Take = async (session, random) => {
   await edit(session, pull, { pieces: FOOTAGE, clips });
 };
 
+/** A title card this near to the pointer takes a clip that is dropped, with a pixel or two for rounding. */
+const CARD_REACH_PX = 34;
+
 const move: Take = async (session, random) => {
   const { lumarek, window, timeline, now } = session;
   const { index } = pickClip(session, random);
@@ -103,6 +106,14 @@ const move: Take = async (session, random) => {
   if (!from) return;
   const share = target.index > index ? 0.9 : 0.1;
   const to = { x: await timeline.getX(target.start + share * (target.end - target.start)), y: from.y };
+  let slot = 0;
+  for (const { start, end, clip } of listParts(now)) {
+    if (clip) slot += 1;
+    const isNear =
+      to.x > (await timeline.getX(start)) - CARD_REACH_PX && to.x < (await timeline.getX(end)) + CARD_REACH_PX;
+    // The clip would land beside this card, and not beside the target.
+    if (!clip && isNear && target.index !== (index < slot ? slot - 1 : slot)) return;
+  }
   const carry = async () => {
     await lumarek.desktop.movePointer(from);
     await lumarek.desktop.call('sendPointer', { ...from, type: 'down', button: 'left', buttons: 1, clickCount: 1 });
