@@ -13,6 +13,9 @@ import {
   TIME_TOLERANCE_SECONDS,
 } from './timeline-time';
 
+/** The end of a segment can be a sum that is a little later than the start of the next one, with a card between them. */
+const ROUNDING_SECONDS = 1e-9;
+
 export interface OutputRange {
   timelineStart: OutputTime;
   timelineEnd: OutputTime;
@@ -74,7 +77,7 @@ function buildTimeMaps(segments: readonly VideoSegment[], cards: readonly Filler
   const { placed, cardRanges, duration } = layOut(sortedSegments, validFillerBlocks);
 
   const placedAtOrAfter = (time: VideoTime) =>
-    placed[firstIndexWhere(placed, ({ segment }) => time < segment.endTime)] ?? placed.at(-1);
+    placed[firstIndexWhere(placed, ({ segment }) => time < segment.endTime - ROUNDING_SECONDS)] ?? placed.at(-1);
 
   const videoToTimelineTime = (time: VideoTime): OutputTime => {
     const entry = placedAtOrAfter(time);

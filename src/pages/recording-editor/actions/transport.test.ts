@@ -21,6 +21,16 @@ test.each([
   expect(withGap().transport.seek(time)).toBe(landing);
 });
 
+test('the start of a clip lies behind the title card before it, also when the clip before ends a rounding error later', () => {
+  const { transport, addCard } = createSampleEditor([
+    [0, 0.1 + 0.2],
+    [0.3, 12],
+  ]);
+  addCard(1);
+  transport.seek(0.3);
+  expect(transport.getPlayheadOutputTime()).toBeCloseTo(5.3);
+});
+
 test('steps cross a cut in both directions, and count only what is left of the footage', () => {
   const { transport, editor } = withGap();
   transport.seek(4);
