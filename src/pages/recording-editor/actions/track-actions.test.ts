@@ -660,6 +660,17 @@ describe('sound and camera', () => {
       expect(cameras()).toEqual([[0, 11]]);
     });
 
+    test('stays where it was pasted without the voice', () => {
+      const { camera, clipboard, transport, segments, project, editor, cameras } = setUp();
+      camera.remove(project().cameraSegments[0]!.id);
+      camera.select(project().cameraSegments[0]!.id);
+      clipboard.cut();
+      transport.seek(12);
+      clipboard.pasteCutItem(editor.getView().copiedTimelineItem!);
+      segments.split(3);
+      expect(cameras()).toEqual([[12, 15]]);
+    });
+
     test('shows instead of the recorded one also where that begins anew, unless it is hidden', () => {
       const { segments, camera, editor, project, cameras } = setUp();
       const whole = cameras();

@@ -84,7 +84,13 @@ export function pasteItem(
     case 'camera': {
       const range = place(item.camera, videoTime, lastSegment.endTime);
       if (overlapsAny(range, document.cameraSegments)) return document;
-      const { splitBoundaryLeft: _left, splitBoundaryRight: _right, ...media } = item.camera;
+      // Whoever puts a voiceover's camera elsewhere wants it there: the next edit would lay it under the voice again.
+      const {
+        splitBoundaryLeft: _left,
+        splitBoundaryRight: _right,
+        voiceoverSegmentId: _voice,
+        ...media
+      } = item.camera;
       const camera = { ...media, id, ...range, originalStartTime: range.startTime, originalEndTime: range.endTime };
       return addCamera(document, { ...item, camera });
     }

@@ -104,8 +104,9 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
     mute: () => audio.toggleMute(segment().id),
     speak() {
       const span = fitTake(project(), range(findFreeStart(project(), time())));
-      const clip = span && { id: crypto.randomUUID(), audioUrl: URL.createObjectURL(new Blob(['voice'])), ...span };
-      if (clip) editor.edit((document) => addVoiceover(document, clip, null));
+      const [audioUrl, cameraUrl] = ['voice', 'face'].map((name) => URL.createObjectURL(new Blob([name])));
+      const clip = span && { id: crypto.randomUUID(), audioUrl: audioUrl!, ...span };
+      if (clip) editor.edit((document) => addVoiceover(document, clip, pick([null, cameraUrl!])));
     },
     moveVoice: () => audio.moveVoiceover(idIn(project().voiceoverSegments), range()),
     removeVoice() {

@@ -150,6 +150,6 @@ export function keepCamerasWithVoiceovers(document: Project, previous: Project):
     return clip !== null && isLaidOut(previous, clip);
   };
   return document.voiceoverSegments
-    .filter((clip) => hasDrifted(clip) || (wasLaidOut(clip) && !isLaidOut(document, clip)))
+    .filter((clip) => (hasDrifted(clip) || wasLaidOut(clip)) && !isLaidOut(document, clip))
     .reduce(followVoiceover, document);
 }
