@@ -112,6 +112,13 @@ test.each([
     reports: [1920],
     text: '1920',
   },
+  {
+    what: 'a whole number ends at a decimal comma',
+    show: () => showDimension(9),
+    keys: '12,5{Enter}',
+    reports: [12],
+    text: '12',
+  },
   { what: 'a dimension ignores words', show: () => showDimension(9), keys: 'px{Tab}', reports: [], text: '9' },
   {
     what: 'a size has three digits',
