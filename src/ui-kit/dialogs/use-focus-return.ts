@@ -59,7 +59,8 @@ export function useFocusReturn(returnsFocus: () => boolean = () => true) {
     finalFocus: () => {
       const control = returnsFocus() && controls.find(({ isConnected }) => isConnected);
       if (!control) return false;
-      return control === typedInto ? control : giveBackTo(control, isForPointer);
+      // A menu may have been opened with the mouse, and its entry chosen by keys.
+      return control === typedInto ? control : giveBackTo(control, isForPointer || wasPressedByPointer(control));
     },
   };
 }
