@@ -28,6 +28,7 @@ await scenario('email-sign-in', async (machine) => {
     signIn = await lumarek.window('/auth');
     await signIn.fill(FIELD, `${EMAIL}\n`);
     await signIn.waitFor({ text: 'Check your email' });
+    await signIn.waitFor({ text: `Check your email. We sent an email to ${EMAIL}.` });
     return backend.origin + backend.signIn.outbox.at(-1)!.link;
   };
   const callbackOf = async (link: string) =>

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { SUPABASE_STORAGE_KEY } from '#contracts/account/account';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { Announcer } from '#ui-kit/layout/announcer.tsx';
 import { SignInPanel } from './sign-in-panel';
 
 const { auth, captcha } = vi.hoisted(() => ({
@@ -25,7 +26,12 @@ async function open(answers: BridgeAnswers) {
     authBeginFlow: () => ({ ok: true, redirectUrl: 'http://localhost/back' }),
   };
   const main = installFakePageBridge({ ...usual, ...answers }, 'auth');
-  await render(<SignInPanel />);
+  await render(
+    <>
+      <SignInPanel />
+      <Announcer />
+    </>,
+  );
   return main;
 }
 
@@ -60,7 +66,9 @@ test('a link that could not be sent is asked for again with the same key', async
   await expect.element(page.getByRole('alert')).toHaveTextContent('Too many links');
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByText('Check your email')).toBeVisible();
+  await expect.element(page.getByText('Check your email', { exact: true })).toBeVisible();
+  const announcement = 'Check your email. We sent an email to ada@example.org.';
+  await expect.element(page.getByRole('status')).toHaveTextContent(announcement);
 });
 
 test('the answer about a domain is not shown for another address, but is remembered', async () => {

@@ -2,6 +2,7 @@ import type { Session } from '@supabase/supabase-js';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isSupabaseConfigured } from '#page-services/account/supabase-client';
 import { getPageBridge } from '#page-services/page-bridge';
+import { announce } from '#ui-kit/layout/announcer.tsx';
 import { useTurnstileToken } from './captcha';
 import { exchangeCode, findHeldSession, handOverSession, openGoogleConsent, sendSignInLink } from './sign-in-steps';
 
@@ -108,6 +109,7 @@ export function useSignIn() {
         await sendSignInLink(email, captcha);
         startCooldown();
         setView('email-sent');
+        announce(`Check your email. We sent an email to ${email}.`);
       }),
     startOver: () => settle(null, 'signin'),
   };

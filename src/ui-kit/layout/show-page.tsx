@@ -1,9 +1,11 @@
 import '../base.css';
 import { LucideProvider } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { createPortal } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { GlobalErrorListeners } from '#page-services/diagnostics/global-error-listeners';
 import { TooltipLayer } from '../menus/tooltip';
+import { Announcer } from './announcer';
 import { ErrorBoundary } from './error-boundary';
 import { keepBlankUntilComplete } from './first-picture';
 
@@ -19,6 +21,8 @@ export function showPage(page: ReactNode, opened?: Promise<unknown>): Promise<vo
       <GlobalErrorListeners />
       <ErrorBoundary>{page}</ErrorBoundary>
       <TooltipLayer />
+      {/* Outside the page, which is taken for unfinished until it has an element. */}
+      {createPortal(<Announcer />, document.body)}
     </LucideProvider>,
   );
   return keepBlankUntilComplete(main, opened);

@@ -4,6 +4,7 @@ import type { TranscriptResult } from '#contracts/project/transcript';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { rememberFor } from '#render-model/base/remember';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
+import { announce } from '#ui-kit/layout/announcer.tsx';
 import { getActions } from '../actions/editor-actions';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
@@ -34,6 +35,7 @@ function createTranscriptActions(editor: Editor) {
     change({ ...NO_TRANSCRIPT_EDITS, transcriptData });
     editor.setView({ transcriptInstalled: true });
     trackEvent('transcript_generated');
+    announce('The transcript is ready.');
   });
 
   /** Ends the edits that are under way, so that the ranges are those of the video that the next edit finds. */

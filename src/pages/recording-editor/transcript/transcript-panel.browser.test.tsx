@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import type { SubtitlePreset } from '#contracts/project/subtitles';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { getDefaultPreset } from '#render-model/text/subtitle-presets';
+import { Announcer } from '#ui-kit/layout/announcer.tsx';
 import type { RecordingProjectState } from '../document/recording-project';
 import { editorWith, say, transcriptOf } from './testing/transcripts';
 import { TranscriptPanel } from './transcript-panel';
@@ -21,6 +22,7 @@ async function show(pieces: Partial<RecordingProjectState> = {}, presets: Subtit
   await render(
     <div style={{ padding: '60px 20px', width: 300 }}>
       <TranscriptPanel editor={editor} savedPresets={{ presets, save: (preset) => saved.push(preset), remove() {} }} />
+      <Announcer />
     </div>,
   );
   return { editor, saved };
@@ -138,4 +140,21 @@ test.each([
   await userEvent.keyboard(' {Enter}');
   expect(editor.getDocument()).toMatchObject({ showSubtitles: true, activeSubtitlePreset: { color: '#FF00AA' } });
   expect(saved).toMatchObject(names.map((name) => ({ name, color: '#FF00AA' })));
+});
+
+test('the end of a transcript is announced, each time', async () => {
+  installFakePageBridge({
+    extractTranscriptAudio: () => '/tmp/a.wav',
+    transcriptGenerate: () => new TextEncoder().encode(JSON.stringify(TRANSCRIPT)),
+    deleteFilePath: () => {},
+  });
+  const { editor } = await show({ transcriptData: null });
+  const announcement = page.getByText('The transcript is ready.');
+  await page.getByRole('button', { name: /Generate/ }).click();
+  await expect.element(announcement).toBeInTheDocument();
+  const first = announcement.element();
+  editor.edit((document) => ({ ...document, transcriptData: null }));
+  await page.getByRole('button', { name: /Generate/ }).click();
+  // VoiceOver reads what is new.
+  await expect.poll(() => announcement.element()).not.toBe(first);
 });

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import type { ShareSummary } from '#contracts/sharing/share-library';
 import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
 import { failed, inDays, sampleShare, sampleShareJob, succeeded } from '#shared/sharing/testing/sample-shares.ts';
+import { Announcer } from '#ui-kit/layout/announcer.tsx';
 import { createRecordingProject } from '../../document/recording-project';
 import { createEditor } from '../../editor/editor';
 import { CAPABLE_HELPER, installExportBridge } from '../testing/export-bridge';
@@ -36,6 +37,7 @@ async function open(answers: BridgeAnswers = {}, seconds = 60) {
     <header style={{ marginLeft: 400 }}>
       <ShareControl editor={editor} />
       <span data-export-trigger />
+      <Announcer />
     </header>,
   );
   async function submit() {
@@ -133,6 +135,7 @@ test('the form keeps its values until a link is ready with them', async () => {
   expect(await submit()).toMatchObject(values);
 
   bridge.push('share:job-update', sampleShareJob('job', { stage: 'ready', shareId: 'link' }));
+  await expect.element(page.getByRole('status')).toHaveTextContent('The video is shared. Its link is ready.');
   await button('Start over').click();
   await expect.element(name).toHaveValue('Demo');
   await expect.element(button('Public')).toHaveAttribute('aria-pressed', 'true');

@@ -6,6 +6,7 @@ import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { libraryErrorMessage } from '#shared/sharing/share-messages.ts';
+import { announce } from '#ui-kit/layout/announcer.tsx';
 import type { ExportInput } from '../start/export-scene';
 import { followPreparation, noteExportFailure } from '../start/preparations';
 import { ShareExportUnavailableError, type ShareOptions, startShareExport } from './start-share-export';
@@ -120,9 +121,13 @@ export function createShareController(
 
   function setJobs(jobs: ShareJobSnapshot[]): void {
     const { draftJobId } = store.getState();
+    const shownJob = getTrackedJob(store.getState());
     const isPublished = jobs.some(({ jobId, stage }) => jobId === draftJobId && stage === 'ready');
     store.update({ jobs, ...(isPublished && { draft: EMPTY_DRAFT, draftJobId: null }) });
     showJob(store.getState().trackedJobId);
+    const wasAwaited = shownJob !== null && shownJob.stage !== 'ready';
+    if (wasAwaited && getTrackedJob(store.getState())?.stage === 'ready')
+      announce('The video is shared. Its link is ready.');
   }
 
   async function checkPublishing(): Promise<void> {
