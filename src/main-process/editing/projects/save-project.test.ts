@@ -97,6 +97,11 @@ test('a save right before a crash is still known as the own one', async () => {
   const shownBefore = dialog.shown.length;
   // What the last checkpoint knows.
   expect(await save({ savedAt: 'Wednesday' }, { knownSavedAt: 'Monday' })).toMatchObject({ success: true });
+  // The application died before this save replaced the file.
+  const replaced = readFileSync(path.join(projectDir, 'project.json'));
+  await save({ savedAt: 'Thursday' }, { knownSavedAt: 'Monday' });
+  writeFileSync(path.join(projectDir, 'project.json'), replaced);
+  expect(await save({ savedAt: 'Friday' }, { knownSavedAt: 'Monday' })).toMatchObject({ success: true });
   expect(dialog.shown).toHaveLength(shownBefore);
 });
 

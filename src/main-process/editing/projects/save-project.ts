@@ -130,25 +130,30 @@ async function deleteTemporarySources(operations: ProjectFileOperation[]): Promi
   await Promise.allSettled(unneeded.map(({ src }) => rm(src)));
 }
 
-/** One that can't be read, as while a sync brings it, tells nothing. */
-async function isSavedElsewhere(projectDir: string, knownSavedAt: unknown, pageId: number): Promise<boolean> {
-  if (typeof knownSavedAt !== 'string') return false;
-  // A page that was lost right after its save doesn't know of that.
-  const ownTimes: unknown[] = [knownSavedAt, ...getOwnEditsOfPage(pageId)];
+/** When the project was saved last; empty if it doesn't say. Null when it can't be read, as while a sync brings it. */
+async function readSavedAt(projectDir: string): Promise<string | null> {
   try {
-    const document: unknown = JSON.parse(await readTextInFolder(projectDir, PROJECT_FILE_NAME));
-    return isJsonObject(document) && !ownTimes.includes(document.savedAt);
+    const { savedAt } = fieldsOf(JSON.parse(await readTextInFolder(projectDir, PROJECT_FILE_NAME)));
+    return typeof savedAt === 'string' ? savedAt : '';
   } catch {
-    return false;
+    return null;
   }
 }
+
+/** A page that was lost right after its save doesn't know of that, but its session does. */
+const isSavedElsewhere = (savedAt: string | null, knownSavedAt: unknown, pageId: number): boolean =>
+  savedAt !== null &&
+  typeof knownSavedAt === 'string' &&
+  savedAt !== knownSavedAt &&
+  !getOwnEditsOfPage(pageId).includes(savedAt);
 
 /** Null when the user keeps what somebody else has saved in the project since the page has read it. */
 export async function saveProject(pageId: number, request: unknown): Promise<SavedProject | null> {
   const fields = fieldsOf(request);
   const staging = await StagingArea.locate(fields.projectDir, pageId);
   const requested = parseDocument(fields.projectJson);
-  const isNewer = await isSavedElsewhere(staging.projectDir, fields.knownSavedAt, pageId);
+  const replacedSavedAt = await readSavedAt(staging.projectDir);
+  const isNewer = isSavedElsewhere(replacedSavedAt, fields.knownSavedAt, pageId);
   if (isNewer && !(await askToReplaceNewerWork(staging.projectDir))) return null;
   const videos = await readOperations(fields.videoSourceOps, 'videoSourceOps');
   const operations = [...videos, ...(await readOperations(fields.assetFileOps, 'assetFileOps'))];
@@ -175,7 +180,9 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
     !referenced.has(name) &&
     !uncopiedNames.has(name) &&
     !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
-  if ('savedAt' in requested) await keepOwnEditsOfPage(pageId, [String(requested.savedAt)]);
+  // If the application dies during the write, either is there.
+  const ownTimes = [replacedSavedAt, requested.savedAt].filter((savedAt) => typeof savedAt === 'string');
+  await keepOwnEditsOfPage(pageId, ownTimes);
   await enqueueCommit(async () => {
     await replaceDocument(staging, document, prefix);
     await deleteFiles(staging.assetsFolder, isUnwanted);
