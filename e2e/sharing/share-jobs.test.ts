@@ -39,6 +39,7 @@ async function setUp() {
     video: randomBytes(10.5 * PART_SIZE_BYTES),
     exportEnd: { status: 'completed' } as Partial<ExportJobSnapshot> | null,
     updates: [] as ShareJobSnapshot[],
+    mayDeleteRecording: null as boolean | Promise<boolean> | null,
     calls: [] as string[],
     trackUsage: vi.fn(),
     requestRefresh: vi.fn(async () => true),
@@ -77,7 +78,9 @@ async function setUp() {
         },
         cancelJob: () => endExport({ status: 'cancelled' }),
         discardRequest: async () => {},
-        holdMedia: () => () => {},
+        holdMedia: () => (hasSucceeded) => {
+          world.mayDeleteRecording = hasSucceeded;
+        },
       },
       extractThumbnail: async () => ({ succeeded: false, errorMessage: 'No helper.' }),
       resolveExportPaths(jobId) {
@@ -139,6 +142,7 @@ test('a share goes through its stages to a link, and shows pages no secret', asy
   const { start, reach } = world.launch();
   const job = await reach(start(), 'ready');
   expect(await downloadShare(job.publicUrl!)).toEqual(world.video);
+  expect(await world.mayDeleteRecording).toBe(true);
   const stages = world.updates.map(({ stage }) => stage).filter((stage, index, all) => stage !== all[index - 1]);
   expect(stages).toEqual(['preparing', 'exporting', 'preparing', 'uploading', 'validating', 'ready']);
   expect(world.updates.map(({ exportProgress }) => exportProgress)).not.toContain(undefined);
@@ -200,6 +204,7 @@ test.each([
   world.when(ending, () => fault, times);
   const jobId = start();
   expect(await reach(jobId, 'failed')).toMatchObject({ error: { code, message }, retryable });
+  expect(await world.mayDeleteRecording).toBe(false);
 
   const storedParts = Object.keys(world.service.records.sessions.at(-1)?.etags ?? {}).length;
   world.calls.length = 0;

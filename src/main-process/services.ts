@@ -107,15 +107,18 @@ interface ExportService {
   cancelJob(jobId: string): void;
   /** Deletes the manifest and the temporary assets of a request that is never started. */
   discardRequest(request: ExportStartRequest): Promise<void>;
-  /** Keeps the media of an export that is about to start, until the returned function is called. */
-  holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => void;
+  /**
+   * Keeps the media of an export that is about to start, until the returned function is called, and its recording until
+   * it is known to have succeeded.
+   */
+  holdMedia(assetManifest: unknown): (hasSucceeded: boolean | Promise<boolean>) => void;
   /** Whether an export reads this file, or something in this folder. */
   isBeingExported(entryPath: string): boolean;
   /** Whether an export or a share that has yet to be rendered would end with the application. */
   isExportUnderWay(): boolean;
   /** Whether an editor's page gathers the files of an export or a share, which no job names yet. */
   isPreparedBy(pageId: number): boolean;
-  /** Resolves once no export needs the file any more: to false when one that did has failed. */
+  /** Resolves once no export or share needs the file any more: to false when one that did has failed. */
   untilExported(filePath: string): Promise<boolean>;
   /** The page is the runner window of a running job that writes its video to this temporary file. */
   ownsOutput(sender: WebContents, temporaryPath: string): boolean;

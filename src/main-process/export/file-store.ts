@@ -26,9 +26,9 @@ async function deleteFilePath(value: unknown): Promise<void> {
   const filePath = path.resolve(assertAbsolutePath(value, 'filePath'));
   await assertManagedWritePath(filePath, 'filePath');
   const folder = await assertManagedWritePath(path.dirname(filePath), 'filePath');
-  const deletion = untilExported(filePath).then(() => unlink(path.join(folder, path.basename(filePath))));
-  const ended = deletion.catch(() => {});
-  if (!isBeingExported(filePath)) await ended;
+  const deleteNow = () => unlink(path.join(folder, path.basename(filePath))).catch(() => {});
+  if (isBeingExported(filePath)) void untilExported(filePath).then(deleteNow);
+  else await deleteNow();
 }
 
 /** Gives a finished file its final name. Whatever fails, the file is whole under one of its two names. */

@@ -12,6 +12,8 @@ interface MediaReader {
 }
 
 const readers = new Set<MediaReader>();
+/** Those of shares that are rendered and not published yet. They read nothing more, but may still fail. */
+const unpublished = new Set<MediaReader>();
 
 /** A request's check leaves a manifest of another shape as it is. */
 export function listAssetPaths(assetManifest: unknown, isWanted = (_entry: Record<string, unknown>) => true): string[] {
@@ -21,8 +23,11 @@ export function listAssetPaths(assetManifest: unknown, isWanted = (_entry: Recor
   );
 }
 
-/** To be called as soon as an export is asked for. Gives the function that tells of its end, and if it has succeeded. */
-export function holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => void {
+/**
+ * To be called as soon as an export is asked for. Gives the function that tells of its end, and if it has succeeded. Of a
+ * share, that is known only later.
+ */
+export function holdMedia(assetManifest: unknown): (hasSucceeded: boolean | Promise<boolean>) => void {
   let end = (_hasSucceeded: boolean) => {};
   const ended = new Promise<boolean>((resolve) => {
     end = resolve;
@@ -31,22 +36,28 @@ export function holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => vo
   readers.add(reader);
   return (hasSucceeded) => {
     readers.delete(reader);
-    end(hasSucceeded);
+    if (typeof hasSucceeded === 'boolean') return end(hasSucceeded);
+    unpublished.add(reader);
+    void hasSucceeded.then((isPublished) => {
+      unpublished.delete(reader);
+      end(isPublished);
+    });
   };
 }
 
-const findReader = (entryPath: string) =>
-  [...readers].find(({ paths }) => paths.some((each) => each === entryPath || each.startsWith(entryPath + path.sep)));
+const findReader = (entryPath: string, group: Iterable<MediaReader> = readers) =>
+  [...group].find(({ paths }) => paths.some((each) => each === entryPath || each.startsWith(entryPath + path.sep)));
 
 export const isAnyMediaExported = (): boolean => readers.size > 0;
 
 /** Whether an export reads this file, or something in this folder. */
 export const isBeingExported = (entryPath: string): boolean => findReader(entryPath) !== undefined;
 
-/** Resolves once no export needs the file any more: to false when one that did has failed. */
+/** Resolves once no export or share needs the file any more: to false when one that did has failed. */
 export async function untilExported(filePath: string): Promise<boolean> {
   let isExported = true;
-  for (let reader = findReader(filePath); reader; reader = findReader(filePath)) {
+  const findNext = () => findReader(filePath, [...readers, ...unpublished]);
+  for (let reader = findNext(); reader; reader = findNext()) {
     isExported = (await reader.ended) && isExported;
   }
   return isExported;

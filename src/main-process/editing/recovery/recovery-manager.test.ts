@@ -233,24 +233,37 @@ test('temporary files live as long as any session that names them, however old t
   expect(readdirSync(path.dirname(stale!))).toEqual([]);
 });
 
-test.each([true, false])(
-  'an export that has outlived its editor has its recording, which goes if it succeeds: %s',
-  async (hasSucceeded) => {
-    // Exports read a copy of the camera's file, which is worth as much if they fail.
-    const recording = [layRecording('screen.mp4'), layRecording('camera.mp4')];
-    const release = holdMedia({ entries: [{ durableSource: recording[0] }] });
-    const closing = manager.closeClean(await begin(...recording));
-    // The recording stays leased while the export needs it. Otherwise the dock would offer it as one that was never
-    // opened.
-    expect(manager.getLeasedPaths()).toEqual(new Set(recording));
+test.each([
+  ['an export', true],
+  ['an export', false],
+  ['a share that is published later', true],
+  ['a share that is published later', false],
+])('%s that has outlived its editor has its recording, which goes if it succeeds: %s', async (what, hasSucceeded) => {
+  // Exports read a copy of the camera's file, which is worth as much if they fail.
+  const recording = [layRecording('screen.mp4'), layRecording('camera.mp4')];
+  const release = holdMedia({ entries: [{ durableSource: recording[0] }] });
+  const closing = manager.closeClean(await begin(...recording));
+  // The recording stays leased while the export needs it. Otherwise the dock would offer it as one that was never
+  // opened.
+  expect(manager.getLeasedPaths()).toEqual(new Set(recording));
+  await new Promise(setImmediate);
+  manager.closeAllActiveCleanlySync();
+  expect(recording.every(existsSync)).toBe(true);
+  if (what === 'an export') release(hasSucceeded);
+  else {
+    let publish = (_isPublished: boolean) => {};
+    release(
+      new Promise((resolve) => {
+        publish = resolve;
+      }),
+    );
     await new Promise(setImmediate);
-    manager.closeAllActiveCleanlySync();
-    expect(recording.every(existsSync)).toBe(true);
-    release(hasSucceeded);
-    await closing;
-    expect([recording.filter(existsSync), manager.getLeasedPaths().size]).toEqual([hasSucceeded ? [] : recording, 0]);
-  },
-);
+    expect([recording.every(existsSync), isBeingExported(recording[0]!)]).toEqual([true, false]);
+    publish(hasSucceeded);
+  }
+  await closing;
+  expect([recording.filter(existsSync), manager.getLeasedPaths().size]).toEqual([hasSucceeded ? [] : recording, 0]);
+});
 
 test('a manifest that was tampered with deletes nothing outside the temporary folders', async () => {
   const precious = layFile('documents', 'thesis.txt');

@@ -96,7 +96,8 @@ export async function authorizeAndExport(run: ShareJobRun, request: StartShareJo
       releaseMedia(false);
       throw error;
     });
-  releaseMedia(status === 'completed');
+  // The editor may have closed, and a share that is refused from here on leaves nothing but the recording.
+  releaseMedia(status === 'completed' && run.isPublished);
   if (status === 'cancelled') run.stop();
   if (status !== 'completed') {
     run.releaseAuthorization();

@@ -158,7 +158,9 @@ export class ShareJobManager {
       try {
         await prepare?.(run);
         await runPublishPhase(run);
+        run.markEnded(true);
       } catch (error) {
+        run.markEnded(false);
         if (!run.signal.aborted) run.warn('has failed:', error);
         // Retry is offered on a share's row in the library, so a job that has made no share can't be retried.
         const retryable = run.job.shareId !== null && !hasShareErrorCode(error, 'VALIDATION_FAILED');

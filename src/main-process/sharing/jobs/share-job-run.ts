@@ -24,8 +24,8 @@ export interface ShareJobDependencies {
     cancelJob(jobId: string): void;
     /** Deletes the manifest and the temporary assets of a request that is never started. */
     discardRequest(request: ExportStartRequest): Promise<void>;
-    /** Keeps the media of an export that is to start soon until the returned function is called. */
-    holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => void;
+    /** Keeps the media of an export that is to start soon, and its recording until that has succeeded. */
+    holdMedia(assetManifest: unknown): (hasSucceeded: boolean | Promise<boolean>) => void;
   };
   extractThumbnail(videoPath: string, thumbnailPath: string): Promise<ThumbnailResult>;
   resolveExportPaths(jobId: string): ShareExportPaths;
@@ -52,6 +52,12 @@ export const errorCodeOf = (error: unknown) => (error instanceof ShareApiError ?
 export class ShareJobRun {
   private readonly cancellation = new AbortController();
   private lastProgressPersistMs = 0;
+  /** To be called at the end of the pipeline. */
+  markEnded = (_isPublished: boolean) => {};
+  /** Resolves then, to whether the link is live. */
+  readonly isPublished = new Promise<boolean>((resolve) => {
+    this.markEnded = resolve;
+  });
 
   constructor(
     readonly dependencies: ShareJobDependencies,
