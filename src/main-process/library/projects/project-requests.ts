@@ -61,9 +61,10 @@ async function storeProjectName(projectDir: string, projectName: string): Promis
 async function renameProject({ path: oldDir, kind }: DashboardProjectEntry, title: string) {
   await assertNotInUse(oldDir, 'project');
   const newDir = path.join(path.dirname(oldDir), title + LUMAREK_PROJECT_EXTENSION);
-  if (!(await renameWithoutReplacing(oldDir, newDir))) throw new Error('A project with that name already exists.');
+  if (!(await renameWithoutReplacing(oldDir, newDir, () => savedProjects.rename(oldDir, newDir)))) {
+    throw new Error('A project with that name already exists.');
+  }
   if (kind === 'recording') await storeProjectName(newDir, title);
-  savedProjects.rename(oldDir, newDir);
   moveProjectPlace(oldDir, newDir);
   await forgetProjectThumbnail(oldDir);
   const project = await readDashboardProject(newDir);

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { loadCaptureManifest, sweepCaptureManifestStore } from '../../editing/capture-manifests';
@@ -64,6 +64,17 @@ test('a screenshot without edits gets none of those that its new name has had', 
   addReceipt('a.png', 'capture');
   await request('rename-receipt', { receiptId: 'a.png', title: 'b' });
   expect((await loadCaptureManifest(deletedPath)).manifest).toBeNull();
+});
+
+test('a recent keeps its name and its edits where the list can’t be written, as on a full disk', async () => {
+  mkdirSync(getCaptureManifestStore(), { recursive: true });
+  const filePath = addReceipt('a.png', 'capture');
+  writeFileSync((await loadCaptureManifest(filePath)).manifestPath, '{}');
+  rmSync(path.join(folder, 'receipts.json'));
+  mkdirSync(path.join(folder, 'receipts.json/in the way'), { recursive: true });
+  expect(await request('rename-receipt', { receiptId: 'a.png', title: 'b' })).toMatchObject({ ok: false });
+  expect(await receipts.list()).toMatchObject([{ id: 'a.png' }]);
+  expect((await loadCaptureManifest(filePath)).manifest).toEqual({});
 });
 
 test('an exported video opens in an editor, and a GIF leaves the open one alone', async () => {

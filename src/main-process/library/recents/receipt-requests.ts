@@ -49,13 +49,15 @@ async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<
   await assertNotInUse(receipt.filePath, 'file');
   const { dir, ext } = path.parse(receipt.filePath);
   const filePath = path.join(dir, title + ext);
-  if (!(await renameWithoutReplacing(receipt.filePath, filePath))) {
-    throw new Error('A file with that name already exists.');
-  }
   const thumbnailPath = receipt.thumbnailPath === receipt.filePath ? filePath : receipt.thumbnailPath;
   const renamed = { ...receipt, title, filePath, thumbnailPath };
-  // A listing during the rename has found the old file gone, and forgotten the recent.
-  if (!receipts.rename(receipt.id, { title, filePath, thumbnailPath })) receipts.add(renamed);
+  const note = () => {
+    // A listing during the rename has found the old file gone, and forgotten the recent.
+    if (!receipts.rename(receipt.id, { title, filePath, thumbnailPath })) receipts.add(renamed);
+  };
+  if (!(await renameWithoutReplacing(receipt.filePath, filePath, note))) {
+    throw new Error('A file with that name already exists.');
+  }
   await moveStoredEdits(receipt.filePath, filePath);
   return renamed;
 }
