@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { loadCaptureManifest, sweepCaptureManifestStore } from '../../editing/capture-manifests';
@@ -75,6 +75,15 @@ test('a recent keeps its name and its edits where the list can’t be written, a
   expect(await request('rename-receipt', { receiptId: 'a.png', title: 'b' })).toMatchObject({ ok: false });
   expect(await receipts.list()).toMatchObject([{ id: 'a.png' }]);
   expect((await loadCaptureManifest(filePath)).manifest).toEqual({});
+});
+
+test('what lies on a disk that is away can’t be deleted, and stays', async () => {
+  mkdirSync(path.join(folder, 'disk'));
+  addReceipt('disk/a.png', 'capture');
+  renameSync(path.join(folder, 'disk'), path.join(folder, 'taken out'));
+  expect(await request('delete-receipt', { receiptId: 'disk/a.png' })).toMatchObject({ ok: false });
+  renameSync(path.join(folder, 'taken out'), path.join(folder, 'disk'));
+  expect(await receipts.list()).toHaveLength(1);
 });
 
 test('an exported video opens in an editor, and a GIF leaves the open one alone', async () => {

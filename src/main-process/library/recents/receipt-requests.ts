@@ -12,6 +12,7 @@ import { registerIpc } from '../../shell/ipc/register-ipc';
 import { answerAction } from '../answer-action';
 import { assertNotInUse } from '../assert-not-in-use';
 import { pinnedItems } from '../pinned-items';
+import { findPresence } from '../presence';
 import { receipts } from '../receipts';
 import { renameWithoutReplacing } from '../rename-without-replacing';
 import { getDashboardReceiptMetadata } from './receipt-metadata';
@@ -37,6 +38,9 @@ async function deleteFile(filePath: string): Promise<void> {
 
 async function deleteReceipt({ id, filePath, thumbnailPath }: DashboardReceipt): Promise<void> {
   await assertNotInUse(filePath, 'file');
+  if ((await findPresence(filePath)) === 'away') {
+    throw new Error(`"${path.basename(filePath)}" can't be reached. If its disk was taken out, connect it first.`);
+  }
   await deleteFile(filePath);
   if (thumbnailPath !== null && thumbnailPath !== filePath) await deleteFile(thumbnailPath);
   await forgetStoredEdits(filePath);
