@@ -202,6 +202,17 @@ test('only the dock hears of updates and restarts for one, and only for a signed
   expect(feed.asked).toEqual(['restart for update']);
 });
 
+test.each([
+  [undefined, 'Lumarek is up to date'],
+  ['2.0.0', 'Update macOS first'],
+])('a check from the menu that finds no release for this Mac (%s) says why', async (unsupportedVersion, title) => {
+  electron.dialog.answers.push({ response: 0 });
+  updater.checkForAppUpdates({ force: true, interactive: true });
+  feed.listeners.notAvailable(unsupportedVersion);
+  await settle();
+  expect(titles()).toEqual([title]);
+});
+
 test('once the application quits, a running check opens no dialog', async () => {
   updater.checkForAppUpdates({ force: true, interactive: true });
   updater.stopAppUpdater();

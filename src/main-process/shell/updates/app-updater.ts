@@ -9,7 +9,7 @@ import { registerIpc } from '../ipc/register-ipc';
 import { isDockWindowSender } from '../ipc/sender-windows';
 import { isFullyAuthorized } from '../launch/authorization';
 import { createUpdateClient, InstallationError, type UpdateClient } from './update-client';
-import { askToDownload, askToRestart, showUpdateError, showUpToDate } from './update-dialogs';
+import { askToDownload, askToRestart, showNeedsNewerSystem, showUpdateError, showUpToDate } from './update-dialogs';
 
 const UPDATE_CHECK_COOLDOWN_MS = 20 * 60 * 1000;
 
@@ -99,10 +99,10 @@ function handleAvailable(version: string): void {
   }
 }
 
-function handleNotAvailable(): void {
+function handleNotAvailable(unsupportedVersion?: string): void {
   if (!isCheckInteractive) return;
   isCheckInteractive = false;
-  void showUpToDate();
+  void (unsupportedVersion ? showNeedsNewerSystem(unsupportedVersion) : showUpToDate());
 }
 
 function handleDownloaded(version: string, showUpdateNotes: unknown): void {

@@ -51,7 +51,7 @@ const loadModule = (Module as unknown as { _load: (...args: unknown[]) => unknow
 const resourcesPath = Object.getOwnPropertyDescriptor(process, 'resourcesPath');
 
 /** A feed with one release, signed with this key, and an application that was installed with ours. */
-async function publishRelease(signingKey: KeyObject): Promise<void> {
+async function publishRelease(signingKey: KeyObject, requirements: object = {}): Promise<void> {
   const hash = (name: string) => createHash(name).update(RELEASE);
   const signature = sign(null, Buffer.from(`2.0.0\n${hash('sha256').digest('hex')}`), signingKey).toString('base64');
   const feed = {
@@ -59,7 +59,11 @@ async function publishRelease(signingKey: KeyObject): Promise<void> {
     files: [{ url: 'Lumarek.zip', sha512: hash('sha512').digest('base64'), signature }],
   };
   server = http.createServer((request, response) =>
-    response.end(request.url?.startsWith('/latest') ? JSON.stringify({ ...feed, showUpdateNotes: false }) : RELEASE),
+    response.end(
+      request.url?.startsWith('/latest')
+        ? JSON.stringify({ ...feed, ...requirements, showUpdateNotes: false })
+        : RELEASE,
+    ),
   );
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -142,6 +146,13 @@ test('what the system finds wrong with a release reaches the user, and it can be
   systemUpdater.current.refusal = null;
   await client.download();
   expect(listeners.downloaded).toHaveBeenCalledOnce();
+});
+
+test('a release that needs a newer system is named, but not offered', async () => {
+  await publishRelease(privateKey, { minimumSystemVersion: '999.0.0' });
+  await createUpdateClient(listeners).check();
+  await vi.waitFor(() => expect(listeners.notAvailable).toHaveBeenCalledWith('2.0.0'));
+  expect(listeners.available).not.toHaveBeenCalled();
 });
 
 test('a release that someone else has signed never reaches the installer', async () => {

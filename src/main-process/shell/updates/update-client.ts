@@ -12,7 +12,8 @@ export class InstallationError extends Error {}
 export interface UpdateClientListeners {
   failed(message: string): void;
   available(version: string): void;
-  notAvailable(): void;
+  /** With the version of a newer release, if that doesn't run on this system. */
+  notAvailable(unsupportedVersion?: string): void;
   /** The system can install the release now. `showUpdateNotes` is whatever the feed says for this release, if anything. */
   downloaded(version: string, showUpdateNotes: unknown): void;
 }
@@ -78,7 +79,10 @@ export function createUpdateClient(listeners: UpdateClientListeners): UpdateClie
     updater.autoInstallOnAppQuit = true;
     updater.on('error', (error) => listeners.failed(error.message));
     updater.on('update-available', ({ version }) => listeners.available(version));
-    updater.on('update-not-available', () => listeners.notAvailable());
+    const { isUpdateSupported } = updater;
+    updater.on('update-not-available', async (newest) =>
+      listeners.notAvailable((await isUpdateSupported(newest)) ? undefined : newest.version),
+    );
     updater.on('update-downloaded', (downloaded) => {
       release = downloaded;
     });

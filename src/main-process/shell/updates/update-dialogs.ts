@@ -5,6 +5,9 @@ const showMessage = (title: string, message: string) =>
 
 export const showUpToDate = () => showMessage('Lumarek is up to date', 'You’re using the latest version of Lumarek.');
 
+export const showNeedsNewerSystem = (version: string) =>
+  showMessage('Update macOS first', `Lumarek ${version} is available, but needs a newer version of macOS.`);
+
 export const showUpdateError = (detail = 'Check your internet connection and try again.') =>
   showMessageBox({
     type: 'error',
