@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DisplayInfo } from '#contracts/capture/screen-sources';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
@@ -32,4 +33,22 @@ test('the display under the pointer shows its name and pixels, and a click picks
   await expect.element(instruction).toBeVisible();
   layer.dispatchEvent(new MouseEvent('click', at));
   expect(main.callsOf('sendDisplaySelection')).toEqual([[{ displayId: 4 }]]);
+});
+
+test('the same keys pick the same display at each opening', async () => {
+  const main = installFakePageBridge({
+    getOverlayBounds: () => builtIn,
+    getCursorPoint: () => ({ x: 100, y: 500 }),
+    getDisplays: () => displays,
+  });
+  const screen = await render(<DisplayPicker />);
+  for (const _opening of [1, 2]) {
+    await expect.element(screen.getByText('Built-in Display')).toBeVisible();
+    await userEvent.keyboard('{Tab}{Tab}');
+    await expect.element(screen.getByText('Studio, 1920 × 1080')).toBeVisible();
+    await userEvent.keyboard('{Enter}');
+    main.push('window:shown-change', false);
+    main.push('window:shown-change', true);
+  }
+  expect(main.callsOf('sendDisplaySelection')).toEqual([[{ displayId: 5 }], [{ displayId: 5 }]]);
 });

@@ -42,6 +42,7 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
   const { loadTargets, keepsList = false, children, nameOf, instruction, loading, fadeMs, onPick, onCancel } = props;
   const [pointer, setPointer] = useState<Point | null>(null);
   const [focused, setFocused] = useState<Target | null>(null);
+  const [opening, setOpening] = useState(0);
   const [overlay, setOverlay] = useState<GlobalRectangle | null>(null);
   const aimAt = (point: Point | null) => {
     // Enter would pick what is no longer highlighted.
@@ -57,7 +58,10 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
   const { targets, isLoading } = usePickerTargets({
     loadTargets,
     keepsList,
-    onOpen: () => aimAt(null),
+    onOpen() {
+      aimAt(null);
+      setOpening((last) => last + 1);
+    },
     // Somebody may have chosen by keys already.
     onCursorKnown: setPointer,
   });
@@ -105,7 +109,8 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
         <ScreenNote className={styles.hint}>Press ESC to cancel</ScreenNote>
       </div>
       {overlay && !isLoading && (
-        <div className={styles.choices}>
+        // New ones at each opening: with the last ones, Tab would go on behind what was chosen then.
+        <div key={opening} className={styles.choices}>
           {/* Those of every display, since only one overlay has the keyboard. */}
           {targets.map((each) => (
             <button
