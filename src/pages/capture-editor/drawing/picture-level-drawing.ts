@@ -1,11 +1,11 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
-import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
 import { clamp } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
-import { applyBlurOverlaysToCanvas } from '#render-model/overlays/blur-overlay-render';
+import { drawInRoundedRectangle } from '#render-model/base/smooth-clip';
+import { applyBlurOverlaysToCanvas, layoutMosaic } from '#render-model/overlays/blur-overlay-render';
 import { applyImageOverlaysToCanvasWithSources } from '#render-model/overlays/image-overlay-render';
-import { paintCaptureBackground } from './background-drawing';
+import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
 
 type Context = OffscreenCanvasRenderingContext2D;
 
@@ -36,7 +36,6 @@ export function drawImageLayers(
 export function drawBlurLayers(
   context: Context,
   overlays: readonly BlurOverlay[],
-  background: BackgroundSettings,
   natural: Size,
   createCanvas: (size: Size) => Context,
 ): void {
@@ -46,27 +45,37 @@ export function drawBlurLayers(
   // Where two overlap, each is a mosaic of the picture, not of the other.
   const copy = createCanvas(under);
   copy.drawImage(context.canvas, -under.x, -under.y);
-  // A cell that is transparent in part would let through what it hides.
-  copy.globalCompositeOperation = 'destination-over';
-  paintCaptureBackground(copy, background, under, null);
-  context.save();
-  // What is transparent stays so, such as the corners of a window.
-  context.globalCompositeOperation = 'source-atop';
-  applyBlurOverlaysToCanvas({
-    ctx: context,
-    source: copy.canvas,
-    overlays,
-    time: 0,
-    sourceX: -under.x,
-    sourceY: -under.y,
-    sourceWidth: width,
-    sourceHeight: height,
-    destX: 0,
-    destY: 0,
-    destWidth: natural.width,
-    destHeight: natural.height,
-    useOverlayRenderScale: true,
-  });
-  context.restore();
+  const opaque = createCanvas({ width: 1, height: 1 });
+  opaque.fillRect(0, 0, 1, 1);
+  const draw = (overlay: BlurOverlay, mode: GlobalCompositeOperation, source: Context, from: Rectangle) => {
+    context.globalCompositeOperation = mode;
+    applyBlurOverlaysToCanvas({
+      ctx: context,
+      source: source.canvas,
+      overlays: [overlay],
+      time: 0,
+      sourceX: from.x,
+      sourceY: from.y,
+      sourceWidth: from.width,
+      sourceHeight: from.height,
+      destX: 0,
+      destY: 0,
+      destWidth: natural.width,
+      destHeight: natural.height,
+      useOverlayRenderScale: true,
+    });
+  };
+  for (const overlay of overlays) {
+    const box = rectToPixels(overlay, natural);
+    drawInRoundedRectangle(context, box, layoutMosaic(overlay, box, true).radius, () => {
+      const square = { ...overlay, cornerRadius: 0 };
+      context.save();
+      // The cells replace what they hide. Drawn over it, they would let it through where they are transparent in part,
+      // as those of a translucent window are.
+      draw(square, 'destination-out', opaque, { x: 0, y: 0, width: 1, height: 1 });
+      draw(square, 'lighter', copy, { x: -under.x, y: -under.y, width, height });
+      context.restore();
+    });
+  }
   Object.assign(copy.canvas, { width: 0, height: 0 });
 }

@@ -94,7 +94,7 @@ async function render(request: FramedCopyRequest): Promise<Pixels[]> {
     drawImageLayers(context, images, layerPictures, natural);
     // As a plain record: a message would copy an `ImageData`, even with its buffer transferred.
     const copy = { width, height, data: context.getImageData(0, 0, width, height).data };
-    if (level < levels.length - 1) drawBlurLayers(context, blurs, background, natural, createContext);
+    if (level < levels.length - 1) drawBlurLayers(context, blurs, natural, createContext);
     return copy;
   });
 }

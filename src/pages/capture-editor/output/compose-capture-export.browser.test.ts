@@ -131,14 +131,25 @@ test.each([
   expect(channelsAt(100, 100)[2]).toBeCloseTo(blue, -1);
 });
 
-test('where the screenshot is transparent in part, a blur hides the rest of it', async () => {
-  const pngPath = await paint(300, 200, (x) => (x % 2 ? RED : '#0000'));
+test('a blur hides what only its transparency shows, and fills no corner that is transparent', async () => {
+  const pngPath = await paint(300, 200, (x) => (x > 100 && x % 2 ? RED : '#0000'));
   const blurOverlays = [createBlurLayer({ x: 0, y: 0, width: 1, height: 1 }, 1)];
   const { row, channelsAt } = await compose({}, {}, { pngPath, blurOverlays });
-  for (let x = 0; x < 300; x += 2) {
-    expect(row(100, x)).toEqual(['#00000000']);
-    expect(Math.abs(channelsAt(x + 1, 100)[0]! - 128)).toBeLessThan(24);
+  expect(row(100, 0, 80)).toEqual(['#00000000', '#00000000']);
+  for (let x = 120; x < 300; x++) {
+    const [red, , , alpha] = channelsAt(x, 100);
+    expect(red).toBeGreaterThan(250);
+    expect(Math.abs(alpha! - 128)).toBeLessThan(24);
   }
+});
+
+test('blurs that overlap, with edges between pixels and round corners, leave no gap and add no light', async () => {
+  const pngPath = await paint(300, 200, () => '#808080');
+  const [one, other] = [0.1013, 0.3347].map((x) => createBlurLayer({ x, y: 0.1013, width: 0.4, height: 0.5 }, 1));
+  const blurOverlays = [one!, { ...other!, cornerRadius: 20 }];
+  const { row } = await compose({}, { scale: 2 }, { pngPath, blurOverlays });
+  const across = Array.from({ length: 600 }, (_, x) => x);
+  for (let y = 0; y < 400; y += 5) expect(new Set(row(y, ...across))).toEqual(new Set(['#808080ff']));
 });
 
 test('a blur hides as much at every scale, up to its round corners', async () => {

@@ -126,11 +126,10 @@ function drawLayers(
 ): void {
   context.save();
   context.scale(context.canvas.width / natural.width, context.canvas.height / natural.height);
-  const { background } = document.settings;
   const createCopy = (size: Size) => createCanvas(size, 'Failed to create export canvas.', releases);
   for (const { images, blurs } of stackPictures(document)) {
     drawImageLayers(context, images, bitmaps, natural);
-    drawBlurLayers(context, blurs, background, natural, createCopy);
+    drawBlurLayers(context, blurs, natural, createCopy);
   }
   for (const draw of Object.values(UPPER_LAYERS)) draw(context, document, natural);
   context.restore();
