@@ -3,7 +3,8 @@
  * keyboards, its place on the keyboard counts. A French comma has the place of our M, and stays a comma.
  */
 export function letterOfKey({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
-  const isForeignLetter = /\p{L}/u.test(key) && !/[a-z]/i.test(key);
+  // Some keys of Thai and Indian keyboards write vowel signs, which are marks.
+  const isForeignLetter = /[\p{L}\p{M}]/u.test(key) && !/[a-z]/i.test(key);
   // On Hebrew keyboards, W writes an apostrophe.
   const hasPlace = isForeignLetter || (key === "'" && code === 'KeyW');
   return ((hasPlace && /^Key([A-Z])$/.exec(code)?.[1]) || key).toLowerCase();
