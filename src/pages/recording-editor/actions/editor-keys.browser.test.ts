@@ -94,7 +94,8 @@ test('Paste takes what was cut or copied last', () => {
   expect([rangesOf(project().zoomPoints), project().videoSegments[1]!.speed]).toEqual([[[0, 2]], 1]);
   segments.select('a');
   press('Meta+c');
-  press('Meta+r');
+  // As a Russian keyboard writes it.
+  press('Meta+к', undefined, { code: 'KeyR' });
   segments.select('b');
   press('Meta+v');
   expect(project().videoSegments.map(({ speed }) => speed)).toEqual([1, 2]);

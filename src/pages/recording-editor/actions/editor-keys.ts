@@ -3,6 +3,7 @@ import type { Span } from '#render-model/timeline/timeline-spans';
 import { arrowDirections } from '#ui-kit/arrow-keys.ts';
 import { isForPopup } from '#ui-kit/dialogs/is-for-popup.ts';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
+import { letterOfKey } from '#ui-kit/letter-of-key.ts';
 import { findById, overlapsAny } from '../document/pieces';
 import { getFootageSpans } from '../document/zoom-edits';
 import type { Editor } from '../editor/editor';
@@ -155,7 +156,7 @@ function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent)
   if (altKey) return false;
 
   const isCommand = event.metaKey || event.ctrlKey;
-  const letter = key.toLowerCase();
+  const letter = letterOfKey(event);
   // A slider that was dragged and a list keep the focus, but have no typing of their own to undo. A text area has taken
   // the key already if it has any.
   const isListOrArea = target instanceof HTMLSelectElement || target instanceof HTMLTextAreaElement;
