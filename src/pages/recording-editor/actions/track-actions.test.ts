@@ -703,15 +703,16 @@ describe('sound and camera', () => {
   });
 
   test('a camera that begins a few frames after the screen shows its first picture until then, and stays in step', () => {
-    const cameraTimesAt = (cameraOffset: number, times: number[]) => {
+    const cameraTimesAt = (cameraOffset: number, starts: number[], times: number[]) => {
       const { editor } = createSampleEditor([[0, 20]], { cameraOffset });
       const exported = getExportInput(editor.getState(), DEFAULT_EXPORT_SETTINGS);
+      expect(exported.cameraSegments.map(({ startTime }) => startTime)).toEqual(starts);
       expect(idsOf(exported.cameraSegments).size).toBe(exported.cameraSegments.length);
-      expect(Object.keys(exported.cameraSettingsById)).toEqual([...idsOf(exported.cameraSegments)]);
+      expect(new Set(Object.keys(exported.cameraSettingsById))).toEqual(idsOf(exported.cameraSegments));
       return times.map((time) => findCameraClip(editor.getDocument(), time)?.cameraTime);
     };
-    expect(cameraTimesAt(0.025, [0, 0.025, 1.025])).toEqual([0, 0, expect.closeTo(1)]);
-    expect(cameraTimesAt(2, [0, 1.99, 3])).toEqual([undefined, undefined, 1]);
+    expect(cameraTimesAt(0.025, [0, 0.025], [0, 0.025, 1.025])).toEqual([0, 0, expect.closeTo(1)]);
+    expect(cameraTimesAt(2, [2], [0, 1.99, 3])).toEqual([undefined, undefined, 1]);
   });
 
   test('a camera gets its corners back from full screen, and a reset stores the preset', () => {

@@ -106,7 +106,7 @@ const fillBeginning = (camera: CameraSegment): CameraSegment[] => {
 };
 
 /**
- * The camera track as it shows. The camera of a voiceover stands in front of the others, which are cut around it. Their
+ * The camera track as it shows, in the order of time. The camera of a voiceover stands in front of the others, which are cut around it. Their
  * pieces have the same ids each time, as an export is recognised by all that its scene holds.
  */
 export const getShownCameras = derive(
@@ -130,7 +130,7 @@ export const getShownCameras = derive(
       });
     };
     return {
-      cameraSegments: cameraSegments.flatMap(cutAround),
+      cameraSegments: sortByStartTime(cameraSegments.flatMap(cutAround)),
       cameraSettingsById: settingsById,
       hiddenCameraSegmentIds,
     };

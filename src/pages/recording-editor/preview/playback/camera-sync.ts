@@ -1,7 +1,6 @@
 import type { VideoTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
 import { type ActiveCameraSegment, findActiveCameraSegment } from '#render-model/frame/camera-bubble-track';
-import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSegmentSpeed } from '#render-model/timeline/timeline-time';
 import { derive } from '../../document/derived';
 import type { RecordingProjectState } from '../../document/recording-project';
@@ -22,7 +21,7 @@ const NUDGE_STEP = 0.005;
 
 export const getCameraTrack = derive(['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'], (pieces) => {
   const { cameraSegments, cameraSettingsById, hiddenCameraSegmentIds } = getShownCameras(pieces);
-  const segments = sortByStartTime(cameraSegments.filter(({ id }) => !hiddenCameraSegmentIds.includes(id)));
+  const segments = cameraSegments.filter(({ id }) => !hiddenCameraSegmentIds.includes(id));
   // An element stops at the end of its file by itself.
   const files = new Map(segments.map(({ videoUrl }) => [videoUrl, { duration: Infinity }]));
   return { segments, settingsById: cameraSettingsById, files };
