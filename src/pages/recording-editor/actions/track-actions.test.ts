@@ -7,6 +7,7 @@ import { fitImageOverlay } from '#render-model/overlays/overlay-frame';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
 import { normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
 import { getTextOverlayOpacity } from '#render-model/text/text-overlay-render';
+import type { Span } from '#render-model/timeline/timeline-spans';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTitleCardTransitionState } from '#render-model/title-cards/title-card-transition';
 import { getDrawnBlurs } from '../document/drawn-blurs';
@@ -658,6 +659,21 @@ describe('sound and camera', () => {
       expect(project().cameraSettingsById[pasted.id]!.mirrored).toBe(true);
       audio.remove(project().voiceoverSegments[0]!.id);
       expect(cameras()).toEqual([[0, 11]]);
+    });
+
+    test('stays hidden for the words for which it was hidden, when the video under them is cut or the clip is moved', () => {
+      const { audio, camera, segments, project } = setUp();
+      const readHidden = () =>
+        rangesOf(project().cameraSegments.filter(({ id }) => project().hiddenCameraSegmentIds.includes(id)));
+      const findPiece = (items: readonly (Span & { id: string })[], time: number) =>
+        items.findLast(({ startTime, endTime }) => startTime <= time && time < endTime)!.id;
+      for (const time of [6, 6.5, 7, 7.5]) segments.split(time);
+      camera.toggleHidden(findPiece(project().cameraSegments, 6));
+      expect(readHidden()).toEqual([[6, 6.5]]);
+      segments.remove(findPiece(project().videoSegments, 7));
+      expect(readHidden()).toEqual([[6, 6.5]]);
+      audio.moveVoiceover('voice', span(10, 13));
+      expect(readHidden()).toEqual([[11.5, 12]]);
     });
 
     test('stays where it was pasted without the voice', () => {

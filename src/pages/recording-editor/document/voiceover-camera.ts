@@ -1,10 +1,11 @@
 import { getOwn } from '#contracts/base/get-own';
+import { isSameValue } from '#contracts/base/is-same-value';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VoiceoverSegment } from '#contracts/project/audio-settings';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSegmentSpeed, spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { cutOutOfCamera, replaceCameraSegments } from './camera-edits';
-import { derive, getTimeMaps } from './derived';
+import { derive, getCameraSettings, getTimeMaps } from './derived';
 import { findById, isSameTime } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
@@ -67,19 +68,40 @@ export function layOutVoiceoverCamera(
   }));
 }
 
-/** Lays a clip's camera out afresh, in the look of its first piece. */
-export function followVoiceover(document: Project, clip: VoiceoverSegment): Project {
-  const first = document.cameraSegments.find(({ voiceoverSegmentId }) => voiceoverSegmentId === clip.id);
-  if (!first) return document;
-  return replaceCameraSegments(document, (camera) => {
-    if (camera.voiceoverSegmentId !== clip.id) return null;
-    return camera === first ? layOutVoiceoverCamera(document, clip, first) : [];
-  });
-}
-
 /** The pieces of the camera that was recorded with a clip, in the order of time. */
 export const getVoiceoverCameras = (document: Project, clip: VoiceoverSegment): readonly CameraSegment[] =>
   sortByStartTime(document.cameraSegments.filter(({ voiceoverSegmentId }) => voiceoverSegmentId === clip.id));
+
+const looksLike = (document: Project, one: CameraSegment, other: CameraSegment): boolean =>
+  document.hiddenCameraSegmentIds.includes(one.id) === document.hiddenCameraSegmentIds.includes(other.id) &&
+  isSameValue(getCameraSettings(document, one.id), getCameraSettings(document, other.id));
+
+/** What a camera segment shows of its file from one time up to another. */
+function keepRecorded(camera: CameraSegment, from: number, to: number): CameraSegment[] {
+  const toVideoTime = (time: number) => camera.startTime + time - camera.recordingStartTime;
+  return cutOutOfCamera(camera, { startTime: -Infinity, endTime: toVideoTime(from) }).flatMap((rest) =>
+    cutOutOfCamera(rest, { startTime: toVideoTime(to), endTime: Infinity }),
+  );
+}
+
+/** Lays a clip's camera out afresh. Each part of the take keeps its look, and stays hidden if it was. */
+export function followVoiceover(document: Project, clip: VoiceoverSegment): Project {
+  const parts = getVoiceoverCameras(document, clip).filter(
+    (camera, index, all) => index === 0 || !looksLike(document, camera, all[index - 1]!),
+  );
+  if (!parts[0]) return document;
+  const whole = layOutVoiceoverCamera(document, clip, parts[0]);
+  return replaceCameraSegments(document, (camera) => {
+    if (camera.voiceoverSegmentId !== clip.id) return null;
+    const index = parts.indexOf(camera);
+    if (index < 0) return [];
+    const from = index === 0 ? -Infinity : camera.recordingStartTime;
+    const to = parts[index + 1]?.recordingStartTime ?? Infinity;
+    return whole
+      .flatMap((piece) => keepRecorded(piece, from, to))
+      .map((piece, at) => ({ ...piece, id: at === 0 ? camera.id : crypto.randomUUID() }));
+  });
+}
 
 /** False also for a camera of which the user has deleted a part. A cut in the video under it makes no difference. */
 function isLaidOut(document: Project, clip: VoiceoverSegment): boolean {
