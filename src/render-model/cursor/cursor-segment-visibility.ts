@@ -1,4 +1,5 @@
 import type { VideoSegment } from '#contracts/project/video-segment';
+import { firstIndexWhere } from '../base/search';
 import { type CursorFrameState, GONE_SCALE } from './cursor-frame-state';
 
 const TRANSITION_MS = 220;
@@ -29,12 +30,10 @@ export const getCursorSegmentVisibilityTransition = (
 ): CursorVisibilityTransition => {
   if (segments.length === 0 || hiddenSegmentIds.size === 0) return settled(false);
   const seconds = timeMs / 1000;
-  const index = segments.findIndex(
-    ({ startTime, endTime }, at) =>
-      startTime <= seconds && (seconds < endTime || (at === segments.length - 1 && seconds === endTime)),
-  );
+  const end = segments.at(-1)!.endTime;
+  const index = firstIndexWhere(segments, ({ endTime }) => seconds < endTime || (seconds === end && endTime === end));
   const segment = segments[index];
-  if (!segment) return settled(false);
+  if (!segment || seconds < segment.startTime) return settled(false);
   const hidden = hiddenSegmentIds.has(segment.id);
   const before = segments[index - 1];
   if (!before || hidden === hiddenSegmentIds.has(before.id) || !continuesFootage(index)) return settled(hidden);

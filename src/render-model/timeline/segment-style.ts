@@ -3,6 +3,8 @@ import type { VideoTime } from '#contracts/base/time-axes';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { easeSplitPaddingMotion } from '../base/easing';
 import { isFiniteNumber, lerp } from '../base/numbers';
+import { rememberRecent } from '../base/remember';
+import { firstIndexWhere } from '../base/search';
 import { sortByStartTime } from './segment-sources';
 
 const TOUCH_TOLERANCE_SECONDS = 0.02;
@@ -10,6 +12,9 @@ const LONGEST_RAMP_SECONDS = 0.75;
 const SAME_VALUE = 0.0001;
 
 type PaddingById = Readonly<Record<string, number | null | undefined>>;
+
+/** Every frame asks, and a long recording may have thousands of segments. */
+const getOrdered = rememberRecent((segments: readonly VideoSegment[]) => sortByStartTime(segments));
 
 const isJoined = (before: VideoSegment, segment: VideoSegment): boolean =>
   Math.abs(before.endTime - segment.startTime) <= TOUCH_TOLERANCE_SECONDS ||
@@ -22,13 +27,10 @@ const getSegmentValueAtTime = (
   fallback: number,
   getValue: (segment: VideoSegment) => number,
 ): number => {
-  const ordered = sortByStartTime(segments);
-  const index = ordered.findIndex(
-    ({ startTime, endTime }) =>
-      time >= startTime - TOUCH_TOLERANCE_SECONDS && time <= endTime + TOUCH_TOLERANCE_SECONDS,
-  );
+  const ordered = getOrdered(segments);
+  const index = firstIndexWhere(ordered, ({ endTime }) => time <= endTime + TOUCH_TOLERANCE_SECONDS);
   const segment = ordered[index];
-  if (!segment) return fallback;
+  if (!segment || time < segment.startTime - TOUCH_TOLERANCE_SECONDS) return fallback;
   const value = getValue(segment);
   const before = ordered[index - 1];
   if (!before || !isJoined(before, segment)) return value;
