@@ -123,6 +123,8 @@ const requests: Record<
   [`shareStart({ ...${SHARE}, manifestPath: own.replace("recordings", "export-manifests"), assetManifest: ${ASSETS} })`]:
     'takes its own temporary files',
   [`exportStart({ ...${EXPORT}, manifestPath: file })`]: 'takes its own temporary files',
+  'exportAppendManifest(file, "{}")': 'takes its own temporary files',
+  'exportHashManifest(file)': 'takes its own temporary files',
   [`exportStart({ ...${EXPORT}, assetManifest: ${ASSETS} })`]: 'takes its own temporary files',
 };
 

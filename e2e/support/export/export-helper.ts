@@ -8,6 +8,7 @@ import { promisify } from 'node:util';
 import type { ExportAssetEntry } from '../../../src/contracts/export/export-job';
 import type { ExportScene } from '../../../src/contracts/export/export-scene';
 import { buildHiddenTempOutputPath } from '../../../src/contracts/export/hidden-temp-output-path';
+import { adaptSceneToHelper } from '../../../src/pages/recording-editor/output/manifest/adapt-scene';
 import { buildNativeExportManifest } from '../../../src/pages/recording-editor/output/manifest/native-export-manifest';
 import { projectFolder } from '../../../stand-ins/project-folder';
 import { startProgram } from '../../../stand-ins/start-program';
@@ -30,7 +31,10 @@ export function describeForHelper(scene: ExportScene) {
   const wallpaper = scene.settings.background.wallpaperUploadUrl;
   const asset = { id: 'wallpaper', kind: 'wallpaper-upload', originalSource: '', filename: '', isTemporary: false };
   const entries: ExportAssetEntry[] = wallpaper ? [{ ...asset, durableSource: wallpaper }] : [];
-  return buildNativeExportManifest({ scene, assetManifest: { schemaVersion: 1, entries } });
+  return buildNativeExportManifest({
+    scene: adaptSceneToHelper(scene),
+    assetManifest: { schemaVersion: 1, entries },
+  });
 }
 
 /** The helper's own temporary files go to a new folder inside `workFolder`. */

@@ -20,10 +20,17 @@ export const exportIncoming = defineIncoming({
   },
   'export:cancel': { member: 'exportCancel', call: signature<(jobId: string) => void>(1) },
   'export:get-capabilities': { member: 'exportGetCapabilities', call: signature<() => NativeExportCapabilities>() },
+  /** A manifest may be longer than one string can be: this writes its beginning, or all of it. */
   'export:write-manifest': {
     member: 'exportWriteManifest',
     call: signature<(manifest: { jobIdHint?: string; manifestJson: string }) => { manifestPath: string }>(1),
   },
+  'export:append-manifest': {
+    member: 'exportAppendManifest',
+    call: signature<(manifestPath: string, manifestJson: string) => void>(2),
+  },
+  /** The SHA-256 of the whole file, in hexadecimal digits. */
+  'export:hash-manifest': { member: 'exportHashManifest', call: signature<(manifestPath: string) => string>(1) },
   'export:list-jobs': { member: 'listExportJobs', call: signature<() => ListedExportJob[]>() },
   'get-default-export-path': {
     member: 'getDefaultExportPath',

@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { isManagedReadPath } from '../shell/files/managed-paths';
@@ -9,7 +10,8 @@ import { registerExportManifests } from './export-manifests';
 
 const window = new BrowserWindow();
 markTrustedWindow(window as never);
-const writeManifest = (request: unknown) => ipcMain.request(window.webContents, 'export:write-manifest', [request]);
+const ask = (channel: string, ...args: unknown[]) => ipcMain.request(window.webContents, `export:${channel}`, args);
+const writeManifest = (request: unknown) => ask('write-manifest', request);
 
 const folder = sharedTemporaryFolder();
 vi.stubEnv('TMPDIR', folder);
@@ -29,6 +31,25 @@ test.each([
   expect(path.basename(manifestPath).replace(/^\d+-[a-z0-9]{1,8}-/, '')).toBe(`${name}.json`);
   expect(readFileSync(manifestPath, 'utf8')).toBe('{"frames": "für"}');
   expect(await isManagedReadPath(manifestPath)).toBe(true);
+});
+
+test('a manifest that comes in pieces is one file, and its hash that of the whole', async () => {
+  const { manifestPath } = (await writeManifest({ manifestJson: '{"für"' })) as { manifestPath: string };
+  for (const piece of [':[1', ',2]', '}']) await ask('append-manifest', manifestPath, piece);
+  expect(readFileSync(manifestPath, 'utf8')).toBe('{"für":[1,2]}');
+  expect(await ask('hash-manifest', manifestPath)).toBe(createHash('sha256').update('{"für":[1,2]}').digest('hex'));
+  rmSync(manifestPath);
+  await expect(ask('append-manifest', manifestPath, '}')).rejects.toThrow('ENOENT');
+  expect(existsSync(manifestPath)).toBe(false);
+});
+
+test('pieces go to manifests only', async () => {
+  const other = path.join(folder, 'other.json');
+  writeFileSync(other, '');
+  for (const channel of ['append-manifest', 'hash-manifest']) {
+    await expect(ask(channel, other, '{}')).rejects.toThrow('manifestPath is outside its required root.');
+  }
+  expect(readFileSync(other, 'utf8')).toBe('');
 });
 
 test('a manifest is a text', async () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import type { ExportJobSnapshot } from '#contracts/export/export-job';
+import type { ExportJobSnapshot, NativeExportCapabilities } from '#contracts/export/export-job';
 import { createAppUiError } from '#page-services/app-ui-error';
 import { createStore } from '#page-services/store';
 import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
@@ -15,7 +15,8 @@ import { SessionOverlays } from '../session/ui/session-overlays';
 import type { SessionOverlays as SessionOverlayState } from '../session/workspace';
 import { ErrorDialog } from '../shell/error-dialog';
 import { ExportControl } from './export-control';
-import { installExportBridge } from './testing/export-bridge';
+import { isPreparingExport } from './start/preparations';
+import { CAPABLE_HELPER, installExportBridge } from './testing/export-bridge';
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const exportButton = button(/^Export \d/);
@@ -185,6 +186,18 @@ test('cancelling the save dialog or the export is no error', async () => {
   expect(bridge.callsOf('trackEvent')).toMatchObject([
     ['video_export_finished', { status: 'cancelled', engine: null }],
   ]);
+});
+
+test('a cancel ends the export at once while it is still being prepared', async () => {
+  const capabilities = Promise.withResolvers<NativeExportCapabilities>();
+  const { bridge } = await open({ exportGetCapabilities: () => capabilities.promise });
+  await exportButton.click();
+  await button('Cancel export').click();
+  await expect.element(exportButton).toBeVisible();
+  expect(isPreparingExport()).toBe(true);
+  capabilities.resolve(CAPABLE_HELPER);
+  await expect.poll(isPreparingExport).toBe(false);
+  expect(bridge.callsOf('exportStart')).toEqual([]);
 });
 
 test('a menu’s request switches the format and starts at once; one during the export is dropped', async () => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createSampleScene, createSampleSettings } from '#export-engine/testing/sample-scene';
 import { getMeasurer } from '#render-model/text/text-layout';
+import { adaptSceneToHelper } from './adapt-scene';
 import { buildNativeExportManifest } from './native-export-manifest';
 
 test('the manifest has the line breaks of a title card that is written without blanks', () => {
@@ -12,7 +13,10 @@ test('the manifest has the line breaks of a title card that is written without b
     settings: createSampleSettings({ aspectRatio: '16:9' }),
     fillerBlocks: [card, english, { ...card, id: 'layers', layers: [layer] }],
   });
-  const { overlayPlan } = buildNativeExportManifest({ scene, assetManifest: { schemaVersion: 1, entries: [] } });
+  const { overlayPlan } = buildNativeExportManifest({
+    scene: adaptSceneToHelper(scene),
+    assetManifest: { schemaVersion: 1, entries: [] },
+  });
   const find = (id: string) => overlayPlan.fillerBlocks.find((block) => block.id === id);
 
   expect(find('english')).toMatchObject(english);

@@ -7,12 +7,13 @@ import { createSampleScene, createSampleSettings } from '#export-engine/testing/
 import { getBlurOverlayOpacity } from '#render-model/overlays/blur-overlay-render';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
 import { getDrawnBlurs } from '../../document/drawn-blurs';
+import { adaptSceneToHelper } from './adapt-scene';
 import { buildNativeExportManifest } from './native-export-manifest';
 
 const { exportSettings, cursorSettings } = createSampleScene([]);
 const build = (changes: Partial<ExportScene>) =>
   buildNativeExportManifest({
-    scene: createSampleScene(['/a.mp4'], changes),
+    scene: adaptSceneToHelper(createSampleScene(['/a.mp4'], changes)),
     assetManifest: { schemaVersion: 1, entries: [] },
   });
 const segment = (id: string, startTime: number, endTime: number, speed = 1) => ({ id, startTime, endTime, speed });

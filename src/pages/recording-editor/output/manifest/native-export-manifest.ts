@@ -1,11 +1,10 @@
 import { getOwn } from '#contracts/base/get-own';
 import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import type { ExportAssetManifest } from '#contracts/export/export-job';
-import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
+import type { ExportScene } from '#contracts/export/export-scene';
 import {
   type ExportAudioPlan,
   type ExportOverlayPlan,
-  type ExportQualityPlan,
   type ExportSegmentPlan,
   type ExportVideoPlan,
   NATIVE_EXPORT_MANIFEST_VERSION,
@@ -16,7 +15,6 @@ import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
-import { getExportVideoBitrateMbps } from '#render-model/frame/export-resolutions';
 import { compareFillersWithinSequence } from '#render-model/timeline/filler-blocks';
 import {
   buildExportTimelineProjection,
@@ -24,11 +22,10 @@ import {
 } from '#render-model/timeline/timeline-projection';
 import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
 import { BEFORE_CUT_SECONDS } from '../../document/drawn-blurs';
-import { GIF_SETTINGS } from '../export-settings';
-import { breakCardLines } from './break-card-lines';
+import type { CollectedExportAssets } from '../start/collect-export-assets';
 import { projectAnnotations } from './project-annotations';
+import { buildQualityPlan } from './quality-plan';
 import { resolveCursorFrames, resolveStyleFrames, resolveZoomFrames } from './resolved-frames';
-import { splitOverlaysByShape } from './split-overlays';
 
 type Projection = readonly ExportTimelineProjectionEntry[];
 type PlaceSpans = <Item extends { startTime: VideoTime; endTime: VideoTime }>(items: readonly Item[]) => Item[];
@@ -36,38 +33,6 @@ type PlaceSpans = <Item extends { startTime: VideoTime; endTime: VideoTime }>(it
 const BOUNDARY_TOLERANCE_SECONDS = 0.000001;
 const NO_PADDING = 0.0001;
 const SHARE_AUDIO = { targetBitrate: 128_000, targetSampleRate: 48_000 };
-
-function buildQualityPlan({ format, frameRate, resolution, compression }: ExportSettings): ExportQualityPlan {
-  const common = { compression, pixelFormat: 'bgra' } as const;
-  if (format === 'gif') {
-    return {
-      ...common,
-      format,
-      videoCodec: 'gif',
-      audioCodec: 'none',
-      frameRate: Math.min(GIF_SETTINGS.frameRate, frameRate),
-      resolution: GIF_SETTINGS.resolution,
-      profile: 'none',
-      colorSpace: 'srgb',
-      estimatedVideoBitrateMbps: 0,
-      keyFrameIntervalSeconds: 1,
-      allowHardwareEncode: false,
-    };
-  }
-  return {
-    ...common,
-    format: 'mp4',
-    videoCodec: 'h264',
-    audioCodec: 'aac-lc',
-    frameRate,
-    resolution,
-    profile: 'high',
-    colorSpace: 'bt709',
-    estimatedVideoBitrateMbps: getExportVideoBitrateMbps(resolution, compression, frameRate),
-    keyFrameIntervalSeconds: compression === 'share' ? 2 : 1,
-    allowHardwareEncode: true,
-  };
-}
 
 /**
  * Places what has the segments' own times in the finished video. A cut closes there, speeds count, and title cards play.
@@ -191,13 +156,11 @@ function buildOverlayPlan(
   };
 }
 
-/** For a scene whose assets are files already. The manifest shares the scene's records: it is only ever serialised. */
-export function buildNativeExportManifest(prepared: {
-  scene: ExportScene;
-  assetManifest: ExportAssetManifest;
-}): NativeExportManifest {
-  const { assetManifest } = prepared;
-  const scene = breakCardLines(splitOverlaysByShape(prepared.scene));
+/**
+ * For a scene whose assets are files already, after `adaptSceneToHelper`. The manifest shares the scene's records: it is
+ * only ever serialised.
+ */
+export function buildNativeExportManifest({ scene, assetManifest }: CollectedExportAssets): NativeExportManifest {
   const projection = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);
   const placeSpans = createSpanPlacer(projection);
   const canvasReferenceDimensions =

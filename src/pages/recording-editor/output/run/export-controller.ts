@@ -2,7 +2,7 @@ import { messageOf } from '#contracts/base/message-of';
 import type { ListedExportJob } from '#contracts/export/export-job';
 import type { ExportSettings } from '#contracts/export/export-scene';
 import { isHiddenTempOutputPath } from '#contracts/export/hidden-temp-output-path';
-import { isExportAbortError } from '#export-engine/abort';
+import { abortable, isExportAbortError } from '#export-engine/abort';
 import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
@@ -85,7 +85,8 @@ async function exportInApp(input: ExportInput, outputPath: string, run: ExportRu
   try {
     const onPrepareProgress = (fraction: number) => run.meter.report(PREPARATION_SHARE * clamp(fraction, 0, 1));
     const starting = startVideoExport(input, { signal: run.signal, outputPath, onPrepareProgress });
-    return await jobs.follow(await followPreparation(starting), run);
+    // After a cancel, the preparation clears up by itself.
+    return await jobs.follow(await abortable(followPreparation(starting), run.signal), run);
   } finally {
     jobs.close();
   }

@@ -9,7 +9,7 @@ import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-tim
 import { assertClipsReadable } from '../start/assert-clips-readable';
 import { findNativeExportObstacle } from '../start/choose-engine';
 import { buildExportScene, type ExportInput, getCroppedReferenceSize } from '../start/export-scene';
-import { type PreparedExport, prepareExport } from '../start/prepare-export';
+import { type PreparedRequest, prepareExport } from '../start/prepare-export';
 
 /** A longer video is shared at 720p. */
 const LONGEST_1080P_SECONDS = 900;
@@ -40,11 +40,6 @@ function getDefaultShareExportSettings(scene: ExportScene): ExportSettings {
   return { ...SHARE_EXPORT_SETTINGS, resolution: offers1080p && isShort ? '1080p' : '720p' };
 }
 
-async function sha256Hex(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
-
 /** Of the finished video, which shows only what a crop of the canvas leaves. */
 function getSharedVideoSize(scene: ExportScene): Size {
   const canvas = resolveExportOutputSize(
@@ -55,15 +50,14 @@ function getSharedVideoSize(scene: ExportScene): Size {
   return resolveCanvasCropRect(scene.canvasCropRegion, canvas.width, canvas.height) ?? canvas;
 }
 
-async function submitShare(
-  options: ShareOptions,
-  { request, manifestJson }: PreparedExport,
-): Promise<ShareJobSnapshot> {
+async function submitShare(options: ShareOptions, request: PreparedRequest): Promise<ShareJobSnapshot> {
   const { width, height } = getSharedVideoSize(request.scene);
-  return getPageBridge().shareStart({
+  const manifestPath = request.manifestPath!;
+  const bridge = getPageBridge();
+  return bridge.shareStart({
     ...options,
-    exportFingerprint: await sha256Hex(manifestJson!),
-    manifestPath: request.manifestPath!,
+    exportFingerprint: await bridge.exportHashManifest(manifestPath),
+    manifestPath,
     assetManifest: request.assetManifest,
     qualityPlan: request.qualityPlan!,
     output: { durationMs: Math.max(1, request.durationMs), width, height },
@@ -80,5 +74,5 @@ export async function startShareExport(input: ExportInput, options: ShareOptions
   const obstacle = findNativeExportObstacle(scene, capabilities);
   if (obstacle) throw new ShareExportUnavailableError(obstacle);
 
-  return prepareExport(scene, true, {}, (prepared) => submitShare(options, prepared));
+  return prepareExport(scene, true, {}, (request) => submitShare(options, request));
 }

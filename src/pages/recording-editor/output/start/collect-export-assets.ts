@@ -10,7 +10,7 @@ import { createExportAssetRegistry } from '../assets/export-asset-registry';
 /** Gives the durable path of a source. Its file is named after its id, unless a name is given. */
 type Persist = (id: string, kind: string, source: string, extension: string, name?: string) => Promise<string>;
 
-interface CollectedExportAssets {
+export interface CollectedExportAssets {
   scene: ExportScene;
   assetManifest: ExportAssetManifest;
 }

@@ -4,7 +4,8 @@ import { throwIfAborted } from '#export-engine/abort';
 import { revokeManagedObjectUrl } from '#page-services/media/managed-object-urls';
 import { getPageBridge } from '#page-services/page-bridge';
 import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
-import { buildNativeExportManifest } from '../manifest/native-export-manifest';
+import { buildManifestPieces } from '../manifest/manifest-pieces';
+import { buildQualityPlan } from '../manifest/quality-plan';
 import { collectExportAssets, deleteTemporaryExportAssets } from './collect-export-assets';
 import { prepareWallpaperEffectsRaster } from './export-scene';
 
@@ -14,12 +15,11 @@ export interface PreparationOptions {
   onPrepareProgress?: ((fraction: number) => void) | undefined;
 }
 
-/** A scene with all its files on the disk. */
-export interface PreparedExport {
-  request: Pick<ExportStartRequest, 'scene' | 'assetManifest' | 'manifestPath' | 'qualityPlan' | 'durationMs'>;
-  /** What was written to `manifestPath`; null for the renderer. */
-  manifestJson: string | null;
-}
+/** Of a scene with all its files on the disk. */
+export type PreparedRequest = Pick<
+  ExportStartRequest,
+  'scene' | 'assetManifest' | 'manifestPath' | 'qualityPlan' | 'durationMs'
+>;
 
 /**
  * Writes the files that an export or a share needs, and lets `submit` hand them to the main process, which owns them
@@ -29,7 +29,7 @@ export async function prepareExport<Result>(
   input: ExportScene,
   isNative: boolean,
   { signal, onPrepareProgress }: PreparationOptions,
-  submit: (prepared: PreparedExport) => Promise<Result>,
+  submit: (request: PreparedRequest) => Promise<Result>,
 ): Promise<Result> {
   const raster = await prepareWallpaperEffectsRaster({
     ...input,
@@ -43,16 +43,21 @@ export async function prepareExport<Result>(
   try {
     onPrepareProgress?.(1);
     throwIfAborted(signal);
-    const manifest = isNative ? buildNativeExportManifest(assets) : null;
-    const manifestJson = manifest && JSON.stringify(manifest);
-    if (manifestJson) {
-      ({ manifestPath } = await getPageBridge().exportWriteManifest({ jobIdHint: input.projectName, manifestJson }));
-      throwIfAborted(signal);
+    if (isNative) {
+      const bridge = getPageBridge();
+      for await (const manifestJson of buildManifestPieces(assets, signal)) {
+        if (manifestPath) await bridge.exportAppendManifest(manifestPath, manifestJson);
+        else ({ manifestPath } = await bridge.exportWriteManifest({ jobIdHint: input.projectName, manifestJson }));
+        throwIfAborted(signal);
+      }
     }
-    const durationMs = Math.max(0, Math.round(1000 * computeSceneTimelineSeconds(input)));
     return await submit({
-      request: { ...assets, manifestPath, qualityPlan: manifest?.qualityPlan ?? null, durationMs },
-      manifestJson,
+      assetManifest: assets.assetManifest,
+      // The helper has the tracks from its manifest, and an hour of them would hold the page up once more.
+      scene: isNative ? { ...assets.scene, cursorData: null, annotationData: null } : assets.scene,
+      manifestPath,
+      qualityPlan: isNative ? buildQualityPlan(input.exportSettings) : null,
+      durationMs: Math.max(0, Math.round(1000 * computeSceneTimelineSeconds(input))),
     });
   } catch (error) {
     await deleteTemporaryExportAssets(assets.assetManifest, manifestPath);

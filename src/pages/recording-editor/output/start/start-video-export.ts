@@ -46,7 +46,7 @@ export async function startVideoExport(
     tempPath: buildHiddenTempOutputPath(outputPath),
     finalPath: outputPath,
   } as const;
-  const { jobId } = await prepareExport(scene, choice.engine === 'native-helper', options, ({ request }) =>
+  const { jobId } = await prepareExport(scene, choice.engine === 'native-helper', options, (request) =>
     bridge.exportStart({ ...choice, ...request, outputTarget }),
   );
   if (signal?.aborted) await bridge.exportCancel(jobId).catch(() => {});

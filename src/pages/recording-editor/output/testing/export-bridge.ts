@@ -17,6 +17,8 @@ export const installExportBridge = (answers: BridgeAnswers = {}) =>
     chooseExportOutputPath: (format) => `/tmp/Demo.${format}`,
     exportGetCapabilities: () => CAPABLE_HELPER,
     exportWriteManifest: () => ({ manifestPath: '/tmp/manifest.json' }),
+    exportAppendManifest: () => {},
+    exportHashManifest: () => 'hash',
     exportStart: () => ({ jobId: 'job' }),
     exportCancel: () => {},
     listExportJobs: () => [],
