@@ -1,12 +1,10 @@
-import { execFileSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { report } from '../support/bench';
 import { EDITOR_ROOT } from '../support/editor-handle';
+import { makeLongRecording } from '../support/long-recording';
 import { Machine } from '../support/machine';
-import { makeNumberedVideo } from '../support/numbered-video';
-import { openEditor, recordingPath } from '../support/open-editor';
+import { openEditor } from '../support/open-editor';
 import { NEXT_FRAMES } from '../support/page-work';
 import { shownFrame } from '../support/preview';
 
@@ -42,29 +40,7 @@ const FILL_PROJECT = `({ editor, session }) => {
 }`;
 
 const machine = await Machine.open('bench-editor-long-project');
-const minute = await makeNumberedVideo(recordingPath(machine, 'minute.mp4'), { seconds: 60, width: 640, height: 360 });
-const videoPath = recordingPath(machine, 'hour.mp4');
-execFileSync('ffmpeg', [
-  '-v',
-  'error',
-  '-stream_loop',
-  '60',
-  '-i',
-  minute,
-  '-t',
-  `${SECONDS}`,
-  '-c',
-  'copy',
-  videoPath,
-]);
-const cursorPath = recordingPath(machine, 'cursor.json');
-const positions = Array.from({ length: SECONDS * 60 }, (_, index) => ({
-  x: 0.5 + 0.3 * Math.sin(index / 200),
-  y: 0.8 + 0.1 * Math.cos(index / 130),
-  timestamp: index * FRAME_MS,
-  pressed: index % 400 < 5,
-}));
-writeFileSync(cursorPath, JSON.stringify({ positions, screenWidth: 640, screenHeight: 360 }));
+const recording = await makeLongRecording(machine, SECONDS / 60);
 
 const lumarek = await machine.start();
 const { desktop } = lumarek;
@@ -72,7 +48,7 @@ const dock = await lumarek.window('/dock');
 await dock.waitUntilShown();
 // Slow seeks would start a proxy job in the middle of the measurement.
 await dock.request('updateAppPreferences', { optimizedPlaybackEnabled: false });
-const editor = await openEditor(lumarek, { videoPath, cursorPath, hasMicAudio: true });
+const editor = await openEditor(lumarek, recording);
 await until('the first frame', async () => (await shownFrame(editor)) ?? undefined, 60_000);
 await editor.evaluate(`(${FILL_PROJECT})(${EDITOR_ROOT})`);
 await until('the captions', async () => (await editor.count({ css: 'img[src$="subtitles.svg"]' })) || undefined);
