@@ -38,3 +38,17 @@ test('what fails after the page has closed is told once, and the rest is still d
   expect(await results[3]).toEqual(DELETED);
   expect(announced).toEqual(['Couldn’t delete 2 shared links']);
 });
+
+test('a quit doesn’t wait for a service that is away', async () => {
+  const announced: string[] = [];
+  const deletions = new ShareDeletions((title) => void announced.push(title));
+  const timeOut = () => new Promise<typeof REFUSED>((resolve) => setTimeout(resolve, 30_000, REFUSED));
+  for (let count = 0; count < 20; count++) void deletions.add(timeOut, () => false);
+  let hasEnded = false;
+  void deletions.untilDone()?.then(() => {
+    hasEnded = true;
+  });
+  await vi.advanceTimersByTimeAsync(70_000);
+  expect(hasEnded).toBe(true);
+  expect(announced).toEqual(['Couldn’t delete 20 shared links']);
+});

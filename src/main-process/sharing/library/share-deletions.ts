@@ -1,7 +1,12 @@
+import { UNREACHABLE_MESSAGE } from '#contracts/base/unreachable-message';
 import type { LibraryResult } from '#contracts/sharing/share-library';
 
 /** The service limits how fast shares are deleted. */
 const PAUSE_MS = 2500;
+/** So many deletions in a row without an answer mean that the service is away. */
+const UNANSWERED_LIMIT = 2;
+
+const SERVICE_AWAY = { ok: false, error: { code: 'NETWORK_ERROR', message: UNREACHABLE_MESSAGE } } as const;
 
 /** Deletes shares one after another, also when the page that has asked for it is closed meanwhile. */
 export class ShareDeletions {
@@ -9,13 +14,15 @@ export class ShareDeletions {
   /** Ends with the pause after the last deletion. */
   private turn = Promise.resolve();
   private unheardFailures = 0;
+  private unansweredCount = 0;
+  private isQuitWaiting = false;
 
   constructor(private readonly announceFailure: (title: string, body: string) => void) {}
 
   /** `isHeard` tells whether a page still waits for the answer. */
   async add<Data>(remove: () => Promise<LibraryResult<Data>>, isHeard: () => boolean): Promise<LibraryResult<Data>> {
-    const deletion = this.turn.then(remove);
-    const pause = () => new Promise<void>((resolve) => setTimeout(resolve, PAUSE_MS));
+    const deletion = this.turn.then(() => (this.isGivenUp ? SERVICE_AWAY : this.count(remove())));
+    const pause = () => new Promise<void>((resolve) => setTimeout(resolve, this.isGivenUp ? 0 : PAUSE_MS));
     this.turn = deletion.then(pause, pause);
     this.pending.add(deletion);
     try {
@@ -24,12 +31,31 @@ export class ShareDeletions {
       return result;
     } finally {
       this.pending.delete(deletion);
-      if (this.pending.size === 0) this.announceUnheardFailures();
+      if (this.pending.size === 0) {
+        this.isQuitWaiting = false;
+        this.announceUnheardFailures();
+      }
     }
   }
 
-  /** Null when nothing is left to delete. */
-  untilDone = (): Promise<unknown> | null => (this.pending.size > 0 ? Promise.allSettled(this.pending) : null);
+  /** For a quit. Null when nothing is left to delete. */
+  untilDone = (): Promise<unknown> | null => {
+    if (this.pending.size === 0) return null;
+    this.isQuitWaiting = true;
+    return Promise.allSettled(this.pending);
+  };
+
+  /** Each call may take half a minute to fail, and nobody sees why the application doesn't end. */
+  private get isGivenUp(): boolean {
+    return this.isQuitWaiting && this.unansweredCount >= UNANSWERED_LIMIT;
+  }
+
+  private async count<Data>(removal: Promise<LibraryResult<Data>>): Promise<LibraryResult<Data>> {
+    const result = await removal;
+    const isUnanswered = !result.ok && result.error.code === SERVICE_AWAY.error.code;
+    this.unansweredCount = isUnanswered ? this.unansweredCount + 1 : 0;
+    return result;
+  }
 
   /** One message for all: somebody who has deleted many links offline would get as many. */
   private announceUnheardFailures(): void {
