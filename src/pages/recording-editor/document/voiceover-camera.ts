@@ -159,19 +159,28 @@ export const getShownCameras = derive(
   },
 );
 
-/** A voiceover runs on when something under it is cut, or is moved by the edit, and its camera has to stay with it. */
-export function keepCamerasWithVoiceovers(document: Project, previous: Project): Project {
+/** Whether a part of a clip's camera lies beside the words with which it was recorded. */
+function isElsewhere(document: Project, clip: VoiceoverSegment): boolean {
   const { videoToTimelineTime } = getTimeMaps(document);
-  const hasDrifted = (clip: VoiceoverSegment) =>
-    getVoiceoverCameras(document, clip).some(
-      ({ startTime, recordingStartTime }) =>
-        !isSameTime(videoToTimelineTime(startTime) - recordingStartTime, clip.startTime - (clip.sourceOffset ?? 0)),
-    );
-  const wasLaidOut = ({ id }: VoiceoverSegment) => {
-    const clip = findById(previous.voiceoverSegments, id);
-    return clip !== null && isLaidOut(previous, clip);
+  return getVoiceoverCameras(document, clip).some(
+    ({ startTime, recordingStartTime }) =>
+      !isSameTime(videoToTimelineTime(startTime) - recordingStartTime, clip.startTime - (clip.sourceOffset ?? 0)),
+  );
+}
+
+/**
+ * A voiceover runs on when something under it is cut, or is moved by the edit, and its camera has to stay with it. One
+ * that was pasted elsewhere stays there.
+ */
+export function keepCamerasWithVoiceovers(document: Project, previous: Project): Project {
+  // A project that is opened keeps its cameras as they were saved.
+  if (previous.voiceoverSegments.length === 0) return document;
+  const hasLostIt = (clip: VoiceoverSegment) => {
+    const before = findById(previous.voiceoverSegments, clip.id);
+    if (before && isLaidOut(previous, before)) return true;
+    return isElsewhere(document, clip) && !(before && isElsewhere(previous, before));
   };
   return document.voiceoverSegments
-    .filter((clip) => (hasDrifted(clip) || wasLaidOut(clip)) && !isLaidOut(document, clip))
+    .filter((clip) => hasLostIt(clip) && !isLaidOut(document, clip))
     .reduce(followVoiceover, document);
 }
