@@ -215,6 +215,14 @@ test.each([
   },
 );
 
+test('a restart records the only display again, also when a second one has been connected', async () => {
+  const { dock, main } = openRecordingDock({}, { getDisplays: () => [display] });
+  await handleRecord(dock);
+  main.answers.getDisplays = () => [display, { ...display, id: 2 }];
+  await restartRecording(dock);
+  expect([main.callsOf('sckStart').length, main.callsOf('openDisplaySelect').length]).toEqual([2, 0]);
+});
+
 test('a dock that an editor hides before the recorder runs comes back with the recording', async () => {
   vi.useFakeTimers();
   const { dock, main } = openRecordingDock(

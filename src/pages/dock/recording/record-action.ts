@@ -96,12 +96,13 @@ async function findTarget({ windowId, displayId }: RecordingStartRequest): Promi
 /** Records the same target as before, with the devices that are chosen now. Only if it is gone is another one picked. */
 export async function recordAgain(dock: Dock): Promise<void> {
   const { lastRequest } = dock.fields;
-  const wasPicked =
-    lastRequest && !lastRequest.cropRect && (lastRequest.windowId ?? lastRequest.displayId) !== undefined;
+  if (!lastRequest || lastRequest.cropRect) return handleRecord(dock);
+  const { sourceId, windowId, displayId } = lastRequest;
+  // Nobody had to pick the only display, nor has to if there are others by now.
+  const wasPicked = (windowId ?? displayId) !== undefined;
   try {
     const cursorRect = wasPicked ? await findTarget(lastRequest) : null;
-    if (!wasPicked || !cursorRect) return await handleRecord(dock);
-    const { sourceId } = lastRequest;
+    if (wasPicked && !cursorRect) return await handleRecord(dock);
     await beginRecordingOrCountdown(dock, { ...lastRequest, ...describeRecordingStart(dock), sourceId, cursorRect });
   } catch (error) {
     handleRecordingStartFailure(dock, 'Failed to start recording:', error);
