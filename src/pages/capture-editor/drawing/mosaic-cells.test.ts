@@ -14,9 +14,17 @@ test.each([
   expect(cells.data).toEqual(greys(levels));
 });
 
-test('a cell is transparent only where the whole picture is', () => {
-  const cells = { width: 2, height: 1, data: new Uint8ClampedArray(8) };
-  const data = Uint8ClampedArray.from([0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 80, 80, 80, 255]);
-  averageIntoCells({ width: 4, height: 1, data }, { x: 0, y: 0, width: 4, height: 1 }, cells);
-  expect([...cells.data]).toEqual([0, 0, 0, 0, 40, 40, 40, 255]);
+test('a cell is transparent only where the whole picture is, and as dark as that looks on the stage', () => {
+  const cells = { width: 3, height: 1, data: new Uint8ClampedArray(12) };
+  const pixels = [
+    [0, 0],
+    [0, 0],
+    [0, 0],
+    [80, 255],
+    [200, 51],
+    [200, 51],
+  ] as const;
+  const data = Uint8ClampedArray.from(pixels.flatMap(([level, alpha]) => [level, level, level, alpha]));
+  averageIntoCells({ width: 6, height: 1, data }, { x: 0, y: 0, width: 6, height: 1 }, cells);
+  expect([...cells.data]).toEqual([0, 0, 0, 0, 40, 40, 40, 255, 40, 40, 40, 255]);
 });

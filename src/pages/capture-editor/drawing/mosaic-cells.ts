@@ -10,8 +10,9 @@ function spanOfCell(index: number, count: number, start: number, length: number,
 }
 
 /**
- * Gives each pixel of `cells` the mean colour of its share of a box of a picture. It is opaque, unless nothing is there
- * to hide. A canvas would do the same by first shrinking the whole picture, which takes more than a frame.
+ * Gives each pixel of `cells` the mean colour of its share of a box of a picture, as that looks on the dark stage. It is
+ * opaque, unless nothing is there to hide. A canvas would do the same by first shrinking the whole picture, which takes
+ * more than a frame.
  */
 export function averageIntoCells({ data, width, height }: Pixels, box: Rectangle, cells: Pixels): void {
   const spans = Array.from({ length: cells.width }, (_, at) => spanOfCell(at, cells.width, box.x, box.width, width));
@@ -25,10 +26,11 @@ export function averageIntoCells({ data, width, height }: Pixels, box: Rectangle
       let alpha = 0;
       for (let y = top; y < bottom; y++) {
         for (let at = 4 * (y * width + left), end = 4 * (y * width + right); at < end; at += 4) {
-          red += data[at]!;
-          green += data[at + 1]!;
-          blue += data[at + 2]!;
-          alpha |= data[at + 3]!;
+          const opacity = data[at + 3]! / 255;
+          red += data[at]! * opacity;
+          green += data[at + 1]! * opacity;
+          blue += data[at + 2]! * opacity;
+          alpha ||= opacity;
         }
       }
       const count = (right - left) * (bottom - top);
