@@ -676,6 +676,19 @@ describe('sound and camera', () => {
       expect(readHidden()).toEqual([[11.5, 12]]);
     });
 
+    test('shows nothing while the clip lies wholly on a title card, and leaves the recorded one alone', () => {
+      const { editor, segments, addCard } = createSampleEditor([[0, 20]], { cameraOffset: 0 });
+      segments.split(10);
+      addCard(1);
+      const voice = { id: 'voice', audioUrl: 'voice.webm', ...span(11, 14) };
+      editor.edit((document) => addVoiceover(document, voice, 'take.mp4'));
+      const exported = getExportInput(editor.getState(), DEFAULT_EXPORT_SETTINGS).cameraSegments;
+      expect(rangesOf(exported)).toEqual([
+        [0, 10],
+        [10, 20],
+      ]);
+    });
+
     test('stays where it was pasted without the voice', () => {
       const { camera, clipboard, transport, segments, project, editor, cameras } = setUp();
       camera.remove(project().cameraSegments[0]!.id);

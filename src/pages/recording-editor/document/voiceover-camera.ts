@@ -137,7 +137,11 @@ export const getShownCameras = derive(
     const hiddenIds = new Set(hiddenCameraSegmentIds);
     const isShown = ({ id }: CameraSegment) =>
       !hiddenIds.has(id) && getOwn(cameraSettingsById, id)?.showCamera !== false;
-    const inFront = cameraSegments.filter((camera) => camera.voiceoverSegmentId && isShown(camera));
+    // It would interrupt the recorded camera behind the title card.
+    const isWaiting = ({ startTime, endTime, voiceoverSegmentId }: CameraSegment) =>
+      voiceoverSegmentId !== undefined && endTime - startTime <= WAITING_CAMERA_SECONDS + TIME_TOLERANCE_SECONDS;
+    const played = cameraSegments.filter((camera) => !isWaiting(camera));
+    const inFront = played.filter((camera) => camera.voiceoverSegmentId && isShown(camera));
     const settingsById = { ...cameraSettingsById };
     const cutAround = (camera: CameraSegment): CameraSegment[] => {
       if (camera.voiceoverSegmentId || !isShown(camera)) return [camera];
@@ -152,7 +156,7 @@ export const getShownCameras = derive(
       });
     };
     return {
-      cameraSegments: sortByStartTime(cameraSegments.flatMap(cutAround)),
+      cameraSegments: sortByStartTime(played.flatMap(cutAround)),
       cameraSettingsById: settingsById,
       hiddenCameraSegmentIds,
     };
