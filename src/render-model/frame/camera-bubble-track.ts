@@ -50,7 +50,7 @@ export const findActiveCameraSegment = <Video extends object>(
 };
 
 /** True when a clip goes on in the same file where the one before it stopped. */
-const continuesCameraTake = (previous: CameraSegment, next: CameraSegment): boolean => {
+export const continuesCameraTake = (previous: CameraSegment, next: CameraSegment): boolean => {
   const stoppedAt = (previous.recordingStartTime ?? 0) + previous.endTime - previous.startTime;
   return (
     previous.videoUrl === next.videoUrl &&

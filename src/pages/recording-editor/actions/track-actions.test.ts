@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { BlurOverlay } from '#contracts/project/overlays';
 import type { FrameSettings } from '#contracts/project/project-settings';
+import { getCameraSegmentOpacity } from '#render-model/frame/camera-bubble-track';
 import { getBlurOverlayOpacity } from '#render-model/overlays/blur-overlay-render';
 import { fitImageOverlay } from '#render-model/overlays/overlay-frame';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
@@ -674,6 +675,20 @@ describe('sound and camera', () => {
       expect(readHidden()).toEqual([[6, 6.5]]);
       audio.moveVoiceover('voice', span(10, 13));
       expect(readHidden()).toEqual([[11.5, 12]]);
+    });
+
+    test('fades at its ends, and not where the video under it is split', () => {
+      const { segments, editor } = setUp();
+      segments.split(6.5);
+      const opacities = [5, 6.5, 8].map((time) => {
+        const camera = findCameraClip(editor.getDocument(), time)!;
+        return [camera.segment.videoUrl, getCameraSegmentOpacity(camera.segment, time)];
+      });
+      expect(opacities).toEqual([
+        ['take.mp4', 0],
+        ['take.mp4', 1],
+        ['camera.mp4', 1],
+      ]);
     });
 
     test('shows nothing while the clip lies wholly on a title card, and leaves the recorded one alone', () => {

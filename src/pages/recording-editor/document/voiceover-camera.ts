@@ -1,13 +1,14 @@
 import { getOwn } from '#contracts/base/get-own';
 import { isSameValue } from '#contracts/base/is-same-value';
-import type { CameraSegment } from '#contracts/capture/camera-bubble';
+import type { CameraSegment, CameraSettings } from '#contracts/capture/camera-bubble';
 import type { VoiceoverSegment } from '#contracts/project/audio-settings';
+import { continuesCameraTake } from '#render-model/frame/camera-bubble-track';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSegmentSpeed, spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { cutOutOfCamera, replaceCameraSegments } from './camera-edits';
 import { derive, getCameraSettings, getTimeMaps } from './derived';
 import { findById, isSameTime } from './pieces';
-import type { RecordingProjectState as Project } from './recording-project';
+import type { ById, RecordingProjectState as Project } from './recording-project';
 
 /** Title cards take no video time, and a clip may lie wholly on one. Its camera waits there for the clip to be moved. */
 const WAITING_CAMERA_SECONDS = 0.05;
@@ -127,9 +128,25 @@ const fillBeginning = (camera: CameraSegment): CameraSegment[] => {
   return isLate ? [camera, { ...camera, startTime: 0, endTime: startTime }] : [camera];
 };
 
+/** The camera of a voiceover fades at its ends. Where the video under it was only split, it must not. */
+function joinSplitTakes(cameras: readonly CameraSegment[], settingsById: ById<CameraSettings>): CameraSegment[] {
+  const joined: CameraSegment[] = [];
+  for (const camera of sortByStartTime(cameras)) {
+    const last = joined.at(-1);
+    const runsOn =
+      last !== undefined &&
+      last.voiceoverSegmentId === camera.voiceoverSegmentId &&
+      continuesCameraTake(last, camera) &&
+      isSameValue(getOwn(settingsById, last.id), getOwn(settingsById, camera.id));
+    if (runsOn) joined[joined.length - 1] = { ...last, endTime: camera.endTime };
+    else joined.push(camera);
+  }
+  return joined;
+}
+
 /**
- * The camera track as it shows, in the order of time. The camera of a voiceover stands in front of the others, which are cut around it. Their
- * pieces have the same ids each time, as an export is recognised by all that its scene holds.
+ * The camera track as it shows, in the order of time. The camera of a voiceover stands in front of the others, which are
+ * cut around it. Their pieces have the same ids each time, as an export is recognised by all that its scene holds.
  */
 export const getShownCameras = derive(
   ['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'],
@@ -141,7 +158,8 @@ export const getShownCameras = derive(
     const isWaiting = ({ startTime, endTime, voiceoverSegmentId }: CameraSegment) =>
       voiceoverSegmentId !== undefined && endTime - startTime <= WAITING_CAMERA_SECONDS + TIME_TOLERANCE_SECONDS;
     const played = cameraSegments.filter((camera) => !isWaiting(camera));
-    const inFront = played.filter((camera) => camera.voiceoverSegmentId && isShown(camera));
+    const isInFront = (camera: CameraSegment) => camera.voiceoverSegmentId !== undefined && isShown(camera);
+    const inFront = joinSplitTakes(played.filter(isInFront), cameraSettingsById);
     const settingsById = { ...cameraSettingsById };
     const cutAround = (camera: CameraSegment): CameraSegment[] => {
       if (camera.voiceoverSegmentId || !isShown(camera)) return [camera];
@@ -156,7 +174,10 @@ export const getShownCameras = derive(
       });
     };
     return {
-      cameraSegments: sortByStartTime(played.flatMap(cutAround)),
+      cameraSegments: sortByStartTime([
+        ...played.filter((camera) => !isInFront(camera)).flatMap(cutAround),
+        ...inFront,
+      ]),
       cameraSettingsById: settingsById,
       hiddenCameraSegmentIds,
     };
