@@ -27,7 +27,8 @@ test('the main process knows where the bar, its colours and the banner are, and 
   dock.update({ isDrawing: true });
   await vi.waitFor(() => expect(lastTop()).toBeLessThan(540));
   dock.update({ isDrawing: false, view: 'controls', updateBanner: 'updated' });
-  await vi.waitFor(() => expect(lastTop()).toBe(625 - 64 - 44));
+  // To the precision of the reports: the notice rises to its place, with one in each frame.
+  await vi.waitFor(() => expect(reported().at(-1)!.top).toBeCloseTo((625 - 64 - 44) / 625, 4));
   const { left, width, height } = reported().at(-1)!;
   expect(left + width / 2).toBeCloseTo(0.5);
   expect(height).toBeCloseTo(108 / 625);
