@@ -184,10 +184,17 @@ test('closing asks exactly while there is work that no save or export holds', as
   const { session, editor, bridge, change } = await openWithWork();
   const stopAnswering = session.overlays.subscribe(() => session.overlays.getState().answerDiscard?.(false));
   const mayClose = async () => (await bridge.requestClose())[0];
+  const exportVideo = () => session.resolveAfterExport('/Walk.mp4', async () => false);
   expect(await mayClose()).toBe(false);
+  await exportVideo();
+  expect(await mayClose()).toBe(true);
+  change({ projectName: 'Walk' });
   const saving = session.save();
   expect([await mayClose(), await saving]).toEqual([true, FOLDER]);
   change({ imageOverlays: [] });
+  expect(await mayClose()).toBe(false);
+  // The project that was opened still lacks the edit.
+  await exportVideo();
   expect(await mayClose()).toBe(false);
   session.undo();
   expect(await mayClose()).toBe(true);
@@ -621,6 +628,10 @@ test('what is saved beside an exported video names a new recording, and is a cop
   expect(copy.projectId).not.toBe(own.projectId);
   expect(place()).toEqual(own);
   expect((await read('/Walk.lumarek')).imageOverlays).toHaveLength(1);
+  const closing = bridge.requestClose();
+  await expect.poll(() => session.overlays.getState().answerDiscard).not.toBeNull();
+  session.overlays.getState().answerDiscard!(false);
+  expect(await closing).toEqual([false]);
   expect([await session.save(), (await read('/Walk.lumarek')).imageOverlays]).toEqual(['/Walk.lumarek', []]);
 });
 

@@ -95,8 +95,9 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       const document = editor.getDocument();
       // A video can be dropped on the editor while it exports. That is another project, and no file holds it.
       if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
-      // After a save that ended meanwhile, there may be nothing left that is in no file.
-      if (workspace.hasUnsavedWork()) workspace.markSecured(exported ?? document);
+      // After a save that ended meanwhile, there may be nothing left that is in no file. The edits of an opened project
+      // are still missing in that, also when a copy of it is saved beside the video.
+      if (!document.projectDir && workspace.hasUnsavedWork()) workspace.markSecured(exported ?? document);
       // Behind the open question, that of `shouldSave` would take its keys.
       if (await workspace.isGivenUp()) return { projectSaved: false };
       const projectDir = (await shouldSave())

@@ -189,10 +189,7 @@ export async function saveRecordingProject(
     isCopy,
   });
   if (!saved) return false;
-  if (isCopy) {
-    workspace.markSecured(document);
-    return true;
-  }
+  if (isCopy) return true;
 
   await rememberOriginals(workspace, checkpoints, plan, saved);
   const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, heldFiles, document);
