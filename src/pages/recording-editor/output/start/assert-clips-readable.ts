@@ -47,8 +47,9 @@ async function canPlayAt(url: string, time: SourceTime, signal: AbortSignal | un
     const sought = until('seeked');
     video.currentTime = time;
     if (!(await endsWithin(abortable(sought, signal), SEEK_TIMEOUT_MS))) return true;
-    // Where the rest of a file is missing, it ends early. So it does after a last picture that stays for long.
-    return !video.error && (!video.ended || (await hasPictureOf(video, time)));
+    // Where the rest of a file is missing, it ends early, which the element may tell only after the seek. So it does after
+    // a last picture that stays for long.
+    return !video.error && ((await hasPictureOf(video, time)) || !video.ended);
   } finally {
     video.removeAttribute('src');
     video.load();
