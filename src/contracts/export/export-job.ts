@@ -57,6 +57,8 @@ export interface ExportStartRequest extends EngineSelectionRecords {
   manifestVersion: number | null;
   qualityPlan: Record<string, unknown> | null;
   scene: ExportScene;
+  /** The scene's cursor track as text. Record by record, an hour's would hold the editor up on its way. */
+  cursorDataJson?: string | null;
   assetManifest: ExportAssetManifest;
   outputTarget: FileOutputTarget;
   /** Length of the finished video. */

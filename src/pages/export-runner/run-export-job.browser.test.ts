@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ExportStartRequest } from '#contracts/export/export-job';
-import { makeGrayVideoUrl } from '#export-engine/testing/gray-video';
+import { makeGrayVideoUrl, readGrayVideo } from '#export-engine/testing/gray-video';
 import { createSampleScene } from '#export-engine/testing/sample-scene';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { describeExportFailure } from './describe-export-failure';
@@ -61,6 +61,17 @@ test('a job goes through its stages to a file, although reports fail and another
     telemetrySummary: { status: 'success' },
     lastExportPathLabel: 'Last export path - Worker WebCodecs',
   });
+});
+
+test('the cursor whose track comes as text is drawn', async () => {
+  const positions = [0, 9000].map((timestamp) => ({ x: 0.5, y: 0.5, timestamp }));
+  const request = { engine: 'renderer', scene, cursorDataJson: JSON.stringify({ positions }), outputTarget };
+  const bridge = installBridge({ consumePendingExportJob: () => request as ExportStartRequest });
+  await runExportJob('job', new AbortController());
+  const [, , video] = bridge.callsOf('writeExportOutput')[0]!;
+  // It hides the frames' numbers.
+  expect(await readGrayVideo(video, 0.506, 0.52)).toEqual([1, 1, 1]);
+  expect(await readGrayVideo(video, 0.6, 0.6)).toEqual([0, 1, 2]);
 });
 
 test('a file that can’t be written is no success, in the telemetry either', async () => {

@@ -52,7 +52,8 @@ export async function runExportJob(jobId: string, run: AbortController): Promise
     for (const line of listEngineSelectionLines(jobId, request)) console.log(line);
     await report({ stage: 'preparing', status: 'running', progress: 0, message: 'Preparing export...' });
 
-    const { scene } = request;
+    const { cursorDataJson } = request;
+    const scene = cursorDataJson ? { ...request.scene, cursorData: JSON.parse(cursorDataJson) } : request.scene;
     const onProgress = (progress: number) => void report({ ...describeStage(progress), status: 'running', progress });
     // Imported at the top, the engine would be joined with files that other pages load when they open.
     const { executeVideoExport } = await import('#export-engine/engine');

@@ -18,7 +18,7 @@ export interface PreparationOptions {
 /** Of a scene with all its files on the disk. */
 export type PreparedRequest = Pick<
   ExportStartRequest,
-  'scene' | 'assetManifest' | 'manifestPath' | 'qualityPlan' | 'durationMs'
+  'scene' | 'cursorDataJson' | 'assetManifest' | 'manifestPath' | 'qualityPlan' | 'durationMs'
 >;
 
 /**
@@ -51,10 +51,12 @@ export async function prepareExport<Result>(
         throwIfAborted(signal);
       }
     }
+    const { scene, assetManifest } = assets;
     return await submit({
-      assetManifest: assets.assetManifest,
-      // The helper has the tracks from its manifest, and an hour of them would hold the page up once more.
-      scene: isNative ? { ...assets.scene, cursorData: null, annotationData: null } : assets.scene,
+      assetManifest,
+      // The helper has the tracks from its manifest.
+      scene: { ...scene, cursorData: null, annotationData: isNative ? null : scene.annotationData },
+      cursorDataJson: isNative ? null : JSON.stringify(scene.cursorData),
       manifestPath,
       qualityPlan: isNative ? buildQualityPlan(input.exportSettings) : null,
       durationMs: Math.max(0, Math.round(1000 * computeSceneTimelineSeconds(input))),

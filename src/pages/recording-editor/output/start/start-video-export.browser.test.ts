@@ -73,6 +73,18 @@ test.each<[string, Partial<ExportScene>, Partial<NativeExportCapabilities> | nul
   expect(bridge.callsOf('exportWriteManifest')).toHaveLength(expected.startsWith('native') ? 1 : 0);
 });
 
+test('the renderer gets the cursor as text, and the helper with its manifest alone', async () => {
+  const bridge = installExportBridge();
+  const cursorData = { positions: [{ x: 0.25, y: 0.5, timestamp: 0 }] };
+  for (const changes of [crop, {}]) await start({ cursorData, ...changes });
+  expect(bridge.callsOf('exportStart').map(([request]) => request)).toMatchObject([
+    { engine: 'renderer', cursorDataJson: JSON.stringify(cursorData), scene: { cursorData: null } },
+    { engine: 'native-helper', cursorDataJson: null, scene: { cursorData: null } },
+  ]);
+  const [{ manifestJson }] = bridge.callsOf('exportWriteManifest')[0]!;
+  expect(JSON.parse(manifestJson).scene.cursorData).toEqual(cursorData);
+});
+
 const TEN_SECONDS = countTo(300).map((frame) => frame / 30);
 
 test.each<[string, (video: Blob) => Promise<Blob>]>([
