@@ -285,12 +285,29 @@ test('a blur hides a picture that was there before it, and takes its presses', a
     [0, 0, 255],
     [0, 255, 0],
   ]);
-  const pressed = [];
-  for (const x of [0.3, 0.5]) {
-    await click([x, 0.4]);
-    pressed.push(store.getState().selectedLayers[0]?.kind);
-  }
-  expect(pressed).toEqual(['image', 'blur']);
+  const readPressed = async (...places: [number, number][]) => {
+    const pressed = [];
+    for (const place of places) {
+      await click(place);
+      pressed.push(store.getState().selectedLayers[0]?.kind);
+    }
+    return pressed;
+  };
+  expect(await readPressed([0.3, 0.4], [0.5, 0.4])).toEqual(['image', 'blur']);
+  // A shape on a blur can still be chosen where that also hides a picture.
+  store.edit(addShapeOverlay('numbered', { x: 0.5, y: 0.45, width: 0.08, height: 0.1 }));
+  store.edit(addBlurOverlay({ ...square, width: 0.05 }, 1));
+  expect(await readPressed([0.54, 0.5], [0.3, 0.4], [0.22, 0.4], [0.45, 0.3])).toEqual([
+    'shape',
+    'image',
+    'blur',
+    'blur',
+  ]);
+  for (const x of [0.75, 0.65])
+    store.edit(addImageOverlay(pictureOf('#FF0000'), { x, y: 0.7, width: 0.2, height: 0.2 }));
+  store.edit(addBlurOverlay({ x: 0.65, y: 0.7, width: 0.03, height: 0.2 }, 1));
+  await click([0.8, 0.8]);
+  expect(store.getState().selectedLayers[0]?.id).toBe(store.getDocument().imageOverlays.at(-1)!.id);
 });
 
 test('a wallpaper stays until the next one can be shown', async () => {

@@ -6,13 +6,10 @@ import { BoundingBoxEditor, SMALLEST_BOX } from './bounding-box-editor';
 import type { LayerProps } from './layer-scope';
 import { useLayerGestures } from './use-layer-gestures';
 
-interface BlurLayerProps extends LayerProps<BlurOverlay>, Pick<ComponentProps<typeof BlurMosaic>, 'copy'> {
-  /** Takes the presses on a picture that it hides. */
-  isOverPicture: boolean;
-}
+type BlurLayerProps = LayerProps<BlurOverlay> & Pick<ComponentProps<typeof BlurMosaic>, 'copy'>;
 
 export const CaptureBlurLayer = memo(function CaptureBlurLayer(props: BlurLayerProps) {
-  const { scope, layer, selected, copy, isOverPicture } = props;
+  const { scope, layer, selected, copy } = props;
   const { shown, startMove, startEdit } = useLayerGestures(scope, 'blur', layer);
   return (
     <>
@@ -22,7 +19,6 @@ export const CaptureBlurLayer = memo(function CaptureBlurLayer(props: BlurLayerP
         kind="blur"
         layer={shown}
         selected={selected}
-        isOverPicture={isOverPicture}
         onBodyPress={startMove}
         onHandlePress={(handle, press) =>
           startEdit(press, {

@@ -12,7 +12,8 @@ export const SMALLEST_BOX = { width: 0.02, height: 0.02 };
 
 interface BoundingBoxEditorProps extends LayerProps<Rectangle & { id: string }> {
   kind: 'image' | 'blur';
-  isOverPicture?: boolean;
+  /** Its presses go to the blurs that cover it, and to what lies on these. */
+  isAmongBlurs?: boolean;
   onBodyPress: (press: PointerEvent) => void;
   onHandlePress: (handle: BoxHandle, press: PointerEvent) => void;
 }
@@ -23,7 +24,7 @@ export function BoundingBoxEditor({
   kind,
   layer,
   selected,
-  isOverPicture,
+  isAmongBlurs,
   onBodyPress,
   onHandlePress,
 }: BoundingBoxEditorProps) {
@@ -47,7 +48,7 @@ export function BoundingBoxEditor({
     <div
       className={styles.box}
       {...layerMarks(kind, layer.id, selected)}
-      data-over-picture={isOverPicture ? '' : undefined}
+      data-among-blurs={isAmongBlurs ? '' : undefined}
       style={placeStyle(layer)}
       role="button"
       aria-label={kind === 'image' ? 'Image layer' : 'Blur layer'}

@@ -1,5 +1,5 @@
 import { memo, useMemo, useState } from 'react';
-import type { BlurOverlay } from '#contracts/project/overlays';
+import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
 import { createStore, useStore } from '#page-services/store';
 import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
@@ -65,20 +65,17 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
     layer,
     selected: selectedIds.has(layer.id),
   });
-  const isOverPicture = (blur: BlurOverlay, level: number) =>
-    levels.slice(0, level + 1).some(({ images }) => images.some((image) => rectsTouch(image, blur)));
+  const isHidden = (image: ImageOverlay, level: number) =>
+    levels.slice(level).some(({ blurs }) => blurs.some((blur) => rectsTouch(image, blur)));
+  const lastHidden = levels.flatMap(({ images }, level) => images.filter((image) => isHidden(image, level))).at(-1);
+  const imagesAmongBlurs = new Set(lastHidden && imageOverlays.slice(0, imageOverlays.indexOf(lastHidden) + 1));
   return (
     <div className={styles.host} data-layer-host data-interactive={interactive ? '' : undefined}>
       {levels.flatMap(({ images, blurs }, level) => [
-        ...images.map((layer) => <CaptureImageLayer key={layer.id} {...propsOf(layer)} />),
-        ...blurs.map((layer) => (
-          <CaptureBlurLayer
-            key={layer.id}
-            {...propsOf(layer)}
-            copy={copies[level] ?? null}
-            isOverPicture={isOverPicture(layer, level)}
-          />
+        ...images.map((layer) => (
+          <CaptureImageLayer key={layer.id} {...propsOf(layer)} isAmongBlurs={imagesAmongBlurs.has(layer)} />
         )),
+        ...blurs.map((layer) => <CaptureBlurLayer key={layer.id} {...propsOf(layer)} copy={copies[level] ?? null} />),
       ])}
       {data.shapeOverlays.map((layer) => (
         <CaptureShapeLayer key={layer.id} {...propsOf(layer)} />

@@ -16,7 +16,12 @@ function resolveLockedRatio({ sourceWidth, sourceHeight, crop }: ImageOverlay, f
   return ((sourceWidth * width) / (sourceHeight * height)) * (frame.height / frame.width);
 }
 
-export const CaptureImageLayer = memo(function CaptureImageLayer({ scope, layer, selected }: LayerProps<ImageOverlay>) {
+interface ImageLayerProps extends LayerProps<ImageOverlay> {
+  isAmongBlurs: boolean;
+}
+
+export const CaptureImageLayer = memo(function CaptureImageLayer(props: ImageLayerProps) {
+  const { scope, layer, selected, isAmongBlurs } = props;
   const { shown, startMove, startEdit } = useLayerGestures(scope, 'image', layer);
 
   /** Cmd or Ctrl turns the drag into a crop, and it stays one when the key is let go. */
@@ -52,6 +57,7 @@ export const CaptureImageLayer = memo(function CaptureImageLayer({ scope, layer,
         kind="image"
         layer={shown}
         selected={selected}
+        isAmongBlurs={isAmongBlurs}
         onBodyPress={startMove}
         onHandlePress={startResize}
       />
