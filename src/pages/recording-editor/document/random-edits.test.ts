@@ -182,6 +182,9 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
       (camera) =>
         camera.endTime > camera.startTime && camera.recordingStartTime >= 0 && camera.id in document.cameraSettingsById,
     ),
+    "the pieces of a voiceover's camera lie apart": document.voiceoverSegments.every(({ id }) =>
+      areApart(cameraSegments.filter((camera) => camera.voiceoverSegmentId === id)),
+    ),
     'no entry outlives its item':
       areIn([...Object.keys(document.cameraSettingsById), ...document.hiddenCameraSegmentIds], cameraSegments) &&
       areIn(

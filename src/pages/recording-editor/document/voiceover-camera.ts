@@ -87,9 +87,10 @@ function keepRecorded(camera: CameraSegment, from: number, to: number): CameraSe
 
 /** Lays a clip's camera out afresh. Each part of the take keeps its look, and stays hidden if it was. */
 export function followVoiceover(document: Project, clip: VoiceoverSegment): Project {
-  const parts = getVoiceoverCameras(document, clip).filter(
-    (camera, index, all) => index === 0 || !looksLike(document, camera, all[index - 1]!),
-  );
+  // In the order of the take, since a part may have been pasted elsewhere.
+  const parts = getVoiceoverCameras(document, clip)
+    .toSorted((one, other) => one.recordingStartTime - other.recordingStartTime)
+    .filter((camera, index, all) => index === 0 || !looksLike(document, camera, all[index - 1]!));
   if (!parts[0]) return document;
   const whole = layOutVoiceoverCamera(document, clip, parts[0]);
   return replaceCameraSegments(document, (camera) => {

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getActions } from '../actions/editor-actions';
+import { setCameraHidden } from '../document/camera-edits';
 import { addCard } from '../document/card-edits';
 import { skipCut } from '../document/derived';
 import type { RecordingProjectState as Project } from '../document/recording-project';
@@ -297,6 +299,33 @@ describe('a recovered paragraph', () => {
     );
     expect(starts.map((time) => round(maps.videoToRecordingTime(time)))).toEqual(pictures);
     expect(cameraSegments.map(({ startTime }) => round(startTime))).toEqual(starts.map(round));
+  });
+
+  test("leaves a voiceover's camera hidden for the words for which it was hidden", () => {
+    const { editor, deleteParagraph, recover } = setUp();
+    const clip = { id: 'voice', audioUrl: 'voice', startTime: 0, endTime: 10 };
+    editor.edit((document) => addVoiceover(document, clip, 'take.mp4'));
+    for (let time = 1; time < 12; time += 1) editor.edit(splitAt(time));
+    for (const { id, startTime } of editor.getDocument().cameraSegments) {
+      editor.edit((document) => setCameraHidden(document, id, startTime % 2 === 1));
+    }
+    const readCamera = () => {
+      const { cameraSegments, hiddenCameraSegmentIds } = editor.getDocument();
+      return sortByStartTime(cameraSegments).map(({ id, startTime, endTime }) => ({
+        startTime: round(startTime),
+        endTime: round(endTime),
+        isHidden: hiddenCameraSegmentIds.includes(id),
+      }));
+    };
+    const sumHidden = () =>
+      round(
+        readCamera().reduce((sum, { startTime, endTime, isHidden }) => (isHidden ? sum + endTime - startTime : sum), 0),
+      );
+    const [before, hiddenSeconds] = [readCamera(), sumHidden()];
+    deleteParagraph(1);
+    expect(sumHidden()).toBe(hiddenSeconds);
+    recover(1);
+    expect(readCamera()).toEqual(before);
   });
 
   test('is one with its neighbours again, camera and settings included, in whatever order they return', () => {

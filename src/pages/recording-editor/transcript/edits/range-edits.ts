@@ -42,17 +42,20 @@ export function setRangesMuted(document: Project, ranges: readonly VideoRange[],
   });
 }
 
-/** Nothing moves: the ranges stay as gaps, which the output closes. The consistency step drops the segments' entries. */
+/**
+ * Nothing moves: the ranges stay as gaps, which the output closes. The consistency step drops the segments' entries, and
+ * lays the camera of a voiceover over what is left.
+ */
 export function removeSegmentsInside(document: Project, ranges: readonly VideoRange[]): Project {
   const isInside = liesInside(ranges);
-  const keepOutside = <Item extends Span<VideoTime>>(items: readonly Item[]) =>
-    changeEach(items, (item) => (isInside(item) ? null : item));
   const newSlots = [0];
   for (const segment of getTimeMaps(document).sortedSegments)
     newSlots.push(newSlots.at(-1)! + Number(!isInside(segment)));
   return merge(document, {
-    videoSegments: keepOutside(document.videoSegments),
-    cameraSegments: keepOutside(document.cameraSegments),
+    videoSegments: changeEach(document.videoSegments, (segment) => (isInside(segment) ? null : segment)),
+    cameraSegments: changeEach(document.cameraSegments, (camera) =>
+      !camera.voiceoverSegmentId && isInside(camera) ? null : camera,
+    ),
     fillerBlocks: changeCardSlots(document.fillerBlocks, ({ sequenceIndex: slot }) => newSlots[slot] ?? slot),
   });
 }
@@ -60,7 +63,8 @@ export function removeSegmentsInside(document: Project, ranges: readonly VideoRa
 function takeRecoverySnapshot(split: Project, range: VideoRange): ParagraphRecoverySnapshot {
   const isInside = liesInside([range]);
   const { sortedSegments } = getTimeMaps(split);
-  const [videoSegments, cameraSegments] = [sortedSegments.filter(isInside), split.cameraSegments.filter(isInside)];
+  const videoSegments = sortedSegments.filter(isInside);
+  const cameraSegments = split.cameraSegments.filter((camera) => !camera.voiceoverSegmentId && isInside(camera));
   const [ids, cameraIds] = [idsOf(videoSegments), idsOf(cameraSegments)];
   const findBoundaryId = (time: VideoTime) =>
     sortedSegments.find(

@@ -201,8 +201,12 @@ export function recoverDeletedTranscriptParagraph(document: Project, paragraphId
   const silenced = segmentsKeepAudio(document)
     ? snapshot
     : { ...snapshot, removedVideoAudioSegmentIds: ids, deletedVideoAudioSegmentIds: ids };
+  // Earlier versions also deleted the camera of a voiceover with the paragraph.
   const cameraSegments = snapshot.cameraSegments.filter(
-    ({ voiceoverSegmentId }) => !voiceoverSegmentId || findById(document.voiceoverSegments, voiceoverSegmentId),
+    ({ voiceoverSegmentId: id }) =>
+      !id ||
+      (findById(document.voiceoverSegments, id) &&
+        !document.cameraSegments.some(({ voiceoverSegmentId }) => voiceoverSegmentId === id)),
   );
   const restored = insertSnapshot(...makeRoom(document, { ...silenced, cameraSegments }));
   return merge([snapshot.startBoundaryId, snapshot.endBoundaryId].reduce(rejoin, restored), {
