@@ -1,13 +1,21 @@
+import { yieldToMacroTask } from '#export-engine/waiting';
 import { assetSourceToPath } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 import { persistRecoveryImageSidecars, type RecoverySidecarCache } from '#shared/recovery/recovery-image-sidecars.ts';
 import { HISTORY_PIECES, pickPieces } from '../../document/document-pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
+import { stringifyInPieces } from '../../output/manifest/json-pieces';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { CHECKPOINT_SCHEMA_VERSION, MEDIA_PIECES, type RecordingRecoveryCheckpoint } from './checkpoint';
 
-function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBuffer> {
-  const text = new Blob([JSON.stringify(value)]);
+async function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBuffer> {
+  const pieces: Blob[] = [];
+  for (const piece of stringifyInPieces(value)) {
+    pieces.push(new Blob([piece]));
+    // All at once, the cursor track of an hour would hold the page up.
+    await yieldToMacroTask();
+  }
+  const text = new Blob(pieces);
   return (isCompressed ? new Response(text.stream().pipeThrough(new CompressionStream('gzip'))) : text).arrayBuffer();
 }
 
