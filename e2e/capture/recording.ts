@@ -92,8 +92,11 @@ await scenario(
     await desktop.until('the bar to have the keyboard', () => dock.record.isFocused);
     await dock.press('Escape');
     await desktop.until('the keyboard to be free again', () => !dock.record.isFocused);
-    await desktop.pressShortcut('Alt+Shift+1');
-    await desktop.until('the bar to have the keyboard', () => dock.record.isFocused);
+    // Two presses within a moment, as no hand makes them, count as one.
+    await until('the bar to have the keyboard', async () => {
+      if (!dock.record.isFocused) await desktop.pressShortcut('Alt+Shift+1');
+      return dock.record.isFocused || undefined;
+    });
     machine.keep('bar-with-keyboard.png', await lumarek.picture());
     await dock.press('Tab');
     await dock.press('Enter');
