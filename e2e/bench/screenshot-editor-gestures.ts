@@ -67,6 +67,9 @@ await until(
   async () => !(await window.evaluate(`document.querySelector('[aria-busy="true"]')`)) || undefined,
 );
 
+// The first drag pays for the end of the opening, too.
+await dragMs(middleOf(1, 6));
+
 // The shape's path is drawn from the document, so it changes as often as that does.
 await window.evaluate(`
   globalThis.changes = 0;
