@@ -175,7 +175,8 @@ test.each([
     { status: 200, body: { data: { parts: [] } } },
     1,
     'INTERNAL_ERROR',
-    'No signed URL returned for part 1.',
+    // Parts are sent side by side: any of the first three can fail first.
+    expect.stringMatching(/^No signed URL returned for part [123]\.$/),
     true,
   ],
   ['/2', { status: 200 }, 5, 'INTERNAL_ERROR', 'R2 did not return an ETag for the uploaded part.', true],
