@@ -114,6 +114,8 @@ interface ExportService {
   holdMedia(assetManifest: unknown): (hasSucceeded: boolean | Promise<boolean>) => void;
   /** Whether an export reads this file, or something in this folder. */
   isBeingExported(entryPath: string): boolean;
+  /** Whether an export or a share of this file may still fail. A share may after it was rendered. */
+  isExportUnfinished(entryPath: string): boolean;
   /** Whether an export or a share that has yet to be rendered would end with the application. */
   isExportUnderWay(): boolean;
   /** Whether an editor's page gathers the files of an export or a share, which no job names yet. */

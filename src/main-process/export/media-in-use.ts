@@ -53,11 +53,15 @@ export const isAnyMediaExported = (): boolean => readers.size > 0;
 /** Whether an export reads this file, or something in this folder. */
 export const isBeingExported = (entryPath: string): boolean => findReader(entryPath) !== undefined;
 
+const findUnfinished = (entryPath: string) => findReader(entryPath, [...readers, ...unpublished]);
+
+/** Whether an export or a share of this file may still fail. */
+export const isExportUnfinished = (entryPath: string): boolean => findUnfinished(entryPath) !== undefined;
+
 /** Resolves once no export or share needs the file any more: to false when one that did has failed. */
 export async function untilExported(filePath: string): Promise<boolean> {
   let isExported = true;
-  const findNext = () => findReader(filePath, [...readers, ...unpublished]);
-  for (let reader = findNext(); reader; reader = findNext()) {
+  for (let reader = findUnfinished(filePath); reader; reader = findUnfinished(filePath)) {
     isExported = (await reader.ended) && isExported;
   }
   return isExported;

@@ -8,7 +8,7 @@ import { recordExportReceipt } from './export-receipt';
 import { isExportUnderWay, isPreparedBy, registerExportPreparation } from './export-under-way';
 import { registerFileStore } from './file-store';
 import { deleteInterruptedExportFiles, discardRequest } from './job-files';
-import { holdMedia, isBeingExported, untilExported } from './media-in-use';
+import { holdMedia, isBeingExported, isExportUnfinished, untilExported } from './media-in-use';
 import { getNativeExportCapabilities } from './native-capabilities';
 import { registerExportJobs } from './register-export-jobs';
 
@@ -26,6 +26,7 @@ export function registerExport(): void {
       discardRequest,
       holdMedia,
       isBeingExported,
+      isExportUnfinished,
       isExportUnderWay,
       isPreparedBy,
       untilExported,

@@ -31,7 +31,7 @@ providePartialServices({
   cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery,
-  exports: { isBeingExported: () => false, untilExported: async () => true },
+  exports: { isExportUnfinished: () => false, untilExported: async () => true },
   lifecycle: { cancelQuit: () => {} },
   shell: { ensureDockIcon: () => {} },
   receipts: { touchThumbnail: () => null, ownsFile: () => true },

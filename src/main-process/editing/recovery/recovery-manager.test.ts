@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { holdMedia, isBeingExported, untilExported } from '../../export/media-in-use';
+import { holdMedia, isBeingExported, isExportUnfinished, untilExported } from '../../export/media-in-use';
 import { getLocalFileUrl } from '../../local-file-url';
 import { getTempAssetRoot } from '../../shell/files/managed-folders';
 import { deleteStaleEntries } from '../../stale-files';
@@ -42,7 +42,7 @@ function changeManifest(sessionId: string, changes: object): void {
 beforeEach(async () => {
   folder = temporaryFolder();
   app.paths.userData = folder;
-  providePartialServices({ exports: { isBeingExported, untilExported } });
+  providePartialServices({ exports: { isExportUnfinished, untilExported } });
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   await restart();
 });
@@ -258,6 +258,8 @@ test.each([
       }),
     );
     await new Promise(setImmediate);
+    // After a quit, the next start publishes it, and may be refused.
+    manager.closeAllActiveCleanlySync();
     expect([recording.every(existsSync), isBeingExported(recording[0]!)]).toEqual([true, false]);
     publish(hasSucceeded);
   }

@@ -322,8 +322,8 @@ export class EditorRecoveryManager {
 
   closeAllActiveCleanlySync(): void {
     const ended = this.withStatus('active').map((session) => this.remove(session));
-    // The quit ends an export too, so what it reads is kept.
-    const unneeded = [...this.deletions, ...ended].filter((paths) => !paths.some(services.exports.isBeingExported));
+    // The quit ends an export too, and the next start may hear that a share is refused, so their recordings are kept.
+    const unneeded = [...this.deletions, ...ended].filter((paths) => !paths.some(services.exports.isExportUnfinished));
     for (const ownedPath of unneeded.flat()) {
       try {
         rmSync(ownedPath, EVERYTHING);
