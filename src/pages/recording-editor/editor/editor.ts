@@ -57,6 +57,8 @@ export interface Editor {
    * reads the document for good or replaces the trimmed clip. Selecting something else does it by itself.
    */
   applyPendingTrim(): void;
+  /** What a document becomes with that trim, which goes on waiting. */
+  addPendingTrim(document: RecordingProjectState): RecordingProjectState;
   /** Puts back a document that the editor has held before, exactly as it was. Makes no undo step. */
   restoreDocument(document: RecordingProjectState): void;
   /** Hears every change of the document, before the subscribers do. */
@@ -105,13 +107,17 @@ export function createEditor(document = createRecordingProject()): Editor {
 
   const setView = (patch: Partial<EditorViewState>) => commit({ view: merge(state.view, patch) });
 
-  function applyPendingTrim(): void {
+  const trimAsPending: Edit = (document) => {
     const trim = state.view.pendingSegmentTrim;
-    if (!trim) return;
+    if (!trim) return document;
     const baseline = { startTime: trim.baselineStartTime, endTime: trim.baselineEndTime };
     const draft = { startTime: trim.draftStartTime, endTime: trim.draftEndTime };
-    const id = trim.segmentId;
-    edit((document) => trimSegment(widenTrimBaseline(document, id, baseline), id, draft), { history: 'separate' });
+    return trimSegment(widenTrimBaseline(document, trim.segmentId, baseline), trim.segmentId, draft);
+  };
+
+  function applyPendingTrim(): void {
+    if (!state.view.pendingSegmentTrim) return;
+    edit(trimAsPending, { history: 'separate' });
     setView({ pendingSegmentTrim: null, allowedTrimRange: null });
   }
 
@@ -125,6 +131,7 @@ export function createEditor(document = createRecordingProject()): Editor {
     onEdit: (listener) => listen(editListeners, listener),
     edit,
     applyPendingTrim,
+    addPendingTrim: (document) => keepConsistent(document, trimAsPending(document)),
     finishDrag: () => drag?.end(true),
     beginDrag() {
       drag?.end(true);

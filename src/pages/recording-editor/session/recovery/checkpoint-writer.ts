@@ -4,6 +4,7 @@ import { createEditPause } from '#shared/recovery/edit-pause.ts';
 import { WORK_PIECES } from '../../document/document-pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { HISTORY_DELAY_MS } from '../history/edit-history';
+import { followPieces } from '../media/follow-pieces';
 import { RECOVERY_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { MEDIA_PIECES } from './checkpoint';
@@ -55,7 +56,7 @@ export function createCheckpointWriter({ editor, files, originalPaths }: Workspa
     pause.cancel();
     isUnwritten = false;
     try {
-      const document = await files.readDocumentWithFiles();
+      const document = editor.addPendingTrim(await files.readDocumentWithFiles());
       await followBase(sessionId, document);
       const checkpointJson = JSON.stringify(await builder.build(document, originalPaths));
       await getPageBridge().writeEditorRecoveryCheckpoint({ sessionId, checkpointJson });
@@ -72,11 +73,14 @@ export function createCheckpointWriter({ editor, files, originalPaths }: Workspa
   const flush = () => enqueue(write);
   const pause = createEditPause(CHECKPOINT_DELAY_MS, flush);
 
-  editor.onEdit(({ previous, next }) => {
-    if (WATCHED_PIECES.every((key) => previous[key] === next[key])) return;
+  function noteChange(): void {
     isUnwritten = true;
     pause.awaitAfterEdit();
+  }
+  editor.onEdit(({ previous, next }) => {
+    if (WATCHED_PIECES.some((key) => previous[key] !== next[key])) noteChange();
   });
+  followPieces(editor, ({ view }) => [view.pendingSegmentTrim], noteChange);
 
   return {
     flush,

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { getActions } from '../../actions/editor-actions';
 import { RECOVERY_ERROR } from '../session-errors';
 import { createSampleWork, readWork, SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
 import { createDelay, createSessionBench, MEDIA_TOKEN, video } from '../testing/session-bench';
@@ -32,6 +33,23 @@ async function discardingWork({ session }: Page, command: Promise<void>): Promis
 test.each<[string, (page: Page, bench: Bench) => unknown]>([
   ['edits whose media only the page held', () => {}],
   ['an Undo', ({ session }, bench) => Promise.all([session.undo(), nextCheckpoint(bench)])],
+  [
+    'a trim that waits in the inspector',
+    async ({ editor }, bench) => {
+      const { id, startTime, endTime } = editor.getDocument().videoSegments[0]!;
+      getActions(editor).segments.requestTrim({
+        segmentId: id,
+        side: 'end',
+        baselineStartTime: startTime,
+        baselineEndTime: endTime,
+        draftStartTime: startTime,
+        draftEndTime: 2,
+      });
+      await nextCheckpoint(bench);
+      expect(editor.getView().pendingSegmentTrim).not.toBeNull();
+      editor.applyPendingTrim();
+    },
+  ],
   ['an imported clip', ({ session }, bench) => session.importProjectAsClip().then(() => nextCheckpoint(bench))],
   ['another project that was opened', (page) => discardingWork(page, page.session.open())],
   [
