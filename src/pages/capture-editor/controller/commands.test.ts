@@ -236,6 +236,16 @@ test('a crop of the canvas cuts off the same pixels and as much of the margin af
   expect(cropOfCanvas()).toBeNull();
 });
 
+test('looking at a crop of the canvas is no edit, also where other padding has put it between pixels', () => {
+  editor.changeSettings({ video: { ...getDocument().settings.video, padding: 100 } });
+  editor.setCanvasCropRegion({ x: 0, y: 0.03, width: 1, height: 0.9 });
+  editor.changeSettings({ video: { ...getDocument().settings.video, padding: 65 } });
+  const before = getDocument();
+  editor.enterCropMode('canvas');
+  editor.exitCropMode();
+  expect(getDocument()).toBe(before);
+});
+
 test('another ratio removes the crop of the canvas in the same undo step, one of the same shape does not', () => {
   const setRatio = (aspectRatio: FrameAspectRatio) => {
     const size = { customCanvasWidth: 2000, customCanvasHeight: 1000 };

@@ -3,7 +3,11 @@ import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { createLatestWins } from '#page-services/latest-wins';
 import { FULL_CROP_REGION, snapCropRegionToPixels } from '#render-model/frame/canvas-crop';
-import { resolvePngSize } from '#render-model/screenshot/capture-frame-layout';
+import {
+  layoutCaptureFrame,
+  resolvePngSize,
+  resolveVisibleSource,
+} from '#render-model/screenshot/capture-frame-layout';
 import { nudgeCropRegion } from '#shared/boxes/crop-geometry.ts';
 import { sameRect, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { awaitsBalancedCrop, changeSettings, cropScreenshot, isBalanced, takeBalancedCrop } from '../document/framing';
@@ -75,23 +79,16 @@ export function createCropCommands({ store, view }: EditorContext) {
     }, CAPTURE_BALANCE_OFF_DELAY_MS);
   }
 
-  const storeCanvasCrop = (canvasCropRegion: CropRegion | null) =>
-    store.edit((document) => ({ ...document, canvasCropRegion }), 'canvasCropRegion');
-
+  /** Snapped here and not when the crop closes: after a change of the padding, looking at it would be an edit. */
   function setCanvasCropRegion(region: CropRegion | null): void {
-    storeCanvasCrop(region);
+    store.edit((document) => {
+      const { width, height } = layoutCaptureFrame(document.settings, resolveVisibleSource(document));
+      return { ...document, canvasCropRegion: region && snapCropRegionToPixels(region, width, height) };
+    }, 'canvasCropRegion');
     reportCrop(region);
   }
 
-  function exitCropMode(): void {
-    const { cropMode, metrics } = view.getState();
-    const { canvasCropRegion } = store.getDocument();
-    if (cropMode === 'canvas' && metrics && canvasCropRegion) {
-      const snapped = snapCropRegionToPixels(canvasCropRegion, metrics.naturalWidth, metrics.naturalHeight);
-      if (!sameRect(snapped, canvasCropRegion)) storeCanvasCrop(snapped);
-    }
-    view.update({ cropMode: null });
-  }
+  const exitCropMode = () => view.update({ cropMode: null });
 
   return {
     setBalance,
