@@ -77,6 +77,3 @@ export async function isDiskAway(anyPath: string): Promise<boolean> {
   const volume = volumeOf(anyPath);
   return volume !== null && !(await askVolume(volume, () => isThere(volume)));
 }
-
-/** The path on its disk, which may have another name each time. */
-export const getPathOnDisk = (anyPath: string): string => anyPath.slice(volumeOf(anyPath)?.length ?? 0);

@@ -8,7 +8,7 @@ import path from 'node:path';
 import { app } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import { JsonListFile } from '../../library/json-list-file';
-import { askVolume, getPathOnDisk, isDiskAway } from '../../library/presence';
+import { askVolume, isDiskAway } from '../../library/presence';
 import { services } from '../../services';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
 import { isFile, PROJECT_FILE_NAME, resolvePlace } from '../project-paths';
@@ -29,33 +29,59 @@ const file = new JsonListFile<ProjectPlace>({
 const idField = /("projectId":\s*")([^"\\]+)"/;
 const START_BYTES = 4096;
 
-async function readProjectId(projectDir: string): Promise<string | undefined> {
+const firstVideoField = /"videoSourceFilenames":\s*\["([^"]+)"/;
+
+async function readIdentity(
+  projectDir: string,
+): Promise<{ projectId: string | undefined; firstVideo: string | undefined } | null> {
   const filePath = path.join(projectDir, PROJECT_FILE_NAME);
-  if (!(await isFile(filePath))) return undefined;
+  if (!(await isFile(filePath))) return null;
   const handle = await open(filePath);
   try {
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(START_BYTES), 0, START_BYTES, 0);
-    return idField.exec(buffer.toString('utf8', 0, bytesRead))?.[2];
+    const start = buffer.toString('utf8', 0, bytesRead);
+    return { projectId: idField.exec(start)?.[2], firstVideo: firstVideoField.exec(start)?.[1] };
   } finally {
     await handle.close();
   }
 }
 
+/** Null where the disk is away, or the project can't be read. */
+const findIdentity = (projectDir: string) =>
+  askVolume(projectDir, async () => ({
+    ...(await readIdentity(projectDir)),
+    place: await resolvePlace(projectDir),
+  })).catch(() => null);
+
+/**
+ * For projects that were last saved by an older version, which noted no places. It went on, under the same id, in the
+ * project that it saved beside an exported video: of those, the last one has the link. Each save into another project
+ * gives the videos new names, and a copy that was made outside has those of its original.
+ */
+async function findOwnerInList(projectId: string, openedDir: string): Promise<string | null> {
+  const knownVideos = new Set<string | undefined>();
+  let owner: string | null = null;
+  for (const projectDir of [...services.savedProjects.list(), openedDir]) {
+    const found = await findIdentity(projectDir);
+    if (found?.projectId !== projectId || knownVideos.has(found.firstVideo)) continue;
+    knownVideos.add(found.firstVideo);
+    owner = found.place;
+  }
+  return owner;
+}
+
 /**
  * The folder that the id belongs to, if that still holds it. Null otherwise, as after the project was moved. What lies on
- * a disk that is away counts as still there: from one disk to another, the Finder copies.
+ * a disk that is away counts as still there, since the Finder copies from one disk to another. Under the same name it is
+ * the same project to its owner, who may have deleted it there.
  */
 async function findOwner(projectId: string, openedDir: string): Promise<string | null> {
-  const noted = file.items.find((place) => place.projectId === projectId);
-  // Projects that were last saved by an older version are only listed.
-  for (const projectDir of noted ? [noted.projectDir] : services.savedProjects.list()) {
-    const owner = await askVolume(projectDir, async () =>
-      (await readProjectId(projectDir)) === projectId ? resolvePlace(projectDir) : null,
-    ).catch(() => null);
-    if (owner) return owner;
-  }
-  const isSameDisk = noted && getPathOnDisk(noted.projectDir) === getPathOnDisk(openedDir);
-  return noted && !isSameDisk && (await isDiskAway(noted.projectDir)) ? noted.projectDir : null;
+  const noted = file.items.find((place) => place.projectId === projectId)?.projectDir;
+  if (noted === undefined) return findOwnerInList(projectId, openedDir);
+  const found = await findIdentity(noted);
+  if (found?.projectId === projectId) return found.place;
+  const hasSameName = path.basename(noted) === path.basename(openedDir);
+  return !hasSameName && (await isDiskAway(noted)) ? noted : null;
 }
 
 export function noteProjectPlace(projectId: unknown, projectDir: string): void {

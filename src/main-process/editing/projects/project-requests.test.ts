@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { cpSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
@@ -83,35 +84,74 @@ test('a save goes over the own project, but not over one that is open elsewhere 
   }
 });
 
-test('a project that was moved keeps its id, and with it its link; a copy gets one of its own', async () => {
+/** Projects of one folder, and what opening one of them does to its id. */
+function makeProjects() {
   const folder = temporaryFolder();
+  const id = randomUUID();
   app.paths.userData = folder;
+  listed.length = 0;
   const at = (name: string) => path.join(folder, `${name}.lumarek`);
-  const readId = (name: string) => JSON.parse(readFileSync(path.join(at(name), 'project.json'), 'utf8')).projectId;
+  const readFile = (name: string) => JSON.parse(readFileSync(path.join(at(name), 'project.json'), 'utf8'));
   const page = createEditorWindow(JSON.stringify({ projectDir: at('A') })).webContents as never;
-  async function openAndReadId(name: string) {
-    const { projectJson } = Object(await ipcMain.request(page, 'open-project', [at(name)]));
-    expect(JSON.parse(projectJson)).toEqual({ ...content, projectId: readId(name) });
-    return readId(name);
-  }
-  const content = { version: 1, projectName: '"projectId":"b"', projectId: 'a' };
-  mkdirSync(at('A'));
-  writeFileSync(path.join(at('A'), 'project.json'), JSON.stringify(content));
+  return {
+    id,
+    at,
+    write(name: string, firstVideo: string) {
+      const content = {
+        version: 1,
+        projectName: '"projectId":"b"',
+        projectId: id,
+        videoSourceFilenames: [firstVideo],
+      };
+      mkdirSync(at(name));
+      writeFileSync(path.join(at(name), 'project.json'), JSON.stringify(content));
+    },
+    copy: (name: string, copy: string) => cpSync(at(name), at(copy), { recursive: true }),
+    async openAndReadId(name: string): Promise<string> {
+      const before = readFile(name);
+      const { projectJson } = Object(await ipcMain.request(page, 'open-project', [at(name)]));
+      const { projectId } = readFile(name);
+      expect(JSON.parse(projectJson)).toEqual({ ...before, projectId });
+      return projectId;
+    },
+  };
+}
+
+test('a project that was moved keeps its id, and with it its link; a copy gets one of its own', async () => {
+  const { id, at, write, copy, openAndReadId } = makeProjects();
+  write('A', 'video.mp4');
   // An older version has saved it, and noted no place.
   listed.push(at('A'));
-  for (const copy of ['Copy', 'Second copy']) cpSync(at('A'), at(copy), { recursive: true });
+  for (const name of ['Copy', 'Second copy']) copy('A', name);
 
   const copyId = await openAndReadId('Copy');
-  expect([await openAndReadId('A'), await openAndReadId('Copy')]).toEqual(['a', copyId]);
+  expect([await openAndReadId('A'), await openAndReadId('Copy')]).toEqual([id, copyId]);
   listed.length = 0;
   const secondId = await openAndReadId('Second copy');
-  expect(new Set(['a', copyId, secondId]).size).toBe(3);
+  expect(new Set([id, copyId, secondId]).size).toBe(3);
   renameSync(at('A'), at('Moved'));
-  expect([await openAndReadId('Moved'), await openAndReadId('Second copy')]).toEqual(['a', secondId]);
+  expect([await openAndReadId('Moved'), await openAndReadId('Second copy')]).toEqual([id, secondId]);
 
-  // The original's disk has another name now, then it was taken out.
-  noteProjectPlace('a', path.join('/Volumes/Archive', at('Moved')));
-  expect(await openAndReadId('Moved')).toBe('a');
-  noteProjectPlace('a', '/Volumes/Archive/Moved.lumarek');
-  expect(await openAndReadId('Moved')).not.toBe('a');
+  // Moved off a disk that was then taken out; a copy of what is on such a disk has another name.
+  noteProjectPlace(id, '/Volumes/Archive/Moved.lumarek');
+  expect(await openAndReadId('Moved')).toBe(id);
+  noteProjectPlace(id, '/Volumes/Archive/Original.lumarek');
+  expect(await openAndReadId('Moved')).not.toBe(id);
 });
+
+test.each(['Walk', 'Export 2', 'Copy of export 2'])(
+  'of the projects that an older version saved under one id, the last one keeps the link; "%s" is opened first',
+  async (first) => {
+    const { id, at, write, copy, openAndReadId } = makeProjects();
+    for (const [index, name] of ['Walk', 'Export 1', 'Export 2'].entries()) {
+      write(name, `g-${index}-video.mp4`);
+      listed.push(at(name));
+    }
+    copy('Export 2', 'Copy of export 2');
+    listed.push(at('Copy of export 2'));
+    const openedId = await openAndReadId(first);
+    expect(openedId === id).toBe(first === 'Export 2');
+    expect(await openAndReadId('Export 2')).toBe(id);
+    expect(await openAndReadId(first)).toBe(openedId);
+  },
+);
