@@ -73,8 +73,15 @@ afterEach(() => {
 test.each([
   { what: 'a new machine takes the account’s', remoteMs: 500, local: [], localMs: null, applied: ['B'], pushes: [] },
   { what: 'newer ones of the account win', remoteMs: 1001, local: ['A'], localMs: 1000, applied: ['B'], pushes: [] },
-  { what: 'as new ones lose', remoteMs: 1000, local: ['A'], localMs: 1000, applied: null, pushes: ['A'] },
-  { what: 'ones of no known time lose', remoteMs: null, local: ['A'], localMs: 1, applied: null, pushes: ['A'] },
+  {
+    what: 'as new ones join what is here',
+    remoteMs: 1000,
+    local: ['A'],
+    localMs: 1000,
+    applied: null,
+    pushes: ['A,B'],
+  },
+  { what: 'so do ones of no known time', remoteMs: null, local: ['A'], localMs: 1, applied: null, pushes: ['A,B'] },
   { what: 'a list emptied here stays empty', remoteMs: 500, local: [], localMs: 1000, applied: null, pushes: [] },
 ])('$what', async ({ remoteMs, local, localMs, applied, pushes }) => {
   backend.presets = storedAt(['B'], remoteMs);

@@ -82,7 +82,8 @@ export class RemotePresetSync {
       rememberCommonPresets(kind, currentPresets());
       if (unsent.length > 0) addPresets(unsent);
       this.isPushDue = unsent.length > 0;
-    } else if (!recallCommonPresets(kind)) {
+    } else if (decision === 'none' && !recallCommonPresets(kind)) {
+      // They were deleted here. A list that is to be sent is no such sign: a new machine may have begun it offline.
       rememberCommonPresets(kind, remote.value);
     }
     if (decision === 'push-local') this.isPushDue = true;
