@@ -8,7 +8,7 @@ test('an installed application starts without the switches that another program 
   const files = ['/Projects/Walk.lumarek', 'lumarek://open'];
   vi.stubGlobal('process', {
     ...process,
-    argv: ['Lumarek', '--remote-debugging-port=9222', files[0], '-proxy-server=host:1=2', '--no-sandbox', files[1]],
+    argv: ['Lumarek', '--remote-debugging-port=9222', files[0], '-proxy-server=host:1=2', ' --no-sandbox\n', files[1]],
   });
   ignoreSwitchesOfOthers();
   expect(app.asked).toEqual(

@@ -8,7 +8,8 @@ import { app } from 'electron';
 export function ignoreSwitchesOfOthers(): void {
   if (!app.isPackaged) return;
   for (const argument of process.argv.slice(1)) {
-    const [, name] = /^--?([^=]+)/.exec(argument) ?? [];
+    // The browser doesn't count blanks around a switch.
+    const [, name] = /^--?([^=]+)/.exec(argument.trim()) ?? [];
     if (name !== undefined) app.commandLine.removeSwitch(name);
   }
 }
