@@ -215,6 +215,23 @@ test('a second click on "More" does not pause, and each recording begins with fe
   await expect.element(button('More controls')).toHaveAttribute('aria-expanded', 'false');
 });
 
+test('the key that has paused a recording resumes it, once the recorder has paused', async () => {
+  const recording = { view: 'recording', onPause: vi.fn(), onResume: vi.fn() } as const;
+  const { rerender } = await render(bar(recording));
+  await button('More controls').click();
+  await expect.element(button('Pause')).toBeEnabled();
+  button('Pause').element().focus();
+  await userEvent.keyboard('{Enter}');
+  await rerender(bar({ ...recording, canPause: false }));
+  await expect.element(button('Pause')).toBeDisabled();
+  // The browser takes the focus from what can't have it with its next picture.
+  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  await userEvent.keyboard('{Enter}');
+  await rerender(bar({ ...recording, isPaused: true }));
+  await userEvent.keyboard('{Enter}');
+  expect([recording.onPause.mock.calls.length, recording.onResume.mock.calls.length]).toEqual([1, 1]);
+});
+
 test('no tooltip covers the colours of the pen', async () => {
   const { rerender } = await render(bar({ view: 'recording', onDrawingColorChange: () => {} }));
   await button('More controls').click();

@@ -91,8 +91,10 @@ export function RecordingControls({
         </DockButton>
         <DockButton
           aria-label={isPaused ? 'Resume' : 'Pause'}
-          disabled={recordingControlsDisabled || !canPause || isPauseGuarded}
-          onClick={isPaused ? onResume : onPause}
+          disabled={recordingControlsDisabled || isPauseGuarded}
+          // While the recorder pauses, the button keeps the focus, or the next key wouldn't resume.
+          aria-disabled={!canPause}
+          onClick={canPause ? (isPaused ? onResume : onPause) : undefined}
           {...tooltips.anchor('pause')}
         >
           {isPaused ? <ResumeIcon size={18} /> : <PauseIcon size={18} />}
