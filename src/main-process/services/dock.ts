@@ -30,8 +30,8 @@ export interface CaptureDockService {
 
 export interface GlobalShortcutService {
   registerDockGlobalShortcuts(): void;
-  /** Some keys are for the dock in view. */
-  setDockInView(isInView: boolean): void;
+  /** The key that switches the dock's mode is for a dock in view. */
+  setModeKeyActive(isActive: boolean): void;
   refreshSystemScreenshotConflicts(): Promise<void>;
   broadcastGlobalShortcutStatus(): void;
 }

@@ -26,7 +26,7 @@ let calls: string[] = [];
 let reportSystemDock: (bounds: Rectangle | null) => void;
 let shownOverlays: string[];
 let isRecording: boolean;
-let hasKeysOfView: boolean;
+let hasModeKey: boolean;
 /** Goes on from test to test: commands that follow too closely are one. */
 let now = 0;
 const note = (call: string) => () => void calls.push(call);
@@ -59,8 +59,8 @@ replaceNeighbours({
   drawOverlay: { closeDrawOverlayWindow: note('close draw overlay') },
   editorRecovery: { startOffers: note('offer lost work') },
   globalShortcuts: {
-    setDockInView: (isInView) => {
-      hasKeysOfView = isInView;
+    setModeKeyActive: (isActive) => {
+      hasModeKey = isActive;
     },
   },
   pickers: {
@@ -216,10 +216,17 @@ test('a dock that is hidden and shown again at once still takes clicks and keys'
   tell('dock:content-bounds', { left: 0, top: 0.9, width: 1, height: 0.1 });
   void request('set-dock-keyboard-focus', true);
   void request('minimize-dock');
-  expect([dock().isFocusable(), hasKeysOfView]).toEqual([false, false]);
+  expect([dock().isFocusable(), hasModeKey]).toEqual([false, false]);
   void request('show-dock');
   moveCursor(800, 940);
-  expect([takesMouse(), dock().isFocusable(), hasKeysOfView]).toEqual([true, true, true]);
+  expect([takesMouse(), dock().isFocusable(), hasModeKey]).toEqual([true, true, true]);
+  for (const [surface, switchesMode] of [
+    ['bar', false],
+    ['dock', true],
+  ]) {
+    tell('dock:shortcut-surface', surface);
+    expect(hasModeKey).toBe(switchesMode);
+  }
 });
 
 test('a dialog from the dock lies above it and takes its clicks, until somebody calls the dock', () => {

@@ -22,7 +22,13 @@ import {
   sendDockShortcutCommand,
   showDefaultDockViewForActivation,
 } from './dock-commands';
-import { applyDockLevelAndMouse, setDockInteractiveHold, setDockKeyboardFocus, stayBelowDialog } from './dock-mouse';
+import {
+  applyDockLevelAndMouse,
+  applyModeKey,
+  setDockInteractiveHold,
+  setDockKeyboardFocus,
+  stayBelowDialog,
+} from './dock-mouse';
 import {
   getCurrentDockDisplay,
   getDockBounds,
@@ -149,6 +155,7 @@ function registerDockCommandChannels(): void {
   registerIpcEvent('dock:shortcut-surface', (_event, surface) => {
     if (!isOneOf(DOCK_SURFACES, surface)) return;
     dockState.surface = surface;
+    applyModeKey();
     // Once the screenshot controls are in view, a screenshot may follow within seconds: prepare its preview card.
     if (surface === 'capture-dock') capturePreview.warmCapturePreviewPool();
   });

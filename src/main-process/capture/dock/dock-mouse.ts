@@ -104,12 +104,16 @@ function followCursor(): void {
   }, getCursorPollDelayMs());
 }
 
+/** A recording has no mode to switch. The key writes "[" on a French keyboard, which the person may need meanwhile. */
+export const applyModeKey = (): void =>
+  services.globalShortcuts.setModeKeyActive(cursorPoll !== undefined && dockState.surface !== 'bar');
+
 export function startDockCursorPolling(): void {
   // At once: whoever sees the dock may click before the mouse has moved.
   applyDockLevelAndMouse();
   if (cursorPoll) return;
   followCursor();
-  services.globalShortcuts.setDockInView(true);
+  applyModeKey();
   traceDock('cursor-polling-started');
 }
 
@@ -117,7 +121,7 @@ export function stopDockCursorPolling(): void {
   if (!cursorPoll) return;
   clearTimeout(cursorPoll);
   cursorPoll = undefined;
-  services.globalShortcuts.setDockInView(false);
+  applyModeKey();
   traceDock('cursor-polling-stopped');
 }
 

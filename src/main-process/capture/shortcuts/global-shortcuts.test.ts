@@ -42,7 +42,7 @@ beforeEach(() => {
   commands.length = 0;
   globalShortcut.taken.clear();
   setStyle('option');
-  globalShortcuts.setDockInView(true);
+  globalShortcuts.setModeKeyActive(true);
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -80,23 +80,23 @@ test('the key that writes "[" on a French keyboard is taken only while the dock 
   const takes = (accelerator: string) => globalShortcut.registered.has(accelerator);
   const blocked = async () => ((await request('global-shortcut:get-status')) as GlobalShortcutStatus).blocked;
   globalShortcuts.registerDockGlobalShortcuts();
-  globalShortcuts.setDockInView(false);
+  globalShortcuts.setModeKeyActive(false);
   expect([takes('Alt+Shift+5'), takes('Alt+Shift+1'), await blocked()]).toEqual([false, true, []]);
   globalShortcuts.registerDockGlobalShortcuts();
   expect([takes('Alt+Shift+5'), await blocked()]).toEqual([false, []]);
 
   globalShortcut.taken.add('Alt+Shift+5');
-  globalShortcuts.setDockInView(true);
+  globalShortcuts.setModeKeyActive(true);
   expect(await blocked()).toEqual(['Alt+Shift+5']);
-  globalShortcuts.setDockInView(false);
+  globalShortcuts.setModeKeyActive(false);
   expect(await blocked()).toEqual([]);
   globalShortcut.taken.clear();
-  globalShortcuts.setDockInView(true);
+  globalShortcuts.setModeKeyActive(true);
   expect(takes('Alt+Shift+5')).toBe(true);
 
   setStyle('command');
   globalShortcuts.registerDockGlobalShortcuts();
-  globalShortcuts.setDockInView(false);
+  globalShortcuts.setModeKeyActive(false);
   expect(takes('Command+Shift+5')).toBe(true);
 });
 

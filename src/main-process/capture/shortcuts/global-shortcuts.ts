@@ -12,7 +12,7 @@ import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
 const registeredAccelerators = new Set<string>();
 let blockedAccelerators: string[] = [];
 let systemScreenshotConflicts: string[] = [];
-let isDockInView = false;
+let isModeKeyActive = false;
 /**
  * Reads of the system's settings are numbered as they begin. `lastRead` began last; `knownRead` gave the conflicts
  * above.
@@ -46,17 +46,17 @@ function registerDockGlobalShortcuts(): void {
   const modifier = appState.preferences.globalShortcutStyle === 'command' ? 'Command' : 'Alt';
   for (const [command, { digit }] of Object.entries(GLOBAL_SHORTCUTS)) {
     const accelerator = `${modifier}+Shift+${digit}`;
-    if (accelerator === SWITCH_MODE && !isDockInView) continue;
+    if (accelerator === SWITCH_MODE && !isModeKeyActive) continue;
     if (!register(accelerator, command as DockShortcutCommand)) blockedAccelerators.push(accelerator);
   }
 }
 
-function setDockInView(isInView: boolean): void {
-  if (isInView === isDockInView) return;
-  isDockInView = isInView;
+function setModeKeyActive(isActive: boolean): void {
+  if (isActive === isModeKeyActive) return;
+  isModeKeyActive = isActive;
   if (appState.preferences.globalShortcutStyle === 'command' || !services.shell.isFullyAuthorized()) return;
-  const isBlocked = isInView && !register(SWITCH_MODE, 'show-mode-picker');
-  if (!isInView && registeredAccelerators.delete(SWITCH_MODE)) globalKeys.unregister(SWITCH_MODE);
+  const isBlocked = isActive && !register(SWITCH_MODE, 'show-mode-picker');
+  if (!isActive && registeredAccelerators.delete(SWITCH_MODE)) globalKeys.unregister(SWITCH_MODE);
   if (isBlocked === blockedAccelerators.includes(SWITCH_MODE)) return;
   blockedAccelerators = isBlocked
     ? [...blockedAccelerators, SWITCH_MODE]
@@ -94,7 +94,7 @@ async function recheckGlobalShortcuts(): Promise<GlobalShortcutStatus> {
 
 export const globalShortcuts: GlobalShortcutService = {
   registerDockGlobalShortcuts,
-  setDockInView,
+  setModeKeyActive,
   refreshSystemScreenshotConflicts,
   broadcastGlobalShortcutStatus,
 };
