@@ -55,6 +55,8 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
         // The second click of a double-click would land on what the first one has brought, and cancel it.
         if (detail <= 1) onClick();
       }}
+      // So would the next click of a key that is held.
+      onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}
     >
       <span {...layer('intent')}>
         <span className={styles.icons} data-intent={intent}>

@@ -39,13 +39,16 @@ test.each<{ shown: Properties; press: string; calls: keyof RecordCaptureDockShel
   expect(hear.mock.calls).toEqual([args]);
 });
 
-test('a double-click presses the main button once', async () => {
+test('a double-click or a held key presses the main button once', async () => {
   const onPrimaryAction = vi.fn(async () => {});
   await render(bar({ intent: 'capture', onPrimaryAction }));
   await button('Capture').dblClick();
   expect(onPrimaryAction).toHaveBeenCalledTimes(1);
   await button('Capture').click();
   expect(onPrimaryAction).toHaveBeenCalledTimes(2);
+  button('Capture').element().focus();
+  await userEvent.keyboard('{Enter>3/}');
+  expect(onPrimaryAction).toHaveBeenCalledTimes(3);
 });
 
 test('the dashboard opens and the dock closes', async () => {
