@@ -44,9 +44,12 @@ const shrinkToFit = (
   const widestLine = Math.min(metrics.widestLine, frameWidth);
   const spaceWidth = measure(' ');
   let factor = 1;
+  // Each edit asks this of every caption, so it makes no further lists.
   for (const { lines } of captions) {
-    const texts = lines.flat().flatMap(({ text }) => text || []);
-    const widths = texts.map((text) => measure(preset.uppercase ? text.toUpperCase() : text));
+    const widths: number[] = [];
+    for (const line of lines) {
+      for (const { text } of line) if (text) widths.push(measure(preset.uppercase ? text.toUpperCase() : text));
+    }
     factor = Math.min(factor, findFactor(widths, spaceWidth, { widestLine, frameWidth }));
   }
   if (!isFiniteNumber(factor) || (factor === 1 && widestLine === preset.maxWidth)) return preset;
