@@ -74,19 +74,27 @@ interface BoundaryCrossing {
   isJump: boolean;
 }
 
+/** The first sample, and each at which the cursor has left the captured area or come back. */
+const getCrossingIndexes = rememberForSamples((positions): number[] => {
+  const indexes: number[] = [];
+  let wasOutside: boolean | null = null;
+  for (let index = 0; index < positions.length; index++) {
+    const isOutside = positions[index]!.outsideBounds === true;
+    if (isOutside !== wasOutside) indexes.push(index);
+    wasOutside = isOutside;
+  }
+  return indexes;
+});
+
 const getBoundaryCrossings = rememberFor((cursorData: CursorData): BoundaryCrossing[] => {
   const positions = getCursorPositions(cursorData);
   const { cuts } = getCursorPath(cursorData);
-  const crossings: BoundaryCrossing[] = [];
-  for (let index = 0; index < positions.length; index++) {
+  return getCrossingIndexes(cursorData).map((index) => {
     const { timestamp, outsideBounds } = positions[index]!;
-    const entered = outsideBounds !== true;
-    if (entered === crossings.at(-1)?.entered) continue;
     const previous = positions[index - 1];
     const jump = previous ? findCutBetween(cuts, previous.timestamp, timestamp) : Number.NEGATIVE_INFINITY;
-    crossings.push({ timestamp: jump ?? timestamp, entered, isJump: jump !== undefined });
-  }
-  return crossings;
+    return { timestamp: jump ?? timestamp, entered: outsideBounds !== true, isJump: jump !== undefined };
+  });
 });
 
 /** Fades the cursor where it leaves the captured area or comes back. */
