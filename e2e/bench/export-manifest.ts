@@ -4,7 +4,6 @@
  */
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { buildNativeExportManifest } from '../../src/pages/recording-editor/output/manifest/native-export-manifest';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { median, report, timeMs } from '../support/bench';
@@ -12,12 +11,10 @@ import { createScreenScene } from '../support/export/screen-recording-sample';
 import { makeLongRecording } from '../support/long-recording';
 import { Machine } from '../support/machine';
 import { openEditor } from '../support/open-editor';
-import { followPageWork, timeLongestTask } from '../support/page-work';
+import { timeLongestTask } from '../support/page-work';
 
 const RUNS = 5;
 const LONGEST_TASK_MS = 500;
-const QUIET_MS = 2000;
-const QUIET_WORK_MS = 50;
 const EXPORT = { css: '[data-export-trigger] > button:first-child' };
 
 /** Each run has a scene of its own, since smoothed cursor tracks are kept. */
@@ -39,14 +36,6 @@ await dock.waitUntilShown();
 // Slow seeks would start a proxy job in the middle of the measurement.
 await dock.request('updateAppPreferences', { optimizedPlaybackEnabled: false });
 const editor = await openEditor(lumarek, recording);
-const workMs = await followPageWork(lumarek, editor);
-// What the page still does for the recording that it has just opened is no part of the export.
-const isQuiet = async () => {
-  const before = await workMs();
-  await wait(QUIET_MS);
-  return (await workMs()) - before < QUIET_WORK_MS || undefined;
-};
-await until('the page to have nothing to do', isQuiet, 60_000);
 const folder = path.join(machine.home, 'Exports');
 mkdirSync(folder);
 const dialog = lumarek.desktop.expectDialog();

@@ -8,15 +8,19 @@ import { stringifyInPieces } from '../../output/manifest/json-pieces';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { CHECKPOINT_SCHEMA_VERSION, MEDIA_PIECES, type RecordingRecoveryCheckpoint } from './checkpoint';
 
+/** The page's own thread compresses, too. All at once, the cursor track of an hour would hold it up. */
+const CHARACTERS_AT_ONCE = 200_000;
+
 async function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBuffer> {
-  const pieces: Blob[] = [];
-  for (const piece of stringifyInPieces(value)) {
-    pieces.push(new Blob([piece]));
-    // All at once, the cursor track of an hour would hold the page up.
+  const { readable, writable } = isCompressed ? new CompressionStream('gzip') : new TransformStream();
+  const encoded = new Response(readable).arrayBuffer();
+  const writer = writable.getWriter();
+  for (const piece of stringifyInPieces(value, CHARACTERS_AT_ONCE)) {
+    await writer.write(new TextEncoder().encode(piece));
     await yieldToMacroTask();
   }
-  const text = new Blob(pieces);
-  return (isCompressed ? new Response(text.stream().pipeThrough(new CompressionStream('gzip'))) : text).arrayBuffer();
+  await writer.close();
+  return encoded;
 }
 
 /**
