@@ -2,7 +2,8 @@ import { stacking } from '../stacking';
 import { ConfirmDialog } from './confirm-dialog';
 
 interface UnsavedChangesDialogProps {
-  kind: 'recording' | 'capture';
+  /** A project may well have been exported since it was saved. */
+  kind: 'recording' | 'capture' | 'project';
   onDiscard: () => void;
   onCancel: () => void;
   zIndex?: number;
@@ -15,10 +16,14 @@ export function UnsavedChangesDialog({
   onCancel,
   zIndex = stacking.unsavedChanges,
 }: UnsavedChangesDialogProps) {
+  const description =
+    kind === 'project'
+      ? 'Your latest edits aren’t saved in the project. If you close now, they will be lost.'
+      : `You haven’t saved or exported this ${kind}. If you close now, your edits will be lost.`;
   return (
     <ConfirmDialog
       title="Discard unsaved changes?"
-      description={`You haven’t saved or exported this ${kind}. If you close now, your edits will be lost.`}
+      description={description}
       confirmLabel="Discard"
       cancelLabel="Keep Editing"
       destructive

@@ -4,7 +4,7 @@ import { UnsavedChangesDialog } from '#ui-kit/dialogs/unsaved-changes-dialog.tsx
 import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import type { Editor } from '../../editor/editor';
-import { useView } from '../../editor/use-editor-state';
+import { useDocument, useView } from '../../editor/use-editor-state';
 import type { EditorSession } from '../editor-session';
 import { CaptureHud, FpsMeter } from './developer-overlays';
 import styles from './session-overlays.module.css';
@@ -26,6 +26,7 @@ function ProxyStatus({ progress, onCancel }: { progress: number; onCancel: () =>
 /** What floats over the editor on behalf of its session. */
 export function SessionOverlays({ editor, session }: { editor: Editor; session: EditorSession }) {
   const { answerDiscard, recoveryNotice, proxyProgress } = useStore(session.overlays, (overlays) => overlays);
+  const isProject = useDocument(editor, ({ projectDir }) => projectDir !== null);
   const isDeveloping = useView(editor, ({ preferences }) => import.meta.env.DEV && preferences.exportShowDevSettings);
 
   return (
@@ -40,7 +41,7 @@ export function SessionOverlays({ editor, session }: { editor: Editor; session: 
       {isDeveloping && <CaptureHud />}
       {answerDiscard && (
         <UnsavedChangesDialog
-          kind="recording"
+          kind={isProject ? 'project' : 'recording'}
           onDiscard={() => answerDiscard(true)}
           onCancel={() => answerDiscard(false)}
         />
