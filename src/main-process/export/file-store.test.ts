@@ -62,7 +62,7 @@ test('a file that a page deletes while an export reads it goes after the export,
   const release = holdMedia({ entries: [{ durableSource: at('root/video.tmp') }] });
   await request('file:delete-path', at('root/video.tmp'));
   expect(read('root/video.tmp')).toBe('new video');
-  release(false);
+  release(true);
   await vi.waitUntil(() => !existsSync(at('root/video.tmp')));
 });
 

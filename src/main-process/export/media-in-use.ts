@@ -3,6 +3,7 @@
  * for its end.
  */
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { isJsonObject } from '#contracts/base/json';
 
 interface MediaReader {
@@ -12,7 +13,12 @@ interface MediaReader {
 }
 
 const readers = new Set<MediaReader>();
-/** Those of shares that are rendered and not published yet. They read nothing more, but may still fail. */
+/**
+ * An editor that is just closing no longer hears that its export or share has failed, and would give up the recording,
+ * which is all that is left.
+ */
+const UNHEARD_FAILURE_MS = 1000;
+/** Those that read nothing more, but have failed just now, or may still fail: shares that are rendered and not published. */
 const unpublished = new Set<MediaReader>();
 
 /** A request's check leaves a manifest of another shape as it is. */
@@ -36,9 +42,10 @@ export function holdMedia(assetManifest: unknown): (hasSucceeded: boolean | Prom
   readers.add(reader);
   return (hasSucceeded) => {
     readers.delete(reader);
-    if (typeof hasSucceeded === 'boolean') return end(hasSucceeded);
+    if (hasSucceeded === true) return end(true);
     unpublished.add(reader);
-    void hasSucceeded.then((isPublished) => {
+    void Promise.resolve(hasSucceeded).then(async (isPublished) => {
+      if (!isPublished) await sleep(UNHEARD_FAILURE_MS, undefined, { ref: false });
       unpublished.delete(reader);
       end(isPublished);
     });

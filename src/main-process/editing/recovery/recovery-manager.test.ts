@@ -267,6 +267,14 @@ test.each([
   expect([recording.filter(existsSync), manager.getLeasedPaths().size]).toEqual([hasSucceeded ? [] : recording, 0]);
 });
 
+test('an editor that closes as its export fails, and has not heard of that, leaves the recording', async () => {
+  const recording = layRecording('screen.mp4');
+  const id = await begin(recording);
+  holdMedia({ entries: [{ durableSource: recording }] })(false);
+  await manager.closeClean(id);
+  expect(existsSync(recording)).toBe(true);
+});
+
 test('a manifest that was tampered with deletes nothing outside the temporary folders', async () => {
   const precious = layFile('documents', 'thesis.txt');
   const recordings = path.dirname(layRecording('other.mp4'));
