@@ -7,6 +7,7 @@ import { failed, inDays, sampleShare, sampleShareJob, succeeded } from '#shared/
 import { Announcer } from '#ui-kit/layout/announcer.tsx';
 import { createRecordingProject } from '../../document/recording-project';
 import { createEditor } from '../../editor/editor';
+import { watchExportFailures } from '../start/preparations';
 import { CAPABLE_HELPER, installExportBridge } from '../testing/export-bridge';
 import { ShareControl } from './share-control';
 
@@ -71,6 +72,25 @@ test('a share shows a trim that waits as the timeline does', async () => {
   editor.setView({ pendingSegmentTrim: { segmentId: 'whole', side: 'end', ...times } });
   await trigger.click();
   expect(await submit()).toMatchObject({ output: { durationMs: 20_000 } });
+});
+
+test.each(['before', 'after'])('the editor hears of a share that fails %s its start is answered', async (time) => {
+  const fail = () =>
+    bridge.push(
+      'share:job-update',
+      sampleShareJob('job', { stage: 'failed', error: { code: 'FORBIDDEN', message: 'No.' } }),
+    );
+  const { bridge, submit } = await open({
+    shareStart: () => {
+      if (time === 'before') fail();
+      return sampleShareJob('job');
+    },
+  });
+  const findFailure = watchExportFailures();
+  await trigger.click();
+  await submit();
+  if (time === 'after') fail();
+  await expect.poll(findFailure).toMatchObject({ error: { message: 'No.' } });
 });
 
 test('the form follows what the library has done to the link meanwhile', async () => {

@@ -106,6 +106,8 @@ export function createShareController(
   });
   let isShown = false;
   let linkCheckCount = 0;
+  /** The last job that was started here, until it has failed. */
+  let startedJobId: string | null = null;
 
   /** What has been pushed meanwhile is newer than any answer. */
   const withPushedJobs = (jobs: ShareJobSnapshot[]) => store.getState().jobs.reduce(upsertShareJob, jobs);
@@ -125,6 +127,11 @@ export function createShareController(
     const isPublished = jobs.some(({ jobId, stage }) => jobId === draftJobId && stage === 'ready');
     store.update({ jobs, ...(isPublished && { draft: EMPTY_DRAFT, draftJobId: null }) });
     showJob(store.getState().trackedJobId);
+    const failed = jobs.find(({ jobId, stage }) => jobId === startedJobId && stage === 'failed');
+    if (failed) {
+      startedJobId = null;
+      noteExportFailure(createAppUiError('Sharing failed', failed.error?.message || 'Please try again.'));
+    }
     const wasAwaited = shownJob !== null && shownJob.stage !== 'ready';
     if (wasAwaited && getTrackedJob(store.getState())?.stage === 'ready')
       announce('The video is shared. Its link is ready.');
@@ -217,6 +224,7 @@ export function createShareController(
       try {
         const start = async () => startShareExport(await getInput(), { ...link, sourceProjectId });
         const job = await followPreparation(start());
+        startedJobId = job.jobId;
         store.update({ trackedJobId: job.jobId, draftJobId: job.jobId, submitting: false });
         setJobs(withPushedJobs([job]));
       } catch (error) {
