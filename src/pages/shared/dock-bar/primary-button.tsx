@@ -13,6 +13,12 @@ const STOP_WIDTH = 44;
 /** The icon, its gap and the padding around both. */
 const WIDTH_BESIDE_LABEL = 58;
 
+/**
+ * A later click counts, also in a row of quick ones: whoever clicks on and on at "Stop" began while it was still
+ * disabled.
+ */
+const DOUBLE_CLICK_MS = 1000;
+
 /** In whole pixels. Before it is measured, it is as wide as it usually comes out. */
 const useLabelWidth = (label: RefObject<HTMLElement | null>, usualWidth: number): number =>
   Math.ceil(useMeasuredWidth(label) ?? usualWidth);
@@ -38,6 +44,7 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
   const [lastCountdown, setLastCountdown] = useState(countdown);
   if (countdown !== null && countdown !== lastCountdown) setLastCountdown(countdown);
 
+  const takenAtMs = useRef(Number.NEGATIVE_INFINITY);
   const face = view === 'recording' ? 'stop' : countdown === null ? 'intent' : 'countdown';
   const widths = { stop: STOP_WIDTH, countdown: COUNTING_WIDTH, intent: labelWidths[intent] + WIDTH_BESIDE_LABEL };
   const names = { stop: 'Stop recording', countdown: 'Cancel recording countdown', intent: intentNames[intent] };
@@ -51,9 +58,11 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
       aria-label={names[face]}
       disabled={disabled}
       style={{ width: widths[face] }}
-      onClick={({ detail }) => {
+      onClick={({ detail, timeStamp }) => {
         // The second click of a double-click would land on what the first one has brought, and cancel it.
-        if (detail <= 1) onClick();
+        if (detail > 1 && timeStamp - takenAtMs.current < DOUBLE_CLICK_MS) return;
+        takenAtMs.current = timeStamp;
+        onClick();
       }}
       // So would the next click of a key that is held.
       onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}

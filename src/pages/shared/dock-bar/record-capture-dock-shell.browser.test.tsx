@@ -51,6 +51,20 @@ test('a double-click or a held key presses the main button once', async () => {
   expect(onPrimaryAction).toHaveBeenCalledTimes(3);
 });
 
+test('a recording stops at the first click that "Stop" can take, also in a row of quick ones', async () => {
+  const onStop = vi.fn();
+  const { rerender } = await render(bar({ view: 'recording', onStop, recordingControlsDisabled: true }));
+  const click = (detail: number) =>
+    button('Stop recording')
+      .element()
+      .dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  click(1);
+  await rerender(bar({ view: 'recording', onStop }));
+  click(2);
+  click(3);
+  expect(onStop).toHaveBeenCalledOnce();
+});
+
 test('the dashboard opens and the dock closes', async () => {
   const log: string[] = [];
   const note = (text: string) => () => void log.push(text);
