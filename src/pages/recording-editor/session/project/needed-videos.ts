@@ -1,19 +1,28 @@
 /** What a saved project needs of its videos. A clip that was deleted, or whose import was undone, must not go with it. */
+import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { TranscriptResult } from '#contracts/project/transcript';
-import { listPlayedSources } from '#render-model/timeline/segment-sources';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import {
+  getSegmentSourceIndex,
+  getSegmentSourceStartTime,
+  getSegmentSourceTimelineStartTime,
+  listPlayedSources,
+} from '#render-model/timeline/segment-sources';
 import { keepEntries } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { wordsOrWhole } from '../../transcript/text/transcript-view';
 
+const ROUNDING_ERROR_MS = 0.01;
+
+type Segments = Pick<RecordingProjectState, 'videoSegments' | 'deletedTranscriptMarkers'>;
+
+const listNeededSegments = ({ videoSegments, deletedTranscriptMarkers }: Segments): VideoSegment[] => [
+  ...videoSegments,
+  ...deletedTranscriptMarkers.flatMap(({ recoverySnapshot }) => recoverySnapshot?.videoSegments ?? []),
+];
+
 /** The indexes of the videos that a segment shows, or a deleted paragraph that can be recovered. */
-export const listNeededVideos = ({
-  videoSegments,
-  deletedTranscriptMarkers,
-}: Pick<RecordingProjectState, 'videoSegments' | 'deletedTranscriptMarkers'>): Set<number> =>
-  listPlayedSources([
-    ...videoSegments,
-    ...deletedTranscriptMarkers.flatMap(({ recoverySnapshot }) => recoverySnapshot?.videoSegments ?? []),
-  ]);
+export const listNeededVideos = (document: Segments): Set<number> => listPlayedSources(listNeededSegments(document));
 
 /** The transcript without what was said in other videos. Their segments stay, empty: paragraph ids count them. */
 export function keepWordsOf(
@@ -33,5 +42,33 @@ export function keepWordsOf(
       ),
     },
     transcriptWordEdits: keepEntries(transcriptWordEdits, new Set(keptIds)),
+  };
+}
+
+/** The cursor track and the strokes without those of other videos. What was only trimmed away can be pulled back out. */
+export function keepTracksOf(
+  videos: ReadonlySet<number>,
+  document: RecordingProjectState,
+): Pick<RecordingProjectState, 'cursorData' | 'annotationData'> {
+  const { videoSourcePaths, sourceDurations, cursorData, annotationData } = document;
+  const areMeasured = [...videos].every((index) => sourceDurations[index]! > 0);
+  if (videos.size === videoSourcePaths.length || !areMeasured) return { cursorData, annotationData };
+  const startsMs = new Map<number, RecordingTimeMs>();
+  for (const segment of listNeededSegments(document)) {
+    const startTime = getSegmentSourceTimelineStartTime(segment) - getSegmentSourceStartTime(segment);
+    startsMs.set(getSegmentSourceIndex(segment), 1000 * startTime);
+  }
+  const spans = [...startsMs].map(([index, startMs]) => ({ startMs, endMs: startMs + 1000 * sourceDurations[index]! }));
+  const isKept = (timeMs: RecordingTimeMs) =>
+    spans.some(({ startMs, endMs }) => timeMs >= startMs - ROUNDING_ERROR_MS && timeMs <= endMs + ROUNDING_ERROR_MS);
+  return {
+    cursorData: cursorData && {
+      ...cursorData,
+      positions: cursorData.positions.filter(({ timestamp }) => isKept(timestamp)),
+    },
+    annotationData: annotationData && {
+      ...annotationData,
+      strokes: annotationData.strokes.filter(({ points }) => points.some(({ timestamp }) => isKept(timestamp))),
+    },
   };
 }

@@ -1,3 +1,4 @@
+import type { CursorData } from '#contracts/capture/cursor-data';
 import type { ProjectFileOperation } from '#contracts/editing/project-bundle';
 import { assetSourceToPath } from '#page-services/media/local-asset-url';
 import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
@@ -7,7 +8,7 @@ import { merge } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { formatMinutesSeconds } from '../../timeline/time-labels';
 import { listMediaUrls, type MediaKind, type MediaReference, mapMediaUrls } from '../media/media-urls';
-import { keepWordsOf, listNeededVideos } from './needed-videos';
+import { keepTracksOf, keepWordsOf, listNeededVideos } from './needed-videos';
 import {
   cardBackgroundKey,
   cardLayerKey,
@@ -31,6 +32,8 @@ interface PlannedAsset {
 
 export interface SavePlan {
   file: ProjectFile;
+  /** What goes to the file's `cursorDataFilename`. */
+  cursorData: CursorData | null;
   videoSourceOps: ProjectFileOperation[];
   waveformOps: ProjectFileOperation[];
   assets: PlannedAsset[];
@@ -147,6 +150,7 @@ export function planSave(document: RecordingProjectState): SavePlan {
     return cameraName;
   }
 
+  const { cursorData, annotationData } = keepTracksOf(neededVideos, document);
   const file: ProjectFile = {
     version: PROJECT_FILE_VERSION,
     projectName: document.projectName,
@@ -171,6 +175,7 @@ export function planSave(document: RecordingProjectState): SavePlan {
       {
         ...pickPieces(document, STORED_PIECES),
         ...keepWordsOf(neededVideos, document),
+        annotationData,
         fillerBlocks,
         imageOverlays,
         voiceoverSegments,
@@ -185,7 +190,7 @@ export function planSave(document: RecordingProjectState): SavePlan {
       nameOthers,
     ),
     cursorData: null,
-    cursorDataFilename: document.cursorData && 'cursor-data.json',
+    cursorDataFilename: cursorData && 'cursor-data.json',
   };
-  return { file, videoSourceOps, waveformOps, assets };
+  return { file, cursorData, videoSourceOps, waveformOps, assets };
 }

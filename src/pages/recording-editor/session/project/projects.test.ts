@@ -267,7 +267,7 @@ test('a clip whose project was deleted is in the way only for as long as it play
   }
 });
 
-test('a save leaves out the video and the words of a deleted clip, which Undo and Redo still have', async () => {
+test('a save leaves out what a deleted clip shows, tells and has drawn on it, which Undo and Redo still have', async () => {
   const { bench, session, editor, change, currentWork } = await openWithWork();
   change({ fillerBlocks: [] });
   await session.save();
@@ -278,7 +278,15 @@ test('a save leaves out the video and the words of a deleted clip, which Undo an
   const { segments, ...transcript } = transcriptOf(say('secret', 1), say('gone', 2), say('kept', 3));
   const inVideo = (segment: TranscriptSegment, sourceIndex: number): TranscriptSegment =>
     JSON.parse(JSON.stringify(segment), (key, value) => (key === 'sourceIndex' ? sourceIndex : value));
+  const drawAt = (id: string, timestamp: number) => ({
+    ...{ id, color: '#FFFFFF', startedAt: timestamp, completedAt: timestamp },
+    points: [{ x: 0.5, y: 0.5, timestamp }],
+  });
   change({
+    annotationData: {
+      ...{ version: 1, coordinateSpace: 'video-normalized' },
+      strokes: [drawAt('secret sign', 3000), drawAt('arrow', 13_000)],
+    },
     transcriptData: { ...transcript, segments: segments.map((segment, index) => inVideo(segment, Math.min(index, 1))) },
     transcriptWordEdits: { '0.0': 'secret name', '2.0': 'still here' },
   });
@@ -306,6 +314,8 @@ test('a save leaves out the video and the words of a deleted clip, which Undo an
     rows,
     { '2.0': 'still here' },
   ]);
+  expect(reopened.annotationData!.strokes.map(({ id }) => id)).toEqual(['arrow']);
+  expect(reopened.cursorData!.positions.map(({ timestamp }) => timestamp)).toEqual([10_000, 19_900]);
 
   session.undo();
   expect(await currentWork()).toEqual(joined);

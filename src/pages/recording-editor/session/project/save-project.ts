@@ -75,7 +75,7 @@ async function checkMedia(plan: SavePlan): Promise<SavePlan> {
 }
 
 /** One request for each asset, so that the page never holds more than one of them as bytes. */
-async function sendAssets(projectDir: string, { file, assets }: SavePlan, { cursorData }: RecordingProjectState) {
+async function sendAssets(projectDir: string, { file, cursorData, assets }: SavePlan) {
   const send = (filename: string, data: ArrayBuffer) =>
     getPageBridge().saveProjectAsset({ projectDir, filename, data });
   for (const { url, name, sourcePath, label } of assets) {
@@ -176,7 +176,7 @@ export async function saveRecordingProject(
   const document = await files.readDocumentWithFiles();
   const plan = await checkMedia(planSave({ ...(await dropMissingWaveforms(document)), ...place }));
   const projectJson = toProjectJson(plan);
-  await sendAssets(projectDir, plan, document);
+  await sendAssets(projectDir, plan);
   const heldFiles = isCopy ? [] : listHeldFiles(workspace);
   const copyOps = plan.assets.flatMap(({ sourcePath, name }) => (sourcePath ? [{ src: sourcePath, dest: name }] : []));
   const saved = await getPageBridge().saveProject({
