@@ -192,6 +192,10 @@ describe('overlays', () => {
 
   const POINTS_480 = { width: 480, height: 270 };
   const CURSOR_480 = { positions: [], screenWidth: 480, screenHeight: 270 };
+  const CLIP_OF_OTHER_SIZE = {
+    sourceDimensions: [POINTS_480, { width: 960, height: 540 }],
+    videoSegments: [{ id: 'clip', ...span(0, 10), sourceIndex: 1 }],
+  };
   test.each([
     // The canvas is 1920 pixels wide, and the editor shows a blur's cells in its pixels.
     ['an area of 480 points on a sharp display', { width: 960, height: 540 }, { displayDimensions: POINTS_480 }, 32],
@@ -199,6 +203,12 @@ describe('overlays', () => {
     ['a small video from elsewhere', { width: 640, height: 360 }, {}, 24],
     ['a large video from elsewhere', { width: 3840, height: 2160 }, {}, 14],
     ['a small video that a clip was added to', { width: 240, height: 135 }, { cursorData: CURSOR_480 }, 64],
+    [
+      'an imported clip, which can be of a sharper display than the first recording',
+      { width: 480, height: 270 },
+      { ...CLIP_OF_OTHER_SIZE, cursorData: CURSOR_480 },
+      32,
+    ],
   ])('a new blurred area hides the words in %s', (_, video, pieces, pixelSize) => {
     const { overlays, project, editor } = createSampleEditor();
     getActions(editor).look.updateSettings({ video: { ...project().settings.video, padding: 0 } });

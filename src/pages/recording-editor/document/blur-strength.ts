@@ -14,10 +14,17 @@ import type { RecordingProjectState as Project } from './recording-project';
 export const USUAL_CELL_PX = 14;
 /** Of the screen as it was recorded. Words show through smaller cells. */
 const SMALLEST_CELL_POINTS = 8;
+const MOST_PIXELS_PER_POINT = 2;
 const UNKNOWN_SIZE: Size = { width: 1920, height: 1080 };
 
-/** Tells how large the composition shows a pixel of what lies under a blurred area; 0 where nothing does. */
-function createScaleFinder(document: Project): (overlay: BlurOverlay) => number {
+/**
+ * Tells how large the composition shows a pixel of what lies under a blurred area, or as many of them as a point of the
+ * recorded screen has; 0 where nothing lies there.
+ */
+function createScaleFinder(
+  document: Project,
+  getPixelsPerPoint: (clip: VideoSegment) => number = () => 1,
+): (overlay: BlurOverlay) => number {
   const { video } = document.settings;
   const { sortedSegments } = getTimeMaps(document);
   const canvas = getCanvasDimensions(document);
@@ -28,7 +35,7 @@ function createScaleFinder(document: Project): (overlay: BlurOverlay) => number 
     const padding = getOwn(document.segmentPaddingById, clip.id) ?? video.padding;
     // A padding that leaves no room is passed on the way to another, which must find the cells as they were.
     const { width } = computeExportVideoLayout(shown, canvas, video, padding) ?? { width: 1 };
-    return width / shown.width;
+    return (getPixelsPerPoint(clip) * width) / shown.width;
   });
   return (overlay) => Math.max(0, ...sortedSegments.filter((segment) => spansOverlap(segment, overlay)).map(getScale));
 }
@@ -41,7 +48,13 @@ export function chooseCellSize(document: Project, area: BlurOverlay): number {
   const widthInPoints = displayDimensions?.width ?? cursorData?.screenWidth;
   // An imported clip may have brought the cursor of a larger screen.
   const pixelsPerPoint = video && widthInPoints ? Math.max(1, video.width / widthInPoints) : 1;
-  return Math.max(USUAL_CELL_PX, SMALLEST_CELL_POINTS * pixelsPerPoint * createScaleFinder(document)(area));
+  const getPixelsPerPoint = (clip: VideoSegment) => {
+    // Further files of the same recording have its size. Of an imported clip, the project doesn't know the points.
+    const size = sourceDimensions[getSegmentSourceIndex(clip)] ?? video;
+    const isAlike = size?.width === video?.width && size?.height === video?.height;
+    return isAlike ? pixelsPerPoint : Math.max(pixelsPerPoint, MOST_PIXELS_PER_POINT);
+  };
+  return Math.max(USUAL_CELL_PX, SMALLEST_CELL_POINTS * createScaleFinder(document, getPixelsPerPoint)(area));
 }
 
 /** Enlarges the cells of blurred areas with the video. What lies under cells of the old size could become readable. */
