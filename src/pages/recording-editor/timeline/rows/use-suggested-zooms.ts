@@ -15,7 +15,12 @@ export function useSuggestedZooms(editor: Editor): readonly SuggestedZoom[] {
   const [suggestions, setSuggestions] = useState(NONE);
   useEffect(() => {
     if (!inputs.isWanted) return;
-    const request = requestIdleCallback(() => setSuggestions(getSuggestedZooms(inputs)), { timeout: 1000 });
+    const suggest = () => {
+      const found = getSuggestedZooms(inputs);
+      // The same list when there are none: the row isn't rendered again.
+      setSuggestions(found.length > 0 ? found : NONE);
+    };
+    const request = requestIdleCallback(suggest, { timeout: 1000 });
     return () => cancelIdleCallback(request);
   }, [inputs]);
   return inputs.isWanted ? suggestions : NONE;
