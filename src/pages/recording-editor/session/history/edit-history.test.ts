@@ -124,6 +124,30 @@ test('Undo gives up a trim that waits before it takes back a step, and Redo leav
   ]);
 });
 
+test('Undo takes back what was edited while a trim waits, and then gives that up', () => {
+  const videoSegments = [{ id: 'clip', startTime: 0, endTime: 9 }];
+  editor.edit((document) => ({ ...document, duration: 9, videoSegments }));
+  history.restart();
+  cropAt(1, 'separate');
+  const trim = { segmentId: 'clip', side: 'end', draftStartTime: 0, baselineStartTime: 0, baselineEndTime: 9 } as const;
+  getActions(editor).segments.requestTrim({ ...trim, draftEndTime: 5 });
+  cropAt(2, 'separate');
+  const { undo, redo } = history;
+  const stepThrough = (step: () => void) => {
+    step();
+    return [editor.getDocument().cropRegion?.x, editor.getView().pendingSegmentTrim?.draftEndTime];
+  };
+  expect([undo, redo, undo, undo, redo, undo, undo].map(stepThrough)).toEqual([
+    [1, 5],
+    [2, 5],
+    [1, 5],
+    [1, undefined],
+    [2, undefined],
+    [1, undefined],
+    [undefined, undefined],
+  ]);
+});
+
 test('edits that were taken back leave no step, and Redo as it was', () => {
   for (const x of [1, 2]) {
     cropAt(x);

@@ -77,16 +77,25 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
   // Ended any later, this step would include a part of the drag.
   editor.onDrag(steps.endStep);
 
-  /** It is what the user has done last, though it is no step yet. */
-  const isTrimPending = () => editor.getView().pendingSegmentTrim !== null;
+  /** A trim that waits is no step yet. Its place is between the steps that Undo and Redo would take when it was made. */
+  const readNeighbours = () => ({ before: steps.getSteps().past.at(-1), after: steps.getSteps().future[0] });
+  let trim = { pending: editor.getView().pendingSegmentTrim, ...readNeighbours() };
+  editor.subscribe(() => {
+    const pending = editor.getView().pendingSegmentTrim;
+    if (pending !== trim.pending) trim = { pending, ...readNeighbours() };
+  });
 
   return {
     undo(): void {
       if (isIntercepted()) return;
-      if (isTrimPending()) getActions(editor).segments.giveUpPendingTrim();
+      steps.endStep();
+      if (trim.pending && trim.before === readNeighbours().before) getActions(editor).segments.giveUpPendingTrim();
       else steps.undo();
     },
-    redo: () => isIntercepted() || isTrimPending() || steps.redo(),
+    redo(): void {
+      if (isIntercepted() || (trim.pending && trim.after === readNeighbours().after)) return;
+      steps.redo();
+    },
     /** Whether the edit that is being told of puts an earlier or later state back. */
     isRestoring: () => isRestoring,
     /** Ends the step that is under way, so that the next edit begins one of its own. */
