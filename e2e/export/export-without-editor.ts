@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
+import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { runMediaTool } from '../support/export/export-helper';
 import type { Lumarek } from '../support/machine';
 import { expectEditor, openEditor, recordingPath } from '../support/open-editor';
@@ -13,8 +14,7 @@ const EXPORT_LIMIT_MS = 120_000;
 
 const readJob = async (lumarek: Lumarek) => (await (await lumarek.window('/dock')).request('listExportJobs'))[0];
 
-async function exportAndGiveUp(lumarek: Lumarek, videoPath: string, file: string): Promise<void> {
-  const editor = await openEditor(lumarek, { videoPath });
+async function exportAndGiveUp(lumarek: Lumarek, editor: RemoteWindow, file: string): Promise<void> {
   const dialog = lumarek.desktop.expectDialog();
   await editor.click({ css: '[data-export-trigger] > button:first-child' });
   await (await dialog).choosePaths(file);
@@ -55,14 +55,17 @@ await scenario('export-without-editor', async (machine) => {
   mkdirSync(inFolder(''));
 
   await lumarek.desktop.setPermissions({ notifications: false });
-  await exportAndGiveUp(lumarek, first, inFolder('Demo.mp4'));
+  await exportAndGiveUp(lumarek, await openEditor(lumarek, { videoPath: first }), inFolder('Demo.mp4'));
   const message = lumarek.desktop.expectDialog();
   killAll(machine.processes().filter(({ command }) => /export-helper.* run /.test(command)));
   assert.match((await message).text, /^Export failed\nDemo\.mp4: Native export helper exited/);
   await (await message).choose('OK');
   await lumarek.desktop.setPermissions({ notifications: true });
 
-  await exportAndGiveUp(lumarek, first, inFolder('Demo.mp4'));
+  // No video was made, so the dock offers the recording again.
+  const dock = await lumarek.window('/dock');
+  const continued = await expectEditor(lumarek, () => dock.click({ role: 'button', name: 'Continue Editing' }));
+  await exportAndGiveUp(lumarek, continued, inFolder('Demo.mp4'));
   const library = await openLibrary(lumarek);
   const isAnnounced = () => lumarek.desktop.state.notifications.some(({ body }) => body === 'Demo.mp4 is ready.');
   await until('the export to be announced', () => isAnnounced() || undefined, EXPORT_LIMIT_MS);
@@ -92,14 +95,14 @@ await scenario('export-without-editor', async (machine) => {
 
   // A quit ends the export, so the recording is offered once more.
   renameSync(long, second);
-  await exportAndGiveUp(lumarek, second, inFolder('Cut.mp4'));
+  await exportAndGiveUp(lumarek, await openEditor(lumarek, { videoPath: second }), inFolder('Cut.mp4'));
   await lumarek.quit();
   assert.equal(existsSync(inFolder('Cut.mp4')), false);
   lumarek = await machine.start();
-  const dock = await lumarek.window('/dock');
+  const nextDock = await lumarek.window('/dock');
   const offered = await until(
     'the recording',
-    async () => (await dock.request('getEditorRecoveryStatus')) ?? undefined,
+    async () => (await nextDock.request('getEditorRecoveryStatus')) ?? undefined,
   );
   assert.equal(offered.title, 'sck-2');
 });

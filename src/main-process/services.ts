@@ -101,6 +101,9 @@ interface TranscriptService {
   terminateIdleTranscriptWorker(): void;
 }
 
+/** Tells of the end of an export, and if it has succeeded. Of a share, that is known only later. */
+export type ReleaseMedia = (hasSucceeded: boolean | Promise<boolean>, wasCancelled?: boolean) => void;
+
 interface ExportService {
   /** Starts an export of the main process's own. `onUpdate` hears of it from its second snapshot to its end. */
   startJob(request: ExportStartRequest, onUpdate: (snapshot: ExportJobSnapshot) => void): { jobId: string };
@@ -111,7 +114,7 @@ interface ExportService {
    * Keeps the media of an export that is about to start, until the returned function is called, and its recording until
    * it is known to have succeeded.
    */
-  holdMedia(assetManifest: unknown): (hasSucceeded: boolean | Promise<boolean>) => void;
+  holdMedia(assetManifest: unknown): ReleaseMedia;
   /** Whether an export reads this file, or something in this folder. */
   isBeingExported(entryPath: string): boolean;
   /** Whether an export or a share of this file may still fail. A share may after it was rendered. */

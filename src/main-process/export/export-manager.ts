@@ -2,6 +2,7 @@ import type { WebContents } from 'electron';
 import { listEngineSelectionLines } from '#contracts/export/engine-selection-lines';
 import type { ExportJobSnapshot, ExportStartRequest, ListedExportJob } from '#contracts/export/export-job';
 import { isLiveWindow } from '../app-state';
+import type { ReleaseMedia } from '../services';
 import { timedRandomPrefix } from '../shell/files/temporary-assets';
 import { CANCELLED, type EngineRun, type ExportJobHandle, isTerminalStatus, type SnapshotChange } from './export-job';
 import { deleteJobFiles, rememberJobFiles } from './job-files';
@@ -15,7 +16,7 @@ interface ExportJobRuntime extends ExportJobHandle {
   snapshot: ExportJobSnapshot;
   cancelRequested: boolean;
   starter: ExportStarter;
-  releaseMedia: (hasSucceeded: boolean) => void;
+  releaseMedia: ReleaseMedia;
   run?: EngineRun;
   forceStopTimer?: NodeJS.Timeout;
 }
@@ -159,7 +160,8 @@ export class ExportManager {
     clearTimeout(job.forceStopTimer);
     this.jobs.delete(job.id);
     await job.run?.release();
-    job.releaseMedia(job.snapshot.status === 'completed');
+    const { status } = job.snapshot;
+    job.releaseMedia(status === 'completed', status === 'cancelled');
     await deleteJobFiles(job);
   }
 }

@@ -5,6 +5,7 @@
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isJsonObject } from '#contracts/base/json';
+import type { ReleaseMedia } from '../services';
 
 interface MediaReader {
   readonly paths: readonly string[];
@@ -29,20 +30,17 @@ export function listAssetPaths(assetManifest: unknown, isWanted = (_entry: Recor
   );
 }
 
-/**
- * To be called as soon as an export is asked for. Gives the function that tells of its end, and if it has succeeded. Of a
- * share, that is known only later.
- */
-export function holdMedia(assetManifest: unknown): (hasSucceeded: boolean | Promise<boolean>) => void {
+/** To be called as soon as an export is asked for. */
+export function holdMedia(assetManifest: unknown): ReleaseMedia {
   let end = (_hasSucceeded: boolean) => {};
   const ended = new Promise<boolean>((resolve) => {
     end = resolve;
   });
   const reader = { paths: listAssetPaths(assetManifest), ended };
   readers.add(reader);
-  return (hasSucceeded) => {
+  return (hasSucceeded, wasCancelled = false) => {
     readers.delete(reader);
-    if (hasSucceeded === true) return end(true);
+    if (hasSucceeded === true || wasCancelled) return end(hasSucceeded === true);
     unpublished.add(reader);
     void Promise.resolve(hasSucceeded).then(async (isPublished) => {
       if (!isPublished) await sleep(UNHEARD_FAILURE_MS, undefined, { ref: false });

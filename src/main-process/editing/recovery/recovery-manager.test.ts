@@ -242,7 +242,9 @@ test.each([
   // Exports read a copy of the camera's file, which is worth as much if they fail.
   const recording = [layRecording('screen.mp4'), layRecording('camera.mp4')];
   const release = holdMedia({ entries: [{ durableSource: recording[0] }] });
-  const closing = manager.closeClean(await begin(...recording));
+  const id = await begin(...recording);
+  await manager.writeCheckpoint(id, checkpoint(1));
+  const closing = manager.closeClean(id);
   // The recording stays leased while the export needs it. Otherwise the dock would offer it as one that was never
   // opened.
   expect(manager.getLeasedPaths()).toEqual(new Set(recording));
@@ -264,7 +266,11 @@ test.each([
     publish(hasSucceeded);
   }
   await closing;
-  expect([recording.filter(existsSync), manager.getLeasedPaths().size]).toEqual([hasSucceeded ? [] : recording, 0]);
+  const left = hasSucceeded ? [] : recording;
+  expect([recording.filter(existsSync), [...manager.getLeasedPaths()]]).toEqual([left, left]);
+  // With the edits that the video would have shown.
+  expect((await manager.openLatest())?.checkpointJson).toBe(hasSucceeded ? undefined : checkpoint(1));
+  expect(readdirSync(at('sessions'))).toHaveLength(hasSucceeded ? 0 : 1);
 });
 
 test('an editor that closes as its export fails, and has not heard of that, leaves the recording', async () => {

@@ -310,7 +310,7 @@ export class EditorRecoveryManager {
   async discard(sessionId: string): Promise<void> {
     const session = this.sessions.get(sessionId);
     if (!session) return;
-    const deleting = this.deletePaths(this.remove(session));
+    const deleting = this.deletePaths(session, this.remove(session));
     this.notify();
     await deleting;
   }
@@ -322,7 +322,7 @@ export class EditorRecoveryManager {
 
   closeAllActiveCleanlySync(): void {
     const ended = this.withStatus('active').map((session) => this.remove(session));
-    // The quit ends an export too, and the next start may hear that a share is refused, so their recordings are kept.
+    // The quit ends an export too, and the next start may hear that a share is refused, so it offers their sessions again.
     const unneeded = [...this.deletions, ...ended].filter((paths) => !paths.some(services.exports.isExportUnfinished));
     for (const ownedPath of unneeded.flat()) {
       try {
@@ -371,26 +371,39 @@ export class EditorRecoveryManager {
     return session;
   }
 
-  /** Deletes a session's folder. Gives those of its temporary files that no other session needs. */
+  /**
+   * Ends a session, and deletes its folder unless an export that may still fail leaves nothing else of the recording. Gives
+   * those of its temporary files that no other session needs.
+   */
   private remove(session: RecoverySession): string[] {
     const { sessionId, ownedPaths } = session.manifest;
+    const launchPayload = this.getLaunchPayload(sessionId)!;
     clearTimeout(this.expiryTimers.get(sessionId));
     this.expiryTimers.delete(sessionId);
     this.sessions.delete(sessionId);
     this.suppressed.delete(sessionId);
-    session.deleteFolder();
     const leasedPaths = this.getLeasedPaths();
-    return keepTemporaryPaths(ownedPaths).filter((ownedPath) => !leasedPaths.has(ownedPath));
+    const paths = keepTemporaryPaths(ownedPaths).filter((ownedPath) => !leasedPaths.has(ownedPath));
+    const mayBeAllThereIs = paths.some(services.exports.isExportUnfinished) && !JSON.parse(launchPayload).projectDir;
+    if (!mayBeAllThereIs) session.deleteFolder();
+    return paths;
   }
 
   /**
    * An export that began in the lost or closed editor still reads its recording. When it fails, that is all that is
-   * left, and the dock offers it again, with its camera.
+   * left, and the dock offers it again, with its edits.
    */
-  private async deletePaths(paths: readonly string[]): Promise<void> {
+  private async deletePaths(session: RecoverySession, paths: readonly string[]): Promise<void> {
     this.deletions.add(paths);
     const exports = await Promise.all(paths.map(services.exports.untilExported));
-    if (exports.every(Boolean)) await Promise.allSettled(paths.map((ownedPath) => rm(ownedPath, EVERYTHING)));
+    const isKept = session.manifest.status !== 'discarded';
+    if (exports.every(Boolean)) {
+      if (isKept) session.deleteFolder();
+      await Promise.allSettled(paths.map((ownedPath) => rm(ownedPath, EVERYTHING)));
+    } else if (isKept) {
+      this.sessions.set(session.manifest.sessionId, session);
+      await this.markRecoverable(session.manifest.sessionId);
+    }
     this.deletions.delete(paths);
   }
 

@@ -19,7 +19,7 @@ import type { DashboardProjectEntry } from '#contracts/library/dashboard';
 import { appState } from '../../app-state';
 import { separateFromOriginal } from '../../editing/projects/project-places';
 import { EditorRecoveryManager } from '../../editing/recovery/recovery-manager';
-import { holdMedia, isBeingExported, untilExported } from '../../export/media-in-use';
+import { holdMedia, isBeingExported, isExportUnfinished, untilExported } from '../../export/media-in-use';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
@@ -34,7 +34,7 @@ const page = new BrowserWindow();
 markTrustedWindow(page as never, 'app');
 providePartialServices({
   savedProjects,
-  exports: { isBeingExported, untilExported },
+  exports: { isBeingExported, isExportUnfinished, untilExported },
   editorRecovery: { findUseOfPath: (entry) => recovery.findUseOfPath(entry) },
 });
 registerProjectRequests();

@@ -93,11 +93,11 @@ export async function authorizeAndExport(run: ShareJobRun, request: StartShareJo
   const { status, errorMessage, message } = await prepareExport(run, request, paths)
     .then(() => runExport(run, request, paths))
     .catch((error) => {
-      releaseMedia(false);
+      releaseMedia(false, run.signal.aborted);
       throw error;
     });
   // The editor may have closed, and a share that is refused from here on leaves nothing but the recording.
-  releaseMedia(status === 'completed' && run.isPublished);
+  releaseMedia(status === 'completed' && run.isPublished, status === 'cancelled');
   if (status === 'cancelled') run.stop();
   if (status !== 'completed') {
     run.releaseAuthorization();

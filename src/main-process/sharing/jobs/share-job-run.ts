@@ -2,6 +2,7 @@ import { messageOf } from '#contracts/base/message-of';
 import type { ExportJobSnapshot, ExportStartRequest } from '#contracts/export/export-job';
 import type { ShareVisibility } from '#contracts/sharing/share-job';
 import type { ThumbnailResult } from '../../export/video-thumbnail';
+import type { ReleaseMedia } from '../../services';
 import type { ShareThumbnailCache } from '../library/share-thumbnail-cache';
 import type { OpenRequest, StorageUpload } from '../service/put-to-storage';
 import { pauseAfter, repeatCall } from '../service/repeat-call';
@@ -25,7 +26,7 @@ export interface ShareJobDependencies {
     /** Deletes the manifest and the temporary assets of a request that is never started. */
     discardRequest(request: ExportStartRequest): Promise<void>;
     /** Keeps the media of an export that is to start soon, and its recording until that has succeeded. */
-    holdMedia(assetManifest: unknown): (hasSucceeded: boolean | Promise<boolean>) => void;
+    holdMedia(assetManifest: unknown): ReleaseMedia;
   };
   extractThumbnail(videoPath: string, thumbnailPath: string): Promise<ThumbnailResult>;
   resolveExportPaths(jobId: string): ShareExportPaths;
