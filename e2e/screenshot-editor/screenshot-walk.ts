@@ -117,14 +117,26 @@ async function openDock(world: World): Promise<RemoteWindow> {
   return dock;
 }
 
+/**
+ * Whether two look the same. The editor may find them equal then, as after a mark that was drawn and deleted, or not, as
+ * after one that was drawn again.
+ */
+const lookAlike = (one: Edits | null, other: Edits | null) =>
+  one !== null && other !== null && describe([one]) === describe([other]);
+
 /** What the open editor leaves when it is closed with its user's agreement. */
 function closeModel(world: World): void {
   const { item, edits, copied, safe, first } = world.open!;
   const kept = world.asksBeforeClosing && edits !== safe ? (safe ?? first) : edits;
   // A copy replaces its screenshot, unless edits have followed.
-  item.contents = [item.kind === 'screenshot' && copied === kept ? burnIn(kept) : kept];
+  const replaced = item.kind === 'screenshot' && lookAlike(copied, kept) ? [burnIn(kept)] : [];
+  item.contents = replaced.length > 0 && copied === kept ? replaced : [...replaced, kept];
   world.open = null;
 }
+
+/** Whether closing asks about edits, in any case. */
+const isAsked = ({ open, asksBeforeClosing }: World) =>
+  open !== null && asksBeforeClosing && !lookAlike(open.edits, open.safe);
 
 /** Does what closes the open editor, and discards its edits if it asks about them. */
 async function leaveEditor(world: World, act: () => Promise<unknown>): Promise<void> {
@@ -133,10 +145,11 @@ async function leaveEditor(world: World, act: () => Promise<unknown>): Promise<v
   if (!open) return;
   const { window } = open.editor;
   const discard = () => window.click(button('Discard'));
-  if (world.asksBeforeClosing && open.edits !== open.safe) await discard();
+  if (isAsked(world)) await discard();
+  // Without stored edits a screenshot counts as new, and is asked about also when nothing was done to it.
+  const mayBeAsked = lookAlike(open.edits, open.first) || lookAlike(open.edits, open.safe);
   await until('the editor to close', async () => {
-    // Without stored edits a screenshot counts as new, and is asked about also when nothing was done to it.
-    if (window.isOpen && open.edits === open.first && (await window.count(button('Discard'))) > 0) await discard();
+    if (window.isOpen && mayBeAsked && (await window.count(button('Discard'))) > 0) await discard();
     return !window.isOpen || undefined;
   });
   closeModel(world);
@@ -417,7 +430,6 @@ const isOpen = ({ open }: World) => open !== null;
 const hasWork = ({ open, offers }: World) => open !== null || offers.length > 0;
 const hasRoom = ({ open }: World) => open !== null && placesWith(open.edits, / /).length > 0;
 const hasLayer = ({ open }: World) => open !== null && placesWith(open.edits, /[a-z]/).length > 0;
-const isAsked = ({ open, asksBeforeClosing }: World) => open !== null && asksBeforeClosing && open.edits !== open.safe;
 const isOffered = ({ open, offers }: World) => open === null && offers.length > 0;
 
 const steps: Record<string, Step<World>> = {
