@@ -1,7 +1,7 @@
 /** What somebody has made of a screenshot of the word grid, and whether a picture shows it. */
 import { FatalError, until } from '../../stand-ins/desktop/remote/deadline';
 import type { ScreenshotEditor } from './screenshot-editor';
-import { PLACE_COUNT, pointIn, readWordGrid } from './word-grid';
+import { hasMargin, PLACE_COUNT, pointIn, readWordGrid } from './word-grid';
 
 /**
  * One letter for each place: its word, a mark, or a blur. Capitals are pixels of the picture, the others layers over it.
@@ -32,6 +32,7 @@ export const pixelsOf = ({ places, marginPx }: Edits): Edits => ({
   marginPx,
 });
 export const shows = async (picture: Buffer, edits: Edits) =>
+  (await hasMargin(picture, outerPx(edits))) &&
   (await readWordGrid(picture, outerPx(edits))) === edits.places.toLowerCase();
 export const describe = (contents: Edits[]) =>
   [...new Set(contents.map((edits) => JSON.stringify(edits)))].join(' or ');
@@ -57,7 +58,8 @@ export function expectOneOf(editor: ScreenshotEditor, contents: Edits[], isOpeni
     for (const edits of contents) if (countLayers(edits) === layerCount && (await shows(picture, edits))) return edits;
     const shown = await readWordGrid(picture, outerPx(contents[0]!));
     const isSecret = (place: number) => contents.every(({ places }) => /b/i.test(places[place]!));
-    const isTold = [...shown].some((letter, place) => letter === ' ' && isSecret(place));
+    const isReadable = await hasMargin(picture, outerPx(contents[0]!));
+    const isTold = isReadable && [...shown].some((letter, place) => letter === ' ' && isSecret(place));
     const message = `It shows "${shown}" with ${layerCount} layers.`;
     throw isOpening && isTold
       ? new FatalError(`${message} A blur must hide its word from the start.`)

@@ -58,10 +58,21 @@ function readPlace(pixels: Buffer, place: number): Place {
   return dark > LEAST_PIXELS && dark < MOST_DARK_PIXELS ? ' ' : 'b';
 }
 
+const withMargin = (marginPx: number): Size => ({
+  width: GRID_SIZE.width + 2 * marginPx,
+  height: GRID_SIZE.height + 2 * marginPx,
+});
+
+/** Whether a picture has the shape of one with this margin. With another, its words could be read all the same. */
+export async function hasMargin(picture: Buffer, marginPx: number): Promise<boolean> {
+  const [shown, expected] = [await sharp(picture).metadata(), withMargin(marginPx)];
+  return Math.abs((shown.width * expected.height) / (shown.height * expected.width) - 1) < 0.02;
+}
+
 /** One letter for each place, of a picture in any size. The margin is that of its original size. */
 export async function readWordGrid(picture: Buffer, marginPx = 0): Promise<string> {
   const { width, height } = GRID_SIZE;
-  const whole = { width: width + 2 * marginPx, height: height + 2 * marginPx };
+  const whole = withMargin(marginPx);
   const pixels = await sharp(picture)
     .removeAlpha()
     .resize({ ...whole, fit: 'fill' })
