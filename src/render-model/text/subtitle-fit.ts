@@ -48,7 +48,7 @@ const shrinkToFit = (
   for (const { lines } of captions) {
     const widths: number[] = [];
     for (const line of lines) {
-      for (const { text } of line) if (text) widths.push(measure(preset.uppercase ? text.toUpperCase() : text));
+      for (const { text } of line) if (text) widths.push(measure(text));
     }
     factor = Math.min(factor, findFactor(widths, spaceWidth, { widestLine, frameWidth }));
   }
@@ -72,12 +72,15 @@ export const fitSubtitlePreset = (
   const fontWidth = measurer.measureText('Ay').width;
   const inputs = [captions, preset, frameWidth, fontWidth];
   if (!lastFit?.inputs.every((input, index) => input === inputs[index])) {
-    const key = JSON.stringify([font, letterSpacing, fontWidth]);
+    const key = JSON.stringify([font, letterSpacing, fontWidth, preset.uppercase]);
     if (wordWidths.key !== key) wordWidths = { key, byText: new Map() };
     const { byText } = wordWidths;
     const measure = (text: string): number => {
-      const width = byText.get(text) ?? measureSpacedText(measurer, text, letterSpacing);
-      byText.set(text, width);
+      let width = byText.get(text);
+      if (width === undefined) {
+        width = measureSpacedText(measurer, preset.uppercase ? text.toUpperCase() : text, letterSpacing);
+        byText.set(text, width);
+      }
       return width;
     };
     lastFit = { inputs, preset: shrinkToFit(captions, preset, frameWidth, metrics, measure) };
