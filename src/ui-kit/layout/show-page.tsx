@@ -16,13 +16,15 @@ import { keepBlankUntilComplete } from './first-picture';
  */
 export function showPage(page: ReactNode, opened?: Promise<unknown>): Promise<void> {
   const main = document.body.appendChild(document.createElement('main'));
+  // Not the body itself: React would then look at each event of the page twice.
+  const announcements = document.body.appendChild(document.createElement('div'));
   createRoot(main).render(
     <LucideProvider absoluteStrokeWidth strokeWidth={1.6}>
       <GlobalErrorListeners />
       <ErrorBoundary>{page}</ErrorBoundary>
       <TooltipLayer />
       {/* Outside the page, which is taken for unfinished until it has an element. */}
-      {createPortal(<Announcer />, document.body)}
+      {createPortal(<Announcer />, announcements)}
     </LucideProvider>,
   );
   return keepBlankUntilComplete(main, opened);
