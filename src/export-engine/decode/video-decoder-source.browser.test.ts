@@ -81,11 +81,14 @@ test.each([0, 35, 140])('when frame %d is damaged, only those up to the next key
   expect((await framesAt(...EVEN_TIMES)).filter(isIntact)).toEqual(numbers.filter(isIntact));
 });
 
-test('a video that names no colours has those that a media element shows', async () => {
-  const canvas = new OffscreenCanvas(1280, 720);
+test.each([
+  [1280, 720],
+  [640, 360],
+])('a video of %d × %d that names no colours has those that a media element shows', async (width, height) => {
+  const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d')!;
   context.fillStyle = 'rgb(0 191 0)';
-  context.fillRect(0, 0, 1280, 720);
+  context.fillRect(0, 0, width, height);
   const output = new Output({ format: new WebMOutputFormat(), target: new BufferTarget() });
   const onEncodedPacket = (_: EncodedPacket, metadata: EncodedVideoChunkMetadata | undefined) => {
     delete metadata?.decoderConfig?.colorSpace;

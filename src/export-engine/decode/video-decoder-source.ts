@@ -16,9 +16,17 @@ const CONTAINER_NAMES = new Map<InputFormat, string>([
   [MATROSKA, 'matroska'],
 ]);
 
-/** Where a file doesn't name the matrix of its colours, the browser assumes one, unless it gets a part of the rest. */
-const withoutUnknownColors = ({ colorSpace, ...config }: VideoDecoderConfig): VideoDecoderConfig =>
-  colorSpace?.matrix ? { ...config, colorSpace } : config;
+const HD_HEIGHT = 720;
+const SD_COLORS = { matrix: 'smpte170m', primaries: 'smpte170m', transfer: 'smpte170m', fullRange: false } as const;
+
+/**
+ * Where a file doesn't name the matrix of its colours, a media element goes by the height. A decoder assumes that of HD at
+ * any height, unless it is told something else.
+ */
+function guessColors({ colorSpace, ...config }: VideoDecoderConfig, height: number): VideoDecoderConfig {
+  if (colorSpace?.matrix) return { ...config, colorSpace };
+  return height < HD_HEIGHT ? { ...config, colorSpace: SD_COLORS } : config;
+}
 
 async function openVideoTrack(input: Input, url: string) {
   const track = await input.getPrimaryVideoTrack();
@@ -30,7 +38,7 @@ async function openVideoTrack(input: Input, url: string) {
   if (!table.hasFrames || !stretches || (await track.canBeTransparent())) return null;
   return {
     track,
-    config: withoutUnknownColors(config),
+    config: guessColors(config, await track.getSquarePixelHeight()),
     table,
     stretches,
     container: CONTAINER_NAMES.get(await input.getFormat()) ?? 'unknown',
