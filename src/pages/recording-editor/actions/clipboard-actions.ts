@@ -69,11 +69,13 @@ export function createClipboardActions(
       const clip = findById(document.voiceoverSegments, audioId);
       const settings = getSegmentAudioSettings(document, audioId);
       const muted = document.removedVideoAudioSegmentIds.includes(audioId);
-      const [voiceoverCamera] = clip ? getVoiceoverCameras(document, clip) : [];
-      const camera = voiceoverCamera && copyCamera(document, voiceoverCamera);
       return take(
         clip
-          ? { kind: 'voiceover', clip, ...(camera && { camera }) }
+          ? {
+              kind: 'voiceover',
+              clip,
+              cameras: getVoiceoverCameras(document, clip).map((camera) => copyCamera(document, camera)),
+            }
           : { kind: 'video-audio', segmentId: audioId, settings, muted },
         () => audio.remove(audioId),
       );

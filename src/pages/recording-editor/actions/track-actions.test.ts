@@ -673,7 +673,7 @@ describe('sound and camera', () => {
     });
 
     test('stays hidden for the words for which it was hidden, when the video under them is cut or the clip is moved', () => {
-      const { audio, camera, segments, project } = setUp();
+      const { audio, camera, clipboard, segments, transport, project, editor } = setUp();
       const readHidden = () =>
         rangesOf(project().cameraSegments.filter(({ id }) => project().hiddenCameraSegmentIds.includes(id)));
       const findPiece = (items: readonly (Span & { id: string })[], time: number) =>
@@ -685,6 +685,11 @@ describe('sound and camera', () => {
       expect(readHidden()).toEqual([[6, 6.5]]);
       audio.moveVoiceover('voice', span(10, 13));
       expect(readHidden()).toEqual([[11.5, 12]]);
+      audio.select('voice');
+      clipboard.cut();
+      transport.seek(2);
+      clipboard.pasteCutItem(editor.getView().copiedTimelineItem!);
+      expect(readHidden()).toEqual([[3, 3.5]]);
     });
 
     test('fades at its ends, and not where the video under it is split', () => {

@@ -30,8 +30,8 @@ export type CopiedTimelineItem =
   /** The card itself is on the title-card clipboard. */
   | { kind: 'filler' }
   | { kind: 'zoom'; zoom: ZoomPoint }
-  /** With the first piece of the camera that was recorded with it. */
-  | { kind: 'voiceover'; clip: VoiceoverSegment; camera?: CopiedCamera }
+  /** With the pieces of the camera that was recorded with it. */
+  | { kind: 'voiceover'; clip: VoiceoverSegment; cameras: readonly CopiedCamera[] }
   | { kind: 'video-audio'; segmentId: string; settings: AudioSettings; muted: boolean }
   | ({ kind: 'camera' } & CopiedCamera);
 
@@ -77,9 +77,11 @@ export function pasteItem(
       if (overlapsAny(clip, document.voiceoverSegments)) return document;
       const voiceoverSegments = [...document.voiceoverSegments, clip];
       const added = merge(document, { voiceoverSegments, audioTrackEnabled: true });
-      if (!item.camera) return added;
-      const camera = { ...item.camera.camera, id: crypto.randomUUID(), voiceoverSegmentId: id };
-      return followVoiceover(addCamera(added, { ...item.camera, camera }), clip);
+      const cameras = item.cameras.map((copied) => ({
+        ...copied,
+        camera: { ...copied.camera, id: crypto.randomUUID(), voiceoverSegmentId: id },
+      }));
+      return followVoiceover(cameras.reduce(addCamera, added), clip);
     }
     case 'camera': {
       const range = place(item.camera, videoTime, lastSegment.endTime);
