@@ -91,13 +91,13 @@ describe('captions', () => {
     expect(fitSubtitlePreset([sentence], wide, aspect).fontSize).toBe(preset.fontSize);
   });
 
-  test('keep an emoji of several parts and joined letters whole', () => {
+  test('keep an emoji of several parts whole, and words with joined letters or from right to left', () => {
     const { context } = createTestCanvas(960, 540);
     const drawn: string[] = [];
     context.fillText = (text) => void drawn.push(text);
-    const lines = [[word('ok👩‍👩‍👧', 1), word('سلام', 1)]];
+    const lines = [[word('ok👩‍👩‍👧', 1), word('سلام', 1), word('שלום', 1)]];
     drawSubtitlesAtTime(context, [{ ...caption, lines }], 2, { canvas });
-    expect(drawn).toEqual(['o', 'k', '👩‍👩‍👧', 'سلام']);
+    expect(drawn).toEqual(['o', 'k', '👩‍👩‍👧', 'سلام', 'שלום']);
   });
 
   test('blur the picture behind their box', () => {

@@ -2,6 +2,7 @@ import type { SubtitlePreset, SubtitleWord } from '#contracts/project/subtitles'
 import type { DrawingContext } from '../base/canvas';
 import { isFiniteNumber } from '../base/numbers';
 import { hasJoinedLetters, splitCharacters } from './text-characters';
+import { isRightToLeft } from './text-direction';
 
 export const SUBTITLE_REFERENCE_HEIGHT = 1080;
 const MOST_LAYOUTS = 16;
@@ -53,7 +54,8 @@ export const getSubtitleMetrics = (preset: SubtitlePreset, frameHeight: number):
 /** The pieces of a text, and its width with the spacing after each of them. */
 const placeSpacedText = (context: DrawingContext, text: string, letterSpacing: number): Omit<PlacedWord, 'index'> => {
   let width = 0;
-  const pieces = (letterSpacing === 0 || hasJoinedLetters(text) ? [text] : splitCharacters(text)).map((piece) => {
+  const isDrawnWhole = letterSpacing === 0 || hasJoinedLetters(text) || isRightToLeft(text);
+  const pieces = (isDrawnWhole ? [text] : splitCharacters(text)).map((piece) => {
     const x = width;
     width += context.measureText(piece).width + letterSpacing;
     return { text: piece, x };
