@@ -3,7 +3,7 @@
  * made outside of the application has the id of its original, whose link would play the copy's video.
  */
 import { randomUUID } from 'node:crypto';
-import { open } from 'node:fs/promises';
+import { open, readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
@@ -11,7 +11,7 @@ import { JsonListFile } from '../../library/json-list-file';
 import { askVolume, isDiskAway } from '../../library/presence';
 import { services } from '../../services';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
-import { isFile, PROJECT_FILE_NAME, resolvePlace } from '../project-paths';
+import { isFile, isLumarekProjectPath, PROJECT_FILE_NAME, resolvePlace } from '../project-paths';
 
 interface ProjectPlace {
   projectId: string;
@@ -29,45 +29,69 @@ const file = new JsonListFile<ProjectPlace>({
 const idField = /("projectId":\s*")([^"\\]+)"/;
 const START_BYTES = 4096;
 
-const firstVideoField = /"videoSourceFilenames":\s*\["([^"]+)"/;
+/** A text of the file, or the first one of a list. */
+function readField(json: string, name: string): string {
+  const [, text = '""'] = new RegExp(`"${name}":\\s*\\[?\\s*("(?:[^"\\\\]|\\\\.)*")`).exec(json) ?? [];
+  return JSON.parse(text);
+}
 
-async function readIdentity(
-  projectDir: string,
-): Promise<{ projectId: string | undefined; firstVideo: string | undefined } | null> {
+interface StoredProject {
+  place: string;
+  projectId: string;
+  savedAt: string;
+  firstVideo: string;
+  /** A copy names its original until it is saved. */
+  isNamedAsStored: boolean;
+}
+
+async function readStart(projectDir: string): Promise<StoredProject | null> {
   const filePath = path.join(projectDir, PROJECT_FILE_NAME);
   if (!(await isFile(filePath))) return null;
   const handle = await open(filePath);
   try {
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(START_BYTES), 0, START_BYTES, 0);
     const start = buffer.toString('utf8', 0, bytesRead);
-    return { projectId: idField.exec(start)?.[2], firstVideo: firstVideoField.exec(start)?.[1] };
+    return {
+      place: await resolvePlace(projectDir),
+      projectId: readField(start, 'projectId'),
+      savedAt: readField(start, 'savedAt'),
+      firstVideo: readField(start, 'videoSourceFilenames'),
+      isNamedAsStored: readField(start, 'projectName').normalize() === path.parse(projectDir).name.normalize(),
+    };
   } finally {
     await handle.close();
   }
 }
 
 /** Null where the disk is away, or the project can't be read. */
-const findIdentity = (projectDir: string) =>
-  askVolume(projectDir, async () => ({
-    ...(await readIdentity(projectDir)),
-    place: await resolvePlace(projectDir),
-  })).catch(() => null);
+const findProject = (projectDir: string) => askVolume(projectDir, () => readStart(projectDir)).catch(() => null);
 
-/**
- * For projects that were last saved by an older version, which noted no places. It went on, under the same id, in the
- * project that it saved beside an exported video: of those, the last one has the link. Each save into another project
- * gives the videos new names, and a copy that was made outside has those of its original.
- */
-async function findOwnerInList(projectId: string, openedDir: string): Promise<string | null> {
-  const knownVideos = new Set<string | undefined>();
-  let owner: string | null = null;
-  for (const projectDir of [...services.savedProjects.list(), openedDir]) {
-    const found = await findIdentity(projectDir);
-    if (found?.projectId !== projectId || knownVideos.has(found.firstVideo)) continue;
-    knownVideos.add(found.firstVideo);
-    owner = found.place;
+/** The projects that were saved or opened here, and the neighbours: the Finder lays a copy beside its original. */
+async function listRelatives(projectDir: string): Promise<Set<string>> {
+  const folder = path.dirname(projectDir);
+  const names = (await askVolume(folder, () => readdir(folder).catch(() => []))) ?? [];
+  const neighbours = names.filter(isLumarekProjectPath).map((name) => path.join(folder, name));
+  return new Set([...services.savedProjects.list(), ...neighbours]);
+}
+
+/** For an id of which no place is noted: an older version has saved the project, or another machine. */
+async function findUnnotedOwner(projectId: string, openedDir: string): Promise<string | null> {
+  const holders: StoredProject[] = [];
+  for (const projectDir of await listRelatives(openedDir)) {
+    const found = await findProject(projectDir);
+    if (found?.projectId === projectId) holders.push(found);
   }
-  return owner;
+  // The Finder adds to the name of a copy, which has the videos of its original.
+  holders.sort(
+    (one, other) =>
+      Number(other.isNamedAsStored) - Number(one.isNamedAsStored) || one.place.length - other.place.length,
+  );
+  const originals = holders.filter(
+    ({ firstVideo }, index) => holders.findIndex((each) => each.firstVideo === firstVideo) === index,
+  );
+  // Older versions saved another project beside an exported video, with new names for its videos, and went on in that
+  // one under the same id.
+  return originals.sort((one, other) => one.savedAt.localeCompare(other.savedAt)).at(-1)?.place ?? null;
 }
 
 /**
@@ -77,8 +101,8 @@ async function findOwnerInList(projectId: string, openedDir: string): Promise<st
  */
 async function findOwner(projectId: string, openedDir: string): Promise<string | null> {
   const noted = file.items.find((place) => place.projectId === projectId)?.projectDir;
-  if (noted === undefined) return findOwnerInList(projectId, openedDir);
-  const found = await findIdentity(noted);
+  if (noted === undefined) return findUnnotedOwner(projectId, openedDir);
+  const found = await findProject(noted);
   if (found?.projectId === projectId) return found.place;
   const hasSameName = path.basename(noted) === path.basename(openedDir);
   return !hasSameName && (await isDiskAway(noted)) ? noted : null;

@@ -96,15 +96,10 @@ function makeProjects() {
   return {
     id,
     at,
-    write(name: string, firstVideo: string) {
-      const content = {
-        version: 1,
-        projectName: '"projectId":"b"',
-        projectId: id,
-        videoSourceFilenames: [firstVideo],
-      };
+    write(name: string, fields: { projectName?: string; savedAt?: string; videoSourceFilenames?: string[] } = {}) {
+      const content = { version: 1, projectName: name, ...fields, caption: '"projectId":"b"', projectId: id };
       mkdirSync(at(name));
-      writeFileSync(path.join(at(name), 'project.json'), JSON.stringify(content));
+      writeFileSync(path.join(at(name), 'project.json'), JSON.stringify(content, null, 2));
     },
     copy: (name: string, copy: string) => cpSync(at(name), at(copy), { recursive: true }),
     async openAndReadId(name: string): Promise<string> {
@@ -119,10 +114,10 @@ function makeProjects() {
 
 test('a project that was moved keeps its id, and with it its link; a copy gets one of its own', async () => {
   const { id, at, write, copy, openAndReadId } = makeProjects();
-  write('A', 'video.mp4');
-  // An older version has saved it, and noted no place.
-  listed.push(at('A'));
+  write('A');
   for (const name of ['Copy', 'Second copy']) copy('A', name);
+  // On another machine, which has never opened the original.
+  listed.push(at('Copy'));
 
   const copyId = await openAndReadId('Copy');
   expect([await openAndReadId('A'), await openAndReadId('Copy')]).toEqual([id, copyId]);
@@ -144,7 +139,11 @@ test.each(['Walk', 'Export 2', 'Copy of export 2'])(
   async (first) => {
     const { id, at, write, copy, openAndReadId } = makeProjects();
     for (const [index, name] of ['Walk', 'Export 1', 'Export 2'].entries()) {
-      write(name, `g-${index}-video.mp4`);
+      write(name, {
+        projectName: 'Walk',
+        savedAt: `2026-0${index + 1}`,
+        videoSourceFilenames: [`g-${index}-video.mp4`],
+      });
       listed.push(at(name));
     }
     copy('Export 2', 'Copy of export 2');
