@@ -91,6 +91,15 @@ test.each([
   expect(backend.pushes).toEqual(pushes);
 });
 
+test('a machine that has only deleted what it had stored offline takes none away from the account', async () => {
+  backend.presets = storedAt(['B'], 500);
+  const { change, names } = openEditor([], 1000);
+  await settle();
+  change('A');
+  await settle();
+  expect([names(), backend.pushes]).toEqual([['A', 'B'], ['A,B']]);
+});
+
 test('changes go to the account one after the other, the newest last', async () => {
   const { change } = openEditor([]);
   change('A');

@@ -82,9 +82,6 @@ export class RemotePresetSync {
       rememberCommonPresets(kind, currentPresets());
       if (unsent.length > 0) addPresets(unsent);
       this.isPushDue = unsent.length > 0;
-    } else if (decision === 'none' && !recallCommonPresets(kind)) {
-      // They were deleted here. A list that is to be sent is no such sign: a new machine may have begun it offline.
-      rememberCommonPresets(kind, remote.value);
     }
     if (decision === 'push-local') this.isPushDue = true;
     onCompared?.();
@@ -110,6 +107,7 @@ export class RemotePresetSync {
     const own = currentPresets();
     const remote = await listUserPresets(kind);
     if (!remote.ok) return false;
+    // On a new machine, which may have begun its own list offline, all of the account's are foreign.
     const isCommon = recallCommonPresets(kind);
     const added = remote.value.filter((preset) => !isCommon?.(preset)).filter(isNotIn(own));
     // Another window may have brought them meanwhile.
