@@ -33,6 +33,8 @@ export class FramePainter {
     /** Of the upright picture. */
     private readonly size: Size,
     private readonly rotationDegrees: number,
+    /** Mirrored after the rotation, as front cameras of phones record. */
+    private readonly isFlipped: boolean,
     cropRegion: CropRegion | null,
   ) {
     this.crop = toPixelCrop(size, cropRegion);
@@ -44,8 +46,8 @@ export class FramePainter {
     if (await this.repeatsPicture(frame)) return;
     this.pictureId++;
     const { width, height } = this.size;
-    const isPlain =
-      this.rotationDegrees === 0 && frame.visibleRect?.width === width && frame.visibleRect.height === height;
+    const isUpright = this.rotationDegrees === 0 && !this.isFlipped;
+    const isPlain = isUpright && frame.visibleRect?.width === width && frame.visibleRect.height === height;
     // A frame of a software decoder is drawn four times slower than it is copied, which runs on several threads.
     if (isPlain && frame.format === 'I420') await this.copy(frame);
     else this.draw(frame);
@@ -71,6 +73,7 @@ export class FramePainter {
     const [width, height] = this.rotationDegrees % 180 === 0 ? [size.width, size.height] : [size.height, size.width];
     context.resetTransform();
     context.translate(size.width / 2 - crop.x, size.height / 2 - crop.y);
+    if (this.isFlipped) context.scale(-1, 1);
     context.rotate((this.rotationDegrees * Math.PI) / 180);
     context.drawImage(frame, -width / 2, -height / 2, width, height);
   }

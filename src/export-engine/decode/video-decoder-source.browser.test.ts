@@ -1,5 +1,6 @@
 import { BufferTarget, CanvasSource, type EncodedPacket, Output, WebMOutputFormat } from 'mediabunny';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { createMp4Output } from '../encode/mp4-video-encoder';
 import { countTo, findFrame, makeGrayVideo, readGray } from '../testing/gray-video';
 import { isDecoderPoisonError } from './frame-decoder';
 import { VideoDecoderSource } from './video-decoder-source';
@@ -108,6 +109,48 @@ test.each([
   expect([...picture.getContext('2d')!.getImageData(9, 9, 1, 1).data]).toEqual([
     ...context.getImageData(9, 9, 1, 1).data,
   ]);
+});
+
+/** In each corner of a picture, whether it is light. */
+function readCorners(picture: CanvasImageSource, width: number, height: number): boolean[] {
+  const context = new OffscreenCanvas(width, height).getContext('2d')!;
+  context.drawImage(picture, 0, 0, width, height);
+  const isLight = (x: number, y: number) => context.getImageData(x * width, y * height, 1, 1).data[1]! > 128;
+  return [isLight(0.1, 0.1), isLight(0.9, 0.1), isLight(0.1, 0.9), isLight(0.9, 0.9)];
+}
+
+test.each([
+  ['turned', [0, 1, -1, 0]],
+  ['mirrored', [-1, 0, 0, 1]],
+  ['turned and mirrored', [0, 1, 1, 0]],
+])('a video that is to be shown %s is so in a media element and here', async (_, [a, b, c, d]) => {
+  const canvas = new OffscreenCanvas(128, 72);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = 'white';
+  context.fillRect(0, 0, 64, 36);
+  const output = createMp4Output();
+  const source = new CanvasSource(canvas, { codec: 'avc', bitrate: 1_000_000 });
+  output.addVideoTrack(source);
+  await output.start();
+  await source.add(0, 1);
+  await output.finalize();
+  const bytes = output.target.buffer!;
+  const matrixAt = new TextDecoder('latin1').decode(bytes).indexOf('tkhd') + 44;
+  for (const [index, value] of [a!, b!, 0, c!, d!].entries())
+    new DataView(bytes).setInt32(matrixAt + 4 * index, value * 0x10000);
+
+  const file = new Blob([bytes], { type: 'video/mp4' });
+  const video = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(file) });
+  await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+  const { decoder } = await open(file);
+  const { picture } = await decoder.getFrameAtTime(0, 1);
+  const describe = (shown: CanvasImageSource, width: number, height: number) => ({
+    ...{ width, height },
+    corners: readCorners(shown, width, height),
+  });
+  const expected = describe(video, video.videoWidth, video.videoHeight);
+  expect(expected).not.toEqual(describe(canvas, 128, 72));
+  expect(describe(picture, picture.width, picture.height)).toEqual(expected);
 });
 
 test('what is no video gives no decoder', async () => {

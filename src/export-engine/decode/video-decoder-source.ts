@@ -44,6 +44,7 @@ async function openVideoTrack(input: Input, url: string) {
     container: CONTAINER_NAMES.get(await input.getFormat()) ?? 'unknown',
     size: { width: await track.getDisplayWidth(), height: await track.getDisplayHeight() },
     rotationDegrees: await track.getRotation(),
+    isFlipped: await track.getFlip(),
   };
 }
 
@@ -87,7 +88,7 @@ export class VideoDecoderSource {
     cropRegion: CropRegion | null,
   ) {
     const { track, config, table } = video;
-    this.painter = new FramePainter(video.size, video.rotationDegrees, cropRegion);
+    this.painter = new FramePainter(video.size, video.rotationDegrees, video.isFlipped, cropRegion);
     this.decoder = new FrameDecoder(config, table, new PacketReader(track, table), this.statistics.counters);
   }
 
