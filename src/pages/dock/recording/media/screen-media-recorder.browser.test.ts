@@ -34,15 +34,19 @@ test('a video is on disk but for its last moments, and is as long as it was reco
   recorder.start();
   const startedAt = performance.now();
   await vi.waitFor(() => expect(chunks.length).toBeGreaterThan(1), 10_000);
+  const beforePause = Date.now();
   recorder.pause();
-  const pausedAt = performance.now();
+  const afterPause = Date.now();
   await sleep(PAUSE_MS);
+  const beforeResume = Date.now();
   recorder.resume();
-  const pausedMs = performance.now() - pausedAt;
+  const afterResume = Date.now();
   await sleep(500);
   await recorder.stop();
-  const recordedMs = performance.now() - startedAt - pausedMs;
-  expect(Math.abs(recorder.pausedMs - pausedMs)).toBeLessThan(20);
+  const recordedMs = performance.now() - startedAt - recorder.pausedMs;
+  // A busy machine may take its time for each call.
+  expect(recorder.pausedMs).toBeGreaterThanOrEqual(beforeResume - afterPause);
+  expect(recorder.pausedMs).toBeLessThanOrEqual(afterResume - beforePause);
   expect(await recorder.file!.finish()).toMatchObject({ filePath: '/tmp/video' });
   const seconds = await lengthOf(new Blob(chunks, { type: recorder.mimeType }));
   // A busy machine may miss the first and the last pictures.
