@@ -42,12 +42,12 @@ export async function readEdits(editor: RemoteWindow): Promise<Edits> {
   return parseEdits(String(await editor.evaluate(`JSON.stringify(Object.fromEntries(${pick}))`)));
 }
 
-/** The addresses of media that can't be read any more. */
+/** The addresses of media that can't be read any more. A saved project lacks the videos of clips that were deleted. */
 export const listLostMedia = (editor: RemoteWindow) =>
   editor.evaluate(`(async () => {
     const project = ${EDITOR_ROOT}.editor.getDocument();
     const addresses = new Set([
-      ...project.videoSources,
+      ...project.videoSegments.map(({ sourceIndex = 0 }) => project.videoSources[sourceIndex]),
       ...project.cameraSegments.map(({ videoUrl }) => videoUrl),
       ...project.voiceoverSegments.map(({ audioUrl }) => audioUrl),
       ...project.imageOverlays.map(({ src }) => src),
