@@ -14,7 +14,7 @@ const STOP_WIDTH = 44;
 const WIDTH_BESIDE_LABEL = 58;
 
 /**
- * A later click counts, also in a row of quick ones: whoever clicks on and on at "Stop" began while it was still
+ * A later click on "Stop" counts, also in a row of quick ones: whoever clicks on and on began while it was still
  * disabled.
  */
 const DOUBLE_CLICK_MS = 1000;
@@ -60,7 +60,7 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
       style={{ width: widths[face] }}
       onClick={({ detail, timeStamp }) => {
         // The second click of a double-click would land on what the first one has brought, and cancel it.
-        if (detail > 1 && timeStamp - takenAtMs.current < DOUBLE_CLICK_MS) return;
+        if (detail > 1 && (face !== 'stop' || timeStamp - takenAtMs.current < DOUBLE_CLICK_MS)) return;
         takenAtMs.current = timeStamp;
         onClick();
       }}
