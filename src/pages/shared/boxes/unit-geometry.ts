@@ -48,10 +48,17 @@ export const rectBetween = (a: Point, b: Point): Rectangle => ({
   height: Math.abs(a.y - b.y),
 });
 
+/** Each step of a drag asks this of every point of a drawing, so it makes nothing else. */
 export function boundsOfPoints(points: readonly Point[]): Rectangle | null {
   if (points.length === 0) return null;
-  const corner = (pick: typeof Math.min) => points.reduce((a, b) => ({ x: pick(a.x, b.x), y: pick(a.y, b.y) }));
-  return rectBetween(corner(Math.min), corner(Math.max));
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { x, y } of points) {
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x);
+    bottom = Math.max(bottom, y);
+  }
+  return { x: left, y: top, width: right - left, height: bottom - top };
 }
 
 export const boundsOfRects = (rects: readonly Rectangle[]): Rectangle | null =>
