@@ -13,8 +13,10 @@ await scenario('preferences', async (machine) => {
   let lumarek = await machine.start();
   await lumarek.desktop.statusMenu('Dashboard');
   await (await lumarek.window('/library')).waitUntilShown();
-  const windows = await lumarek.desktop.windows();
-  assert.ok(windows.length > 2, `Only ${windows.length} windows are open.`);
+  const windows = await until('a third window', async () => {
+    const open = await lumarek.desktop.windows();
+    return open.length > 2 ? open : undefined;
+  });
   for (const window of windows) await window.evaluate(LISTEN);
   await windows[0]!.request('updateAppPreferences', { loopPlayback: true });
   for (const window of windows) {
