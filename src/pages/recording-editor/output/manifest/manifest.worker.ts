@@ -1,6 +1,6 @@
+import { stringifyInPieces } from '#contracts/base/json-pieces';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { CollectedExportAssets } from '../start/collect-export-assets';
-import { stringifyInPieces } from './json-pieces';
 import { buildNativeExportManifest } from './native-export-manifest';
 
 /** The cursor's samples in several messages, then the rest of the scene, and null for each further piece. */

@@ -1,10 +1,10 @@
+import { stringifyInPieces } from '#contracts/base/json-pieces';
 import { yieldToMacroTask } from '#export-engine/waiting';
 import { assetSourceToPath } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 import { persistRecoveryImageSidecars, type RecoverySidecarCache } from '#shared/recovery/recovery-image-sidecars.ts';
 import { HISTORY_PIECES, pickPieces } from '../../document/document-pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
-import { stringifyInPieces } from '../../output/manifest/json-pieces';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { CHECKPOINT_SCHEMA_VERSION, MEDIA_PIECES, type RecordingRecoveryCheckpoint } from './checkpoint';
 
