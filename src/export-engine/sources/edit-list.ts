@@ -43,7 +43,7 @@ const findBox = (data: DataView | undefined, [type, ...inside]: readonly string[
   data && type ? findBox(findBoxes(data, type)[0], inside) : data;
 
 /** A stretch of a file that its video plays. */
-export interface PlayedStretch {
+interface PlayedStretch {
   start: SourceTime;
   end: SourceTime;
   /** What lies between a moment of the video and its picture's time in the file, counted from the first stretch. */

@@ -12,7 +12,7 @@ const SERVICE_CHECK_MS = 2000;
 export const pauseAfter = (attempt: number, signal?: AbortSignal): Promise<void> =>
   sleep(Math.random() * Math.min(MAX_BACKOFF_MS, BASE_BACKOFF_MS * 2 ** (attempt - 1)), undefined, { signal });
 
-export interface Repetition {
+interface Repetition {
   apiClient: Pick<ShareApiClient, 'getCapabilities'>;
   /** Ends the pauses and the wait for the service, not a call that is under way. */
   signal?: AbortSignal;

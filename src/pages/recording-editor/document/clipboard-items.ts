@@ -19,7 +19,7 @@ export interface CopiedTitleCard {
   preferredLayer: string;
 }
 
-export interface CopiedCamera {
+interface CopiedCamera {
   camera: CameraSegment;
   settings: CameraSettings;
   hidden: boolean;

@@ -154,7 +154,7 @@ const getDraftSource = rememberFor((row: TextRow) => {
 });
 
 /** The video as it plays. */
-export interface PlayedVideo {
+interface PlayedVideo {
   videoSegments: readonly VideoSegment[];
   /** In order, the ends of the segments that a title card follows. */
   cardTimes: readonly VideoTime[];
