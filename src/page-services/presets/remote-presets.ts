@@ -74,7 +74,10 @@ export const replaceUserPresets = (kind: PresetKind, presets: RemotePreset[]): P
     getSupabaseClient().rpc('replace_user_presets', {
       p_kind: kind,
       p_presets: presets.map(({ clientId, name, payload, schemaVersion = SCHEMA_VERSION }) => ({
-        ...{ clientId, name, payload, schemaVersion },
+        clientId,
+        name,
+        payload,
+        schemaVersion,
       })),
     }),
   );

@@ -10,7 +10,7 @@ export const announce = (text: string): void => latest.setState({ text, count: l
 export function Announcer() {
   const { text, count } = useStore(latest, (whole) => whole);
   return (
-    // An open dialog hides all else from VoiceOver, but what is marked as live.
+    // An open dialog hides all else from VoiceOver, except what is marked as live.
     <div role="status" aria-live="polite" className={styles.status}>
       {/* A new element each time: the same words are read again. */}
       <span key={count}>{text}</span>

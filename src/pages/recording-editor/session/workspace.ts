@@ -163,7 +163,10 @@ export function createWorkspace(editor: Editor) {
       releaseUnheld(heldBefore);
     },
 
-    /** Points the document, its history, the clipboards and the panels at other addresses of the same media. It is no undo step. */
+    /**
+     * Points the document, its history, the clipboards and the panels at other addresses of the same media. It is no undo
+     * step.
+     */
     replaceUrls(newUrls: ReadonlyMap<string, string>, patch: Partial<RecordingProjectState>): void {
       const getNewUrl = (url: string) => newUrls.get(url) ?? url;
       const replace = <Holder extends object>(holder: Holder) => mapMediaUrls(holder, ({ url }) => getNewUrl(url));

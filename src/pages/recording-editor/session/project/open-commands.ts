@@ -32,7 +32,7 @@ const IMPORT_LOGS = {
 };
 
 const SILENCED_NOTICE =
-  'Voiceovers replace the sound of all recordings, so that is no longer heard. Delete the voiceovers to bring it back.';
+  'Voiceovers replace the sound of all recordings, so it is no longer heard. Delete the voiceovers to bring it back.';
 
 const hasOwnSound = (project: RecordingProjectState) => project.hasRecordedAudio && isRecordingHeard(project);
 

@@ -34,7 +34,10 @@ export function zoomTo(view: TimelineView, widthPx: number, zoom: number, fracti
   return scrollTo({ ...view, zoom }, widthPx, fraction * (widthPx * zoom - contentWidth) - offsetPx);
 }
 
-/** The fraction of the content to zoom around: the playhead's, or what lies at a place of the screen while it is out of view. */
+/**
+ * The fraction of the content to zoom around: the playhead's, or what lies at a place of the screen while it is out of
+ * view.
+ */
 export function getZoomCenter(view: TimelineView, widthPx: number, playhead: number, placePx: number): number {
   const { contentWidth, offsetPx } = placeContent(view, widthPx);
   const playheadPx = offsetPx + playhead * contentWidth;
