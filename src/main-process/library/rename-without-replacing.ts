@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { lstat, rename } from 'node:fs/promises';
 import path from 'node:path';
 
-/** Such a volume keeps the old spelling unless the entry has had another name in between. */
+/** A volume that takes both spellings for the same name keeps the old one, unless the entry has another in between. */
 async function changeSpelling(oldPath: string, newPath: string): Promise<void> {
   const temporaryPath = path.join(path.dirname(oldPath), `.${path.basename(oldPath)}.${randomUUID()}.rename`);
   await rename(oldPath, temporaryPath);

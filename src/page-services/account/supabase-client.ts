@@ -61,7 +61,7 @@ function followRefreshOwner({ auth }: SupabaseClient): void {
   authRefreshRegister().catch((error) => console.error('[auth] refresh registration failed', error));
 }
 
-/** In any of the forms that the backend has given them; a proxy's page or JSON has another. */
+/** The backend has given its refusals several forms. The page or the JSON of a proxy has none of them. */
 async function isRefusalOfBackend(response: Response): Promise<boolean> {
   const body = await response
     .clone()

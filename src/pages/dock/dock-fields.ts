@@ -38,7 +38,7 @@ interface TargetFields {
   areaCaptureInFlight: boolean;
   /** The dock was in view when a picker took its place. */
   isDockBehindPicker: boolean;
-  /** A click in the dock began this, and not keys or a command. */
+  /** The last capture or recording was asked for by a click, and not by keys or a command. */
   isByPointer: boolean;
 }
 

@@ -30,8 +30,8 @@ export const changeFrame = <Box extends Rectangle>(box: Box, fromAspect: number,
     : resizeInPlace(box, { width: (box.width * fromAspect) / toAspect, height: box.height });
 
 /**
- * Such a picture may hide the screen. Made smaller for a narrower frame, it would leave strips of it bare. What is dragged
- * to a frame's edge misses it by a rounding error.
+ * A picture as high as its frame may hide the screen. Made smaller for a narrower frame, it would leave strips of the
+ * screen bare. What is dragged to a frame's edge misses it by a rounding error.
  */
 export const fillsHeight = ({ height }: Size): boolean => height > 1 - SAME_SHAPE;
 

@@ -115,7 +115,7 @@ export class ShareJobRun {
     return false;
   };
 
-  /** A call of the pipeline that outlasts an outage. Only for one that the service answers as the first when repeated. */
+  /** A call of the pipeline that outlasts an outage. Only for one that does no harm when it comes again. */
   repeatCall<Result>(call: () => Promise<Result>): Promise<Result> {
     return repeatCall(call, { apiClient: this.dependencies.apiClient, signal: this.signal });
   }

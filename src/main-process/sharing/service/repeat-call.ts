@@ -58,6 +58,6 @@ export async function repeatAttempt<Result>(
   }
 }
 
-/** Only for a call that the service answers as the first when it comes again. */
+/** Only for a call that does no harm when it comes again: the service answers it as it did the first time. */
 export const repeatCall = <Result>(call: () => Promise<Result>, repetition: Repetition): Promise<Result> =>
   repeatAttempt(call, (error) => error instanceof UnreachableError, MAX_CALL_ATTEMPTS, repetition);

@@ -1,8 +1,8 @@
 const quotedPath = /(["'])(?:file:\/\/|~)?(?:\/|[A-Za-z]:\\)(?!\1)[^\r\n]*\1/g;
 
 /**
- * Up to the last such mark of the line, since names may hold blanks, brackets, colons and quotation marks. What stands
- * between two paths goes, too.
+ * Replaces a path in quotation marks, up to the last such mark of its line: names may hold blanks, brackets, colons and
+ * quotation marks. What stands between two paths goes, too.
  */
 export const replaceQuotedPaths = (text: string, replacement: string): string =>
   text.replace(quotedPath, (_path, mark) => mark + replacement + mark);

@@ -27,7 +27,7 @@ function createPicturesReader() {
 /**
  * The stage shows the frame as separate elements, so the mosaics are made from pictures of it at its size on the
  * screen: one for each level, of what its blurs hide. A worker draws them, since that takes longer than a step of a
- * slider may. Ask for them once at a time.
+ * slider may. Ask again only after the answer.
  */
 export function createFramedCopyRenderer() {
   const readScreenshot = createLastFileReader();
