@@ -692,6 +692,25 @@ describe('sound and camera', () => {
       expect(readHidden()).toEqual([[3, 3.5]]);
     });
 
+    test('lacks what was deleted of it, also when the video under it is cut or the clip is moved', () => {
+      const { audio, camera, segments, project } = setUp();
+      const readTake = () => rangesOf(project().cameraSegments.filter(({ videoUrl }) => videoUrl === 'take.mp4'));
+      const findTake = (time: number) =>
+        project().cameraSegments.find(({ videoUrl, startTime }) => videoUrl === 'take.mp4' && startTime === time)!.id;
+      for (const time of [6, 7, 7.5]) segments.split(time);
+      camera.remove(findTake(6));
+      segments.remove(project().videoSegments.find(({ startTime }) => startTime === 7)!.id);
+      expect(readTake()).toEqual([
+        [5, 6],
+        [7.5, 8.5],
+      ]);
+      audio.moveVoiceover('voice', span(10, 13));
+      expect(readTake()).toEqual([
+        [10.5, 11.5],
+        [12.5, 13.5],
+      ]);
+    });
+
     test('fades at its ends, and not where the video under it is split', () => {
       const { segments, editor } = setUp();
       segments.split(6.5);

@@ -85,32 +85,9 @@ function keepRecorded(camera: CameraSegment, from: number, to: number): CameraSe
   );
 }
 
-/** Lays a clip's camera out afresh. Each part of the take keeps its look, and stays hidden if it was. */
-export function followVoiceover(document: Project, clip: VoiceoverSegment): Project {
-  // In the order of the take, since a part may have been pasted elsewhere.
-  const parts = getVoiceoverCameras(document, clip)
-    .toSorted((one, other) => one.recordingStartTime - other.recordingStartTime)
-    .filter((camera, index, all) => index === 0 || !looksLike(document, camera, all[index - 1]!));
-  if (!parts[0]) return document;
-  const whole = layOutVoiceoverCamera(document, clip, parts[0]);
-  return replaceCameraSegments(document, (camera) => {
-    if (camera.voiceoverSegmentId !== clip.id) return null;
-    const index = parts.indexOf(camera);
-    if (index < 0) return [];
-    const from = index === 0 ? -Infinity : camera.recordingStartTime;
-    const to = parts[index + 1]?.recordingStartTime ?? Infinity;
-    return whole
-      .flatMap((piece) => keepRecorded(piece, from, to))
-      .map((piece, at) => ({ ...piece, id: at === 0 ? camera.id : crypto.randomUUID() }));
-  });
-}
-
-/** False also for a camera of which the user has deleted a part. A cut in the video under it makes no difference. */
-function isLaidOut(document: Project, clip: VoiceoverSegment): boolean {
-  const pieces = getVoiceoverCameras(document, clip);
-  if (!pieces[0]) return false;
-  const wanted = layOutVoiceoverCamera(document, clip, pieces[0]);
-  const joined = joinPieces(pieces);
+/** Whether pieces that lie in the order of time show the same. A cut in the video under them makes no difference. */
+function showSame(pieces: readonly Piece[], others: readonly Piece[]): boolean {
+  const [joined, wanted] = [joinPieces(pieces), joinPieces(others)];
   return (
     joined.length === wanted.length &&
     joined.every(
@@ -120,6 +97,58 @@ function isLaidOut(document: Project, clip: VoiceoverSegment): boolean {
         isSameTime(piece.recordingStartTime, wanted[index]!.recordingStartTime),
     )
   );
+}
+
+/** Whether a part of a clip's camera lies beside the words with which it was recorded. */
+function isElsewhere(document: Project, clip: VoiceoverSegment): boolean {
+  const { videoToTimelineTime } = getTimeMaps(document);
+  return getVoiceoverCameras(document, clip).some(
+    ({ startTime, recordingStartTime }) =>
+      !isSameTime(videoToTimelineTime(startTime) - recordingStartTime, clip.startTime - (clip.sourceOffset ?? 0)),
+  );
+}
+
+/** What the user has deleted of a clip's camera. Null for a camera that lies elsewhere, or that there isn't. */
+export function findDeletedCameras(document: Project, clip: VoiceoverSegment): readonly CameraSegment[] | null {
+  const cameras = getVoiceoverCameras(document, clip);
+  if (!cameras[0]) return null;
+  const whole = layOutVoiceoverCamera(document, clip, cameras[0]);
+  if (showSame(cameras, whole)) return [];
+  if (isElsewhere(document, clip)) return null;
+  return cameras.reduce((left, camera) => left.flatMap((piece) => cutOutOfCamera(piece, camera)), whole);
+}
+
+/** Lays a clip's camera out afresh, without what was deleted of it. Each part of the take keeps its look, or stays hidden. */
+export function followVoiceover(
+  document: Project,
+  clip: VoiceoverSegment,
+  deleted: readonly CameraSegment[] = [],
+): Project {
+  const cameras = getVoiceoverCameras(document, clip);
+  if (!cameras[0]) return document;
+  const whole = layOutVoiceoverCamera(document, clip, cameras[0]);
+  const wanted = deleted.reduce((pieces, { recordingStartTime: from, startTime, endTime }) => {
+    const to = from + endTime - startTime;
+    return pieces.flatMap((piece) => [...keepRecorded(piece, -Infinity, from), ...keepRecorded(piece, to, Infinity)]);
+  }, whole);
+  // Only a deleted part lies here, but the rest of the take may come back. Until then, a piece waits unseen.
+  if (!wanted[0]) wanted.push({ ...whole[0]!, endTime: whole[0]!.startTime + WAITING_CAMERA_SECONDS });
+  if (showSame(cameras, wanted)) return document;
+
+  // In the order of the take, since a part may have been pasted elsewhere.
+  const parts = cameras
+    .toSorted((one, other) => one.recordingStartTime - other.recordingStartTime)
+    .filter((camera, index, all) => index === 0 || !looksLike(document, camera, all[index - 1]!));
+  return replaceCameraSegments(document, (camera) => {
+    if (camera.voiceoverSegmentId !== clip.id) return null;
+    const index = parts.indexOf(camera);
+    if (index < 0) return [];
+    const from = index === 0 ? -Infinity : camera.recordingStartTime;
+    const to = parts[index + 1]?.recordingStartTime ?? Infinity;
+    return wanted
+      .flatMap((piece) => keepRecorded(piece, from, to))
+      .map((piece, at) => ({ ...piece, id: at === 0 ? camera.id : crypto.randomUUID() }));
+  });
 }
 
 /** A recording's camera begins a moment after the screen. Its first picture also shows before, and the rest keeps its time. */
@@ -185,15 +214,6 @@ export const getShownCameras = derive(
   },
 );
 
-/** Whether a part of a clip's camera lies beside the words with which it was recorded. */
-function isElsewhere(document: Project, clip: VoiceoverSegment): boolean {
-  const { videoToTimelineTime } = getTimeMaps(document);
-  return getVoiceoverCameras(document, clip).some(
-    ({ startTime, recordingStartTime }) =>
-      !isSameTime(videoToTimelineTime(startTime) - recordingStartTime, clip.startTime - (clip.sourceOffset ?? 0)),
-  );
-}
-
 /**
  * A voiceover runs on when something under it is cut, or is moved by the edit, and its camera has to stay with it. One
  * that was pasted elsewhere stays there.
@@ -201,12 +221,11 @@ function isElsewhere(document: Project, clip: VoiceoverSegment): boolean {
 export function keepCamerasWithVoiceovers(document: Project, previous: Project): Project {
   // A project that is opened keeps its cameras as they were saved.
   if (previous.voiceoverSegments.length === 0) return document;
-  const hasLostIt = (clip: VoiceoverSegment) => {
+  return document.voiceoverSegments.reduce((next, clip) => {
     const before = findById(previous.voiceoverSegments, clip.id);
-    if (before && isLaidOut(previous, before)) return true;
-    return isElsewhere(document, clip) && !(before && isElsewhere(previous, before));
-  };
-  return document.voiceoverSegments
-    .filter((clip) => hasLostIt(clip) && !isLaidOut(document, clip))
-    .reduce(followVoiceover, document);
+    const deleted = before && findDeletedCameras(previous, before);
+    const hadCamera = before !== null && getVoiceoverCameras(previous, before).length > 0;
+    const isNewElsewhere = !deleted && !hadCamera && isElsewhere(document, clip);
+    return deleted || isNewElsewhere ? followVoiceover(next, clip, deleted ?? []) : next;
+  }, document);
 }
