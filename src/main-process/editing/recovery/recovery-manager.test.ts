@@ -281,6 +281,36 @@ test('an editor that closes as its export fails, and has not heard of that, leav
   expect(existsSync(recording)).toBe(true);
 });
 
+test('a quit right after a failed export leaves the recording that is offered again', async () => {
+  const recording = layRecording('screen.mp4');
+  const release = holdMedia({ entries: [{ durableSource: recording }] });
+  const closing = manager.closeClean(await begin(recording));
+  release(false, true);
+  await new Promise(setImmediate);
+  manager.closeAllActiveCleanlySync();
+  await closing;
+  expect([existsSync(recording), (await manager.openLatest())?.title]).toEqual([true, 'Recording']);
+});
+
+test.each(['its export fails', 'the application quits during its upload'])(
+  'a recording that was saved as a project is not offered once more when %s',
+  async (what) => {
+    const recording = layRecording('screen.mp4');
+    const id = await begin(recording);
+    const release = holdMedia({ entries: [{ durableSource: recording }] });
+    await manager.rebase(id, JSON.stringify({ projectDir: at('Walk.lumarek') }));
+    const closing = manager.closeClean(id);
+    if (what === 'its export fails') {
+      release(false);
+      await closing;
+    } else {
+      release(new Promise(() => {}));
+      manager.closeAllActiveCleanlySync();
+    }
+    expect([existsSync(recording), readdirSync(at('sessions'))]).toEqual([false, []]);
+  },
+);
+
 test('a manifest that was tampered with deletes nothing outside the temporary folders', async () => {
   const precious = layFile('documents', 'thesis.txt');
   const recordings = path.dirname(layRecording('other.mp4'));

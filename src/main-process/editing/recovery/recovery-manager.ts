@@ -79,7 +79,7 @@ export class EditorRecoveryManager {
   /** Sessions that the user has answered for, and that are not offered again meanwhile. */
   private readonly suppressed = new Set<string>();
   /** The files of each ended session that are being deleted, or wait for that. */
-  private readonly deletions = new Set<readonly string[]>();
+  private readonly deletions = new Map<RecoverySession, readonly string[]>();
   /** By session. They end on time also when the clock is put right meanwhile. */
   private readonly expiryTimers = new Map<string, NodeJS.Timeout>();
   private heartbeat: NodeJS.Timeout | undefined;
@@ -210,7 +210,7 @@ export class EditorRecoveryManager {
   getLeasedPaths(): Set<string> {
     const sessions = [...this.withStatus('active'), ...this.withStatus('recoverable')];
     const leasedPaths = sessions.flatMap(({ manifest }) => [...manifest.ownedPaths, ...manifest.borrowedPaths]);
-    return new Set([...leasedPaths, ...[...this.deletions].flat()]);
+    return new Set([...leasedPaths, ...[...this.deletions.values()].flat()]);
   }
 
   /** Goes by launch data and checkpoints, which name every file that their editor plays. */
@@ -321,10 +321,10 @@ export class EditorRecoveryManager {
   }
 
   closeAllActiveCleanlySync(): void {
-    const ended = this.withStatus('active').map((session) => this.remove(session));
+    for (const session of this.withStatus('active')) this.deletions.set(session, this.remove(session));
     // The quit ends an export too, and the next start may hear that a share is refused, so it offers their sessions again.
-    const unneeded = [...this.deletions, ...ended].filter((paths) => !paths.some(services.exports.isExportUnfinished));
-    for (const ownedPath of unneeded.flat()) {
+    const unneeded = [...this.deletions].filter(([{ manifest }]) => manifest.status === 'discarded');
+    for (const ownedPath of unneeded.flatMap(([, paths]) => paths)) {
       try {
         rmSync(ownedPath, EVERYTHING);
       } catch {
@@ -394,17 +394,18 @@ export class EditorRecoveryManager {
    * left, and the dock offers it again, with its edits.
    */
   private async deletePaths(session: RecoverySession, paths: readonly string[]): Promise<void> {
-    this.deletions.add(paths);
+    const { manifest } = session;
+    this.deletions.set(session, paths);
     const exports = await Promise.all(paths.map(services.exports.untilExported));
-    const isKept = session.manifest.status !== 'discarded';
-    if (exports.every(Boolean)) {
-      if (isKept) session.deleteFolder();
-      await Promise.allSettled(paths.map((ownedPath) => rm(ownedPath, EVERYTHING)));
-    } else if (isKept) {
-      this.sessions.set(session.manifest.sessionId, session);
-      await this.markRecoverable(session.manifest.sessionId);
+    if (manifest.status !== 'discarded' && exports.includes(false)) {
+      this.deletions.delete(session);
+      this.sessions.set(manifest.sessionId, session);
+      await this.markRecoverable(manifest.sessionId);
+      return;
     }
-    this.deletions.delete(paths);
+    if (manifest.status !== 'discarded') session.deleteFolder();
+    await Promise.allSettled(paths.map((ownedPath) => rm(ownedPath, EVERYTHING)));
+    this.deletions.delete(session);
   }
 
   private async limitOffer({ manifest }: RecoverySession, nowMs: number): Promise<void> {
