@@ -3,6 +3,7 @@
  * made outside of the application has the id of its original, whose link would play the copy's video.
  */
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import { open, readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
@@ -28,6 +29,9 @@ const file = new JsonListFile<ProjectPlace>({
 /** In a text of the file, a quotation mark is escaped, so this finds only the field. It stands near the start. */
 const idField = /("projectId":\s*")([^"\\]+)"/;
 const START_BYTES = 4096;
+
+/** A synced folder may have to download each project first, while the user waits for the one that was opened. */
+const SEARCH_LIMIT_MS = 4000;
 
 /** A text of the file, or the first one of a list. */
 function readField(json: string, name: string): string {
@@ -71,20 +75,22 @@ async function listRelatives(projectDir: string): Promise<Set<string>> {
   const folder = path.dirname(projectDir);
   const names = (await askVolume(folder, () => readdir(folder).catch(() => []))) ?? [];
   const neighbours = names.filter(isLumarekProjectPath).map((name) => path.join(folder, name));
-  return new Set([...services.savedProjects.list(), ...neighbours]);
+  return new Set([...services.savedProjects.list(), ...neighbours, projectDir]);
 }
 
 /** For an id of which no place is noted: an older version has saved the project, or another machine. */
-async function findUnnotedOwner(projectId: string, openedDir: string): Promise<string | null> {
+async function findUnnotedOwner(projectId: string, openedDir: string, limit: AbortSignal): Promise<string | null> {
   const holders: StoredProject[] = [];
   for (const projectDir of await listRelatives(openedDir)) {
+    if (limit.aborted) break;
     const found = await findProject(projectDir);
     if (found?.projectId === projectId) holders.push(found);
   }
   // The Finder adds to the name of a copy, which has the videos of its original.
   holders.sort(
     (one, other) =>
-      Number(other.isNamedAsStored) - Number(one.isNamedAsStored) || one.place.length - other.place.length,
+      Number(other.isNamedAsStored) - Number(one.isNamedAsStored) ||
+      path.basename(one.place).length - path.basename(other.place).length,
   );
   const originals = holders.filter(
     ({ firstVideo }, index) => holders.findIndex((each) => each.firstVideo === firstVideo) === index,
@@ -99,9 +105,9 @@ async function findUnnotedOwner(projectId: string, openedDir: string): Promise<s
  * a disk that is away counts as still there, since the Finder copies from one disk to another. Under the same name it is
  * the same project to its owner, who may have deleted it there.
  */
-async function findOwner(projectId: string, openedDir: string): Promise<string | null> {
+async function findOwner(projectId: string, openedDir: string, limit: AbortSignal): Promise<string | null> {
   const noted = file.items.find((place) => place.projectId === projectId)?.projectDir;
-  if (noted === undefined) return findUnnotedOwner(projectId, openedDir);
+  if (noted === undefined) return findUnnotedOwner(projectId, openedDir, limit);
   const found = await findProject(noted);
   if (found?.projectId === projectId) return found.place;
   const hasSameName = path.basename(noted) === path.basename(openedDir);
@@ -129,7 +135,10 @@ export function moveProjectPlace(oldDir: string, newDir: string): void {
 export async function separateFromOriginal(projectDir: string, projectJson: string): Promise<string> {
   const projectId = idField.exec(projectJson)?.[2];
   if (projectId === undefined) return projectJson;
-  const owner = await findOwner(projectId, projectDir);
+  const limit = AbortSignal.timeout(SEARCH_LIMIT_MS);
+  const owner = await Promise.race([findOwner(projectId, projectDir, limit), once(limit, 'abort').then(() => null)]);
+  // Nothing is noted, so the next opening looks again.
+  if (limit.aborted) return projectJson;
   if (owner === null || owner === projectDir) {
     noteProjectPlace(projectId, projectDir);
     return projectJson;

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { cpSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import path from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
@@ -12,6 +13,11 @@ import { createEditorWindow } from '../recording-editor';
 import { editorRecoveryManager } from '../recovery/recovery-manager';
 import { noteProjectPlace } from './project-places';
 import { registerProjectRequests } from './project-requests';
+
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const real = await importOriginal<typeof import('node:fs/promises')>();
+  return { ...real, open: vi.fn(real.open) };
+});
 
 const opened: string[] = [];
 const listed: string[] = [];
@@ -154,3 +160,29 @@ test.each(['Walk', 'Export 2', 'Copy of export 2'])(
     expect(await openAndReadId(first)).toBe(openedId);
   },
 );
+
+test('a copy that has the name of its original, in another folder, leaves it the link', async () => {
+  const { id, at, write, copy, openAndReadId } = makeProjects();
+  mkdirSync(path.dirname(at('Movies/Walk')));
+  write('Movies/Walk', { projectName: 'Walk' });
+  listed.push(at('Movies/Walk'));
+  copy('Movies/Walk', 'Walk');
+  expect(await openAndReadId('Walk')).not.toBe(id);
+  expect(await openAndReadId('Movies/Walk')).toBe(id);
+});
+
+test('a project opens while its neighbours can’t be read, and is told from its original later', async () => {
+  const { id, at, write, copy, openAndReadId } = makeProjects();
+  write('Walk');
+  copy('Walk', 'Walk copy');
+  const realOpen = vi.mocked(open).getMockImplementation()!;
+  vi.mocked(open).mockImplementation((file, ...rest) =>
+    String(file).startsWith(at('Walk')) ? new Promise(() => {}) : realOpen(file, ...rest),
+  );
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(100));
+  expect(await openAndReadId('Walk copy')).toBe(id);
+
+  vi.mocked(open).mockImplementation(realOpen);
+  expect(await openAndReadId('Walk copy')).not.toBe(id);
+  expect(await openAndReadId('Walk')).toBe(id);
+});
