@@ -19,6 +19,9 @@ vi.mock('node:fs/promises', async (importOriginal) => {
   return { ...real, open: vi.fn(real.open) };
 });
 
+/** A busy machine may need longer than a person would wait. */
+const timeLimit = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => new AbortController().signal);
+
 const opened: string[] = [];
 const listed: string[] = [];
 providePartialServices({
@@ -175,11 +178,14 @@ test('a project opens while its neighbours can’t be read, and is told from its
   const { id, at, write, copy, openAndReadId } = makeProjects();
   write('Walk');
   copy('Walk', 'Walk copy');
+  const limit = new AbortController();
+  timeLimit.mockReturnValueOnce(limit.signal);
   const realOpen = vi.mocked(open).getMockImplementation()!;
-  vi.mocked(open).mockImplementation((file, ...rest) =>
-    String(file).startsWith(at('Walk')) ? new Promise(() => {}) : realOpen(file, ...rest),
-  );
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(100));
+  vi.mocked(open).mockImplementation((file, ...rest) => {
+    if (!String(file).startsWith(at('Walk'))) return realOpen(file, ...rest);
+    setImmediate(() => limit.abort());
+    return new Promise(() => {});
+  });
   expect(await openAndReadId('Walk copy')).toBe(id);
 
   vi.mocked(open).mockImplementation(realOpen);
