@@ -161,6 +161,25 @@ test('the form keeps its values until a link is ready with them', async () => {
   await expect.element(button('Public')).toHaveAttribute('aria-pressed', 'true');
 });
 
+test('the form stays as it is when its video is saved as another project, and not for another video', async () => {
+  const { editor } = await open();
+  const showAs = async (projectId: string) => {
+    editor.edit((document) => ({ ...document, projectId }));
+    await expect.element(sheet).not.toBeInTheDocument();
+    await trigger.click();
+  };
+  await trigger.click();
+  await button('Private').click();
+  await sheet.getByRole('textbox', { name: 'Add viewer email' }).fill('ada@example.org');
+  await button('Add viewer').click();
+  await showAs('copy');
+  await expect.element(button('Private')).toHaveAttribute('aria-pressed', 'true');
+  await expect.element(sheet).toHaveTextContent('ada@example.org');
+  editor.setView({ loadGeneration: editor.getView().loadGeneration + 1 });
+  await showAs('other');
+  await expect.element(button('Public')).toHaveAttribute('aria-pressed', 'true');
+});
+
 test('a link without comments stays so when its video is updated', async () => {
   const published = { stage: 'ready', shareId: 'link', commentsMode: 'disabled' } as const;
   const { submit } = await open({

@@ -1,9 +1,9 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import type { Editor } from '../../editor/editor';
-import { useDocument, useEditorState } from '../../editor/use-editor-state';
+import { useDocument, useEditorState, useView } from '../../editor/use-editor-state';
 import { untilBackgroundIsComplete } from '../../presets/desktop-wallpaper';
 import { canExport, getExportInput } from '../export-input';
-import { createShareController } from './share-controller';
+import { createShareController, type ShareController } from './share-controller';
 import { SharePopover } from './share-popover';
 import { SHARE_EXPORT_SETTINGS } from './start-share-export';
 
@@ -11,6 +11,8 @@ export function ShareControl({ editor }: { editor: Editor }) {
   const projectId = useDocument(editor, (document) => document.projectId);
   const projectName = useDocument(editor, (document) => document.projectName);
   const isAllowed = useEditorState(editor, canExport);
+  const loadGeneration = useView(editor, (view) => view.loadGeneration);
+  const last = useRef<{ controller: ShareController; loadGeneration: number }>(null);
   const controller = useMemo(
     () =>
       createShareController(
@@ -21,8 +23,15 @@ export function ShareControl({ editor }: { editor: Editor }) {
           return getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS);
         },
         (error) => editor.setView({ error }),
+        // The open video was saved as another project. Its form must not fall back to "Public".
+        last.current?.loadGeneration === editor.getView().loadGeneration
+          ? last.current.controller.store.getState().draft
+          : undefined,
       ),
     [editor, projectId],
   );
+  useEffect(() => {
+    last.current = { controller, loadGeneration };
+  }, [controller, loadGeneration]);
   return <SharePopover key={projectId} controller={controller} projectName={projectName} disabled={!isAllowed} />;
 }

@@ -86,12 +86,13 @@ export type ShareController = ReturnType<typeof createShareController>;
 
 /**
  * The sharing of one project: another project gets another controller. `tellUnseenFailure` is for a submission that fails
- * after that.
+ * after that. `draft` is what the form begins with.
  */
 export function createShareController(
   sourceProjectId: string,
   getInput: () => Promise<ExportInput>,
   tellUnseenFailure: (error: AppUiError) => void,
+  draft = EMPTY_DRAFT,
 ) {
   const bridge = getPageBridge();
   const store = createStore<ShareState>({
@@ -101,7 +102,7 @@ export function createShareController(
     error: null,
     isPublishingAvailable: false,
     existingLink: null,
-    draft: EMPTY_DRAFT,
+    draft,
     draftJobId: null,
   });
   let isShown = false;
