@@ -50,6 +50,10 @@ await scenario(
     await desktop.drag({ x: 200, y: 300 }, { x: 560, y: 420 });
     await sleep(300);
     machine.keep('drawing.png', await lumarek.picture());
+    await desktop.pressShortcut('Alt+Shift+1');
+    await desktop.until('the bar to have the keyboard', () => dock.record.isFocused);
+    await dock.press('Escape');
+    await desktop.until('Escape to end the drawing again', () => drawing.record.isFocused);
     await desktop.pressShortcut('Alt+D');
     await desktop.until('the mouse to be free again', () => !drawing.isOpen || !drawing.record.takesMouse);
     await sleep(1000);

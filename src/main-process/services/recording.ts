@@ -48,6 +48,8 @@ export interface DrawOverlayService {
   closeDrawOverlayWindow(): void;
   /** Moves the overlay to the display of the recorded window. */
   updateDrawOverlayBounds(): void;
+  /** For a window that has taken the keyboard from whoever draws, and gives it back. */
+  focusDrawOverlay(): void;
 }
 
 /** Keeps the strokes that are drawn while a window is recorded. */

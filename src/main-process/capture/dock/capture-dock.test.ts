@@ -56,7 +56,7 @@ replaceNeighbours({
     },
   },
   desktopIcons: { setDesktopIconsHidden: async (hidden) => calls.push(`hide icons: ${hidden}`) > 0 },
-  drawOverlay: { closeDrawOverlayWindow: note('close draw overlay') },
+  drawOverlay: { closeDrawOverlayWindow: note('close draw overlay'), focusDrawOverlay: note('go on drawing') },
   editorRecovery: { startOffers: note('offer lost work') },
   globalShortcuts: {
     setModeKeyActive: (isActive) => {
@@ -255,6 +255,15 @@ test('a menu holds the mouse until the dock is hidden, whoever hides it', async 
   await request('show-dock');
   vi.advanceTimersByTime(45);
   expect([isInView(), takesMouse()]).toEqual([true, false]);
+});
+
+test('the bar gives the keyboard back to whoever draws, but takes it from no other application', async () => {
+  await request('set-dock-keyboard-focus', false);
+  expect(calls).toEqual([]);
+  BrowserWindow.focused = dock();
+  await request('set-dock-keyboard-focus', false);
+  BrowserWindow.focused = null;
+  expect(calls).toEqual(['go on drawing']);
 });
 
 test.each<[string, unknown]>([

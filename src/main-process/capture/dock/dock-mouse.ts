@@ -1,6 +1,7 @@
 import { type BrowserWindow, screen } from 'electron';
 import { services } from '../../services';
 import { releaseKeyboard } from '../floating-window';
+import { drawOverlay } from '../recording/draw-overlay';
 import { DOCK_LEVEL, dockState, getDock, getDockContentScreenRect, isInside } from './dock-state';
 import { traceDock, traceDockCursorZone } from './dock-trace';
 
@@ -130,9 +131,11 @@ export function setDockKeyboardFocus(takesKeyboard: boolean): void {
   if (!dock) return;
   traceDock('keyboard-focus-request', { takesKeyboard });
   dockState.takesKeyboard = takesKeyboard;
+  const hadKeyboard = dock.isFocused();
   if (takesKeyboard) dock.setFocusable(true);
   else releaseKeyboard(dock);
   if (takesKeyboard && dock.isVisible()) dock.focus();
+  if (!takesKeyboard && hadKeyboard) drawOverlay.focusDrawOverlay();
   traceDock('keyboard-focus-applied', { takesKeyboard });
 }
 

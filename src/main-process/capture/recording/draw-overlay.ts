@@ -77,8 +77,15 @@ function showDrawOverlayWindow(): void {
   phase = 'drawing';
   overlay.setIgnoreMouseEvents(false);
   showWithoutFocus(overlay);
-  overlay.focus();
   annotationRecording.sendDrawTargetBounds();
+  focusDrawOverlay();
+}
+
+/** Escape ends the drawing only while the overlay has the keyboard. Does nothing when nobody draws. */
+function focusDrawOverlay(): void {
+  const overlay = getOverlay();
+  if (!overlay || phase !== 'drawing') return;
+  overlay.focus();
   if (isLiveWindow(appWindows.dock)) appWindows.dock.moveTop();
 }
 
@@ -133,7 +140,7 @@ function setDrawColor(value: unknown): void {
   if (overlay) sendToPage(overlay.webContents, 'draw-color', color);
 }
 
-export const drawOverlay: DrawOverlayService = { closeDrawOverlayWindow, updateDrawOverlayBounds };
+export const drawOverlay: DrawOverlayService = { closeDrawOverlayWindow, updateDrawOverlayBounds, focusDrawOverlay };
 
 export function registerDrawOverlay(): void {
   registerIpc('prepare-draw-overlay', createDrawOverlayWindow);
