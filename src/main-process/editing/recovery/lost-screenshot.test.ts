@@ -31,7 +31,7 @@ providePartialServices({
   cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery,
-  exports: { isExportUnfinished: () => false, untilExported: async () => true },
+  exports: { isBeingExported: () => false, isExportUnfinished: () => false, untilExported: async () => true },
   lifecycle: { cancelQuit: () => {} },
   shell: { ensureDockIcon: () => {} },
   receipts: { touchThumbnail: () => null, ownsFile: () => true },

@@ -42,7 +42,7 @@ function changeManifest(sessionId: string, changes: object): void {
 beforeEach(async () => {
   folder = temporaryFolder();
   app.paths.userData = folder;
-  providePartialServices({ exports: { isExportUnfinished, untilExported } });
+  providePartialServices({ exports: { isBeingExported, isExportUnfinished, untilExported } });
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   await restart();
 });
@@ -308,6 +308,24 @@ test.each(['its export fails', 'the application quits during its upload'])(
       manager.closeAllActiveCleanlySync();
     }
     expect([existsSync(recording), readdirSync(at('sessions'))]).toEqual([false, []]);
+  },
+);
+
+test.each(['the export ends', 'the application dies'])(
+  'a recovered picture that is exported goes with its discarded session once %s',
+  async (end) => {
+    const id = await begin();
+    const { filePath } = await manager.writeSidecar(id, Uint8Array.of(1), 'png');
+    const release = holdMedia({ entries: [{ durableSource: filePath }] });
+    const writing = manager.writeCheckpoint(id, checkpoint(1, { filePath }));
+    const closing = manager.closeClean(id);
+    await Promise.allSettled([writing, closing]);
+    expect(existsSync(filePath!)).toBe(true);
+    if (end === 'the export ends') release(true);
+    else await restart();
+    await vi.waitFor(() => expect(readdirSync(at('sessions'))).toEqual([]));
+    expect(await manager.openLatest()).toBeNull();
+    release(true);
   },
 );
 

@@ -5,6 +5,7 @@ import path from 'node:path';
 import { isJsonObject } from '#contracts/base/json';
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import type { RecoveryGeneration } from '#contracts/editing/editor-launch';
+import { services } from '../../services';
 import { openStoredWallpaper, storeWallpaper } from '../capture-files/stored-wallpaper';
 import type { SavedEdits } from '../capture-manifests';
 import { isFile } from '../project-paths';
@@ -181,14 +182,31 @@ export class RecoverySession {
     });
   }
 
-  /** Synchronous: if the application ended before the folder is gone, the next start would offer it as a crash. */
+  /**
+   * Synchronous: if the application ended before the folder is gone, the next start would offer it as a crash. Without its
+   * manifest it is no session any more, and that start deletes it.
+   */
   deleteFolder(): void {
     this.manifest.status = 'discarded';
+    // The pictures of a recovered editor lie in there.
+    const isBeingExported = services.exports.isBeingExported(this.folder);
     try {
-      rmSync(this.folder, { recursive: true, force: true, maxRetries: 3 });
+      rmSync(isBeingExported ? this.manifestPath : this.folder, { recursive: true, force: true, maxRetries: 3 });
     } catch (error) {
       console.warn('[editor-recovery] failed to delete a session:', error);
     }
+    if (isBeingExported) void this.deleteFolderAfterExport();
+  }
+
+  private async deleteFolderAfterExport(): Promise<void> {
+    // A write that was under way may have brought the manifest back.
+    await this.enqueue(() => rm(this.manifestPath, { force: true })).catch(() => {});
+    await services.exports.untilExported(this.folder);
+    this.deleteFolder();
+  }
+
+  private get manifestPath(): string {
+    return path.join(this.folder, MANIFEST_FILE_NAME);
   }
 
   private savedEditsFolder = (manifestPath: string) =>
@@ -198,7 +216,7 @@ export class RecoverySession {
 
   private async writeManifest(): Promise<void> {
     if (this.manifest.status === 'discarded') return;
-    await replaceFile(path.join(this.folder, MANIFEST_FILE_NAME), `${JSON.stringify(this.manifest)}\n`);
+    await replaceFile(this.manifestPath, `${JSON.stringify(this.manifest)}\n`);
   }
 
   private async deleteUnnamedSidecars(checkpointJson: string): Promise<void> {
