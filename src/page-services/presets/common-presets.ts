@@ -1,6 +1,15 @@
 import type { PresetKind } from '#contracts/application/presets';
 import { readStoredText, writeStoredText } from '../page-storage';
+import { AREA_PRESET_LIMIT } from './area-presets';
 import { getPresetOwnerId, type RemotePreset } from './remote-presets';
+
+/** How many a person can save. What several machines have stored apart can be more. */
+export const PRESET_LIMITS: Readonly<Record<PresetKind, number>> = {
+  area: AREA_PRESET_LIMIT,
+  subtitle: 5,
+  recording: Number.POSITIVE_INFINITY,
+  capture: Number.POSITIVE_INFINITY,
+};
 
 const keyOf = (kind: PresetKind) => `lumarek.common-presets.${kind}.${getPresetOwnerId()}`;
 
@@ -22,12 +31,17 @@ export const isNotIn = (presets: readonly RemotePreset[]) => {
   return ({ clientId }: RemotePreset) => !ids.has(clientId);
 };
 
-/** The presets here that the account has never had. */
+/**
+ * The presets here that the account may never have had. Before the first comparison, nothing tells them from those that
+ * were deleted on another machine. The newest of them stay as far as there is room: a deleted one may come back once, so
+ * that none is lost that was never sent.
+ */
 export function listUnsentPresets(
   kind: PresetKind,
   own: readonly RemotePreset[],
   remote: readonly RemotePreset[],
 ): RemotePreset[] {
   const isCommon = recallCommonPresets(kind);
-  return isCommon ? own.filter((preset) => !isCommon(preset)).filter(isNotIn(remote)) : [];
+  const unsent = own.filter((preset) => !isCommon?.(preset)).filter(isNotIn(remote));
+  return isCommon ? unsent : unsent.slice(Math.max(0, unsent.length + remote.length - PRESET_LIMITS[kind]));
 }

@@ -72,7 +72,14 @@ afterEach(() => {
 
 test.each([
   { what: 'a new machine takes the account’s', remoteMs: 500, local: [], localMs: null, applied: ['B'], pushes: [] },
-  { what: 'newer ones of the account win', remoteMs: 1001, local: ['A'], localMs: 1000, applied: ['B'], pushes: [] },
+  {
+    what: 'newer ones of the account come first, and lose none that may never have been sent',
+    remoteMs: 1001,
+    local: ['A'],
+    localMs: 1000,
+    applied: ['B'],
+    pushes: ['B,A'],
+  },
   {
     what: 'as new ones join what is here',
     remoteMs: 1000,
@@ -89,6 +96,14 @@ test.each([
   await settle();
   expect(editor.applied.mock.calls).toEqual(applied ? [[applied]] : []);
   expect(backend.pushes).toEqual(pushes);
+});
+
+test('presets that may have been deleted elsewhere come back only as far as there is room, the newest first', async () => {
+  const remote = ['1', '2', '3', '4', '5', '6', '7'];
+  backend.presets = storedAt(remote, 2000);
+  const { names } = openEditor(['old', 'new'], 1000);
+  await settle();
+  expect(names()).toEqual([...remote, 'new']);
 });
 
 test('a machine that has only deleted what it had stored offline takes none away from the account', async () => {

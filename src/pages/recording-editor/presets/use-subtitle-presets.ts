@@ -1,13 +1,14 @@
 import { useMemo } from 'react';
 import * as v from 'valibot';
 import type { SubtitlePreset } from '#contracts/project/subtitles';
+import { PRESET_LIMITS } from '#page-services/presets/common-presets';
 import { type SyncedPresetsOptions, useSyncedPresets } from '#page-services/presets/use-synced-presets';
 import { normalizeFontFamily } from '#render-model/text/text-fonts';
 import { merge } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 
 /** Other machines can add more. */
-export const MAX_SAVED_SUBTITLE_PRESETS = 5;
+export const MAX_SAVED_SUBTITLE_PRESETS = PRESET_LIMITS.subtitle;
 
 export interface SubtitlePresets {
   presets: readonly SubtitlePreset[];
