@@ -10,6 +10,7 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   const element = {
     src: '',
     currentTime: 0,
+    playbackRate: 1,
     volume: 1,
     paused: true,
     seeking: false,
@@ -27,10 +28,18 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   expect(at(5.5)).toMatchObject({ paused: false, currentTime: 2, volume: 0.4 });
   // A small drift is left alone: a seek could be heard.
   expect(at(5.55).currentTime).toBe(2);
+  // It has begun late, and would do so again after a seek.
+  expect(at(5.65)).toMatchObject({ currentTime: 2, playbackRate: 1.05 });
+  element.currentTime = 2.12;
+  expect(at(5.66).playbackRate).toBe(1.05);
+  element.currentTime = 2.16;
+  expect(at(5.67).playbackRate).toBe(1);
   // It has run on while the picture was still loading.
-  element.currentTime = 2.25;
-  expect(at(5.56)).toMatchObject({ paused: true, currentTime: 2.25 });
-  expect(at(5.7)).toMatchObject({ paused: false, currentTime: 2.25 });
+  element.currentTime = 2.35;
+  expect(at(5.68)).toMatchObject({ paused: true, currentTime: 2.35 });
+  expect(at(5.8)).toMatchObject({ paused: false, currentTime: 2.35 });
+  // The playhead has jumped.
+  expect(at(6.4).currentTime).toBeCloseTo(2.9);
   expect(at(7).paused).toBe(true);
   at(5);
   audio.remove('voice');
