@@ -17,6 +17,8 @@ export function DockButton({ tone = 'plain', isActive = false, className, ...res
       className={clsx(styles.button, className)}
       data-tone={tone}
       data-active={isActive ? '' : undefined}
+      // Each repeat of a held key would undo the press before it: stop what has just started, or resume what has paused.
+      onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}
       {...rest}
     />
   );

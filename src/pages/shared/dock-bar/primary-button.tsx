@@ -64,8 +64,6 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
         takenAtMs.current = timeStamp;
         onClick();
       }}
-      // So would the next click of a key that is held.
-      onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}
     >
       <span {...layer('intent')}>
         <span className={styles.icons} data-intent={intent}>

@@ -245,7 +245,8 @@ test('the key that has paused a recording resumes it, once the recorder has paus
   await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
   await userEvent.keyboard('{Enter}');
   await rerender(bar({ ...recording, isPaused: true }));
-  await userEvent.keyboard('{Enter}');
+  // Held a little too long, it must not pause again.
+  await userEvent.keyboard('{Enter>3/}');
   expect([recording.onPause.mock.calls.length, recording.onResume.mock.calls.length]).toEqual([1, 1]);
 });
 
