@@ -61,7 +61,7 @@ function useEditMenu({ editor, session, onStartVoiceover }: EditorMenuProps): Ap
   const { segments, crop, zooms, cards } = getActions(editor);
   const hasVideo = useHasVideo(editor);
   const canUndo = useView(editor, (view) => view.canUndo || view.pendingSegmentTrim !== null);
-  const canRedo = useView(editor, (view) => view.canRedo && view.pendingSegmentTrim === null);
+  const canRedo = useView(editor, (view) => view.canRedo && !session.history.isRedoHeld());
   const canAddZoom = useView(editor, (view) => view.zoomCandidate !== null);
   const isRecording = useEditorState(editor, isVoiceoverRecording);
   const isAnythingSelected = useEditorState(editor, ({ selection }) => hasSelection(selection));

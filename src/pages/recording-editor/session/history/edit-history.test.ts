@@ -135,16 +135,17 @@ test('Undo takes back what was edited while a trim waits, and then gives that up
   const { undo, redo } = history;
   const stepThrough = (step: () => void) => {
     step();
-    return [editor.getDocument().cropRegion?.x, editor.getView().pendingSegmentTrim?.draftEndTime];
+    const isRedoOffered = editor.getView().canRedo && !history.isRedoHeld();
+    return [editor.getDocument().cropRegion?.x, editor.getView().pendingSegmentTrim?.draftEndTime, isRedoOffered];
   };
   expect([undo, redo, undo, undo, redo, undo, undo].map(stepThrough)).toEqual([
-    [1, 5],
-    [2, 5],
-    [1, 5],
-    [1, undefined],
-    [2, undefined],
-    [1, undefined],
-    [undefined, undefined],
+    [1, 5, true],
+    [2, 5, false],
+    [1, 5, true],
+    [1, undefined, true],
+    [2, undefined, false],
+    [1, undefined, true],
+    [undefined, undefined, true],
   ]);
 });
 

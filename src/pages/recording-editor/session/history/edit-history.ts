@@ -84,6 +84,8 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     const pending = editor.getView().pendingSegmentTrim;
     if (pending !== trim.pending) trim = { pending, ...readNeighbours() };
   });
+  /** Whether what Redo would bring back was undone before the trim that waits. */
+  const isRedoHeld = () => trim.pending !== null && trim.after === readNeighbours().after;
 
   return {
     undo(): void {
@@ -92,10 +94,8 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
       if (trim.pending && trim.before === readNeighbours().before) getActions(editor).segments.giveUpPendingTrim();
       else steps.undo();
     },
-    redo(): void {
-      if (isIntercepted() || (trim.pending && trim.after === readNeighbours().after)) return;
-      steps.redo();
-    },
+    redo: () => isIntercepted() || isRedoHeld() || steps.redo(),
+    isRedoHeld,
     /** Whether the edit that is being told of puts an earlier or later state back. */
     isRestoring: () => isRestoring,
     /** Ends the step that is under way, so that the next edit begins one of its own. */
