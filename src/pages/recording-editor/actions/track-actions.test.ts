@@ -692,8 +692,8 @@ describe('sound and camera', () => {
       expect(readHidden()).toEqual([[3, 3.5]]);
     });
 
-    test('lacks what was deleted of it, also when the video under it is cut or the clip is moved', () => {
-      const { audio, camera, segments, project } = setUp();
+    test('lacks what was deleted of it, also when the video under it is cut or the clip is moved, or cut and pasted', () => {
+      const { audio, camera, clipboard, segments, transport, project, editor } = setUp();
       const readTake = () => rangesOf(project().cameraSegments.filter(({ videoUrl }) => videoUrl === 'take.mp4'));
       const findTake = (time: number) =>
         project().cameraSegments.find(({ videoUrl, startTime }) => videoUrl === 'take.mp4' && startTime === time)!.id;
@@ -708,6 +708,14 @@ describe('sound and camera', () => {
       expect(readTake()).toEqual([
         [10.5, 11.5],
         [12.5, 13.5],
+      ]);
+      audio.select('voice');
+      clipboard.cut();
+      transport.seek(2);
+      clipboard.pasteCutItem(editor.getView().copiedTimelineItem!);
+      expect(readTake()).toEqual([
+        [2, 3],
+        [4, 5],
       ]);
     });
 
