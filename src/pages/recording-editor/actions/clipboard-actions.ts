@@ -6,7 +6,7 @@ import { type CopiedTimelineItem, type CopiedTitleCard, copyCamera, pasteItem } 
 import { getSegmentAudioSettings } from '../document/derived';
 import { findById } from '../document/pieces';
 import type { Edit } from '../document/recording-project';
-import { findDeletedCameras, getVoiceoverCameras } from '../document/voiceover-camera';
+import { findDeletedParts, getVoiceoverCameras } from '../document/voiceover-camera';
 import { removeZoom } from '../document/zoom-edits';
 import type { Editor } from '../editor/editor';
 import { WHOLE_CARD } from '../editor/selection';
@@ -75,7 +75,7 @@ export function createClipboardActions(
               kind: 'voiceover',
               clip,
               cameras: getVoiceoverCameras(document, clip).map((camera) => copyCamera(document, camera)),
-              deletedCameras: findDeletedCameras(document, clip) ?? [],
+              deletedParts: findDeletedParts(document, clip) ?? [],
             }
           : { kind: 'video-audio', segmentId: audioId, settings, muted },
         () => audio.remove(audioId),

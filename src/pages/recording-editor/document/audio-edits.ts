@@ -5,7 +5,7 @@ import { getSegmentAudioSettings, getTimeMaps } from './derived';
 import { changeById, changeEach, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
-import { findDeletedCameras, followVoiceover } from './voiceover-camera';
+import { findDeletedParts, followVoiceover } from './voiceover-camera';
 import { getShownMoment } from './voiceover-places';
 
 export const SHORTEST_VOICEOVER_SECONDS = 0.05;
@@ -88,5 +88,5 @@ export function moveVoiceover(document: Project, id: string, to: Span<OutputTime
   });
   if (moved === clip) return document;
   const voiceoverSegments = changeById(document.voiceoverSegments, id, () => moved);
-  return followVoiceover(merge(document, { voiceoverSegments }), moved, findDeletedCameras(document, clip) ?? []);
+  return followVoiceover(merge(document, { voiceoverSegments }), moved, findDeletedParts(document, clip) ?? []);
 }

@@ -30,12 +30,12 @@ export type CopiedTimelineItem =
   /** The card itself is on the title-card clipboard. */
   | { kind: 'filler' }
   | { kind: 'zoom'; zoom: ZoomPoint }
-  /** With the pieces of the camera that was recorded with it, and those that the user had deleted. */
+  /** With the pieces of the camera that was recorded with it, and the parts of its file that the user had deleted. */
   | {
       kind: 'voiceover';
       clip: VoiceoverSegment;
       cameras: readonly CopiedCamera[];
-      deletedCameras: readonly CameraSegment[];
+      deletedParts: readonly Span[];
     }
   | { kind: 'video-audio'; segmentId: string; settings: AudioSettings; muted: boolean }
   | ({ kind: 'camera' } & CopiedCamera);
@@ -86,7 +86,7 @@ export function pasteItem(
         ...copied,
         camera: { ...copied.camera, id: crypto.randomUUID(), voiceoverSegmentId: id },
       }));
-      return followVoiceover(cameras.reduce(addCamera, added), clip, item.deletedCameras);
+      return followVoiceover(cameras.reduce(addCamera, added), clip, item.deletedParts);
     }
     case 'camera': {
       const range = place(item.camera, videoTime, lastSegment.endTime);

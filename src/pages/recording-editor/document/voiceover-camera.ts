@@ -4,6 +4,7 @@ import type { CameraSegment, CameraSettings } from '#contracts/capture/camera-bu
 import type { VoiceoverSegment } from '#contracts/project/audio-settings';
 import { continuesCameraTake } from '#render-model/frame/camera-bubble-track';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import type { Span } from '#render-model/timeline/timeline-spans';
 import { getSegmentSpeed, spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { cutOutOfCamera, replaceCameraSegments } from './camera-edits';
 import { derive, getCameraSettings, getTimeMaps } from './derived';
@@ -32,32 +33,50 @@ function joinPieces(pieces: readonly Piece[]): Piece[] {
   return joined;
 }
 
+/** What is left of a span around another one. */
+const cutOut = ({ startTime, endTime }: Span, gone: Span): Span[] =>
+  [
+    { startTime, endTime: Math.min(endTime, gone.startTime) },
+    { startTime: Math.max(startTime, gone.endTime), endTime },
+  ].filter((rest) => rest.endTime - rest.startTime > TIME_TOLERANCE_SECONDS);
+
 /**
  * The camera that was recorded with a voiceover, on the camera track. The voice runs on through cuts and title cards
  * while video time jumps or stands, so a new piece begins behind each of them, at the frame that fits the voice.
+ * `deleted` is in seconds of the take. Where nothing else lies, a piece waits unseen, since the clip may be moved.
  */
 export function layOutVoiceoverCamera(
   document: Project,
   clip: VoiceoverSegment,
   { id, videoUrl }: Pick<CameraSegment, 'id' | 'videoUrl'>,
+  deleted: readonly Span[] = [],
 ): CameraSegment[] {
   const maps = getTimeMaps(document);
   const offset = clip.sourceOffset ?? 0;
+  const toTakeTime = (time: number) => offset + time - clip.startTime;
   const pieces: Piece[] = [];
+  let waiting: Omit<Piece, 'endTime'> | undefined;
   for (const segment of maps.sortedSegments) {
     const shown = maps.mapSourceRangeToTimelineRange(segment.startTime, segment.endTime);
     const [from, to] = [Math.max(shown.timelineStart, clip.startTime), Math.min(shown.timelineEnd, clip.endTime)];
     if (to - from <= TIME_TOLERANCE_SECONDS) continue;
-    const toVideoTime = (time: number) => segment.startTime + (time - shown.timelineStart) * getSegmentSpeed(segment);
-    pieces.push({
-      startTime: toVideoTime(from),
-      endTime: toVideoTime(to),
-      recordingStartTime: offset + from - clip.startTime,
-    });
+    // The voice keeps its speed over a clip that has another one.
+    const toVideoTime = (time: number) =>
+      segment.startTime + (time - toTakeTime(shown.timelineStart)) * getSegmentSpeed(segment);
+    const part = { startTime: toTakeTime(from), endTime: toTakeTime(to) };
+    waiting ??= { startTime: toVideoTime(part.startTime), recordingStartTime: part.startTime };
+    const kept = deleted.reduce((parts, gone) => parts.flatMap((each) => cutOut(each, gone)), [part]);
+    for (const { startTime, endTime } of kept) {
+      pieces.push({
+        startTime: toVideoTime(startTime),
+        endTime: toVideoTime(endTime),
+        recordingStartTime: startTime,
+      });
+    }
   }
   if (pieces.length === 0) {
-    const startTime = maps.timelineToSourceTime(clip.startTime);
-    pieces.push({ startTime, endTime: startTime + WAITING_CAMERA_SECONDS, recordingStartTime: offset });
+    waiting ??= { startTime: maps.timelineToSourceTime(clip.startTime), recordingStartTime: offset };
+    pieces.push({ ...waiting, endTime: waiting.startTime + WAITING_CAMERA_SECONDS });
   }
   return joinPieces(pieces).map((piece, index) => ({
     ...piece,
@@ -108,31 +127,30 @@ function isElsewhere(document: Project, clip: VoiceoverSegment): boolean {
   );
 }
 
-/** What the user has deleted of a clip's camera. Null for a camera that lies elsewhere, or that there isn't. */
-export function findDeletedCameras(document: Project, clip: VoiceoverSegment): readonly CameraSegment[] | null {
+/**
+ * What the user has deleted of a clip's camera, in seconds of the take. Null for a camera that lies elsewhere, or that
+ * there isn't.
+ */
+export function findDeletedParts(document: Project, clip: VoiceoverSegment): readonly Span[] | null {
   const cameras = getVoiceoverCameras(document, clip);
   if (!cameras[0]) return null;
   const whole = layOutVoiceoverCamera(document, clip, cameras[0]);
   if (showSame(cameras, whole)) return [];
   if (isElsewhere(document, clip)) return null;
-  return cameras.reduce((left, camera) => left.flatMap((piece) => cutOutOfCamera(piece, camera)), whole);
+  const toTakeTime = (time: number) => (clip.sourceOffset ?? 0) + time - clip.startTime;
+  return cameras
+    .reduce((left, camera) => left.flatMap((piece) => cutOutOfCamera(piece, camera)), whole)
+    .map(({ startTime, endTime }) => {
+      const { timelineStart, timelineEnd } = getTimeMaps(document).mapSourceRangeToTimelineRange(startTime, endTime);
+      return { startTime: toTakeTime(timelineStart), endTime: toTakeTime(timelineEnd) };
+    });
 }
 
 /** Lays a clip's camera out afresh, without what was deleted of it. Each part of the take keeps its look, or stays hidden. */
-export function followVoiceover(
-  document: Project,
-  clip: VoiceoverSegment,
-  deleted: readonly CameraSegment[] = [],
-): Project {
+export function followVoiceover(document: Project, clip: VoiceoverSegment, deleted: readonly Span[] = []): Project {
   const cameras = getVoiceoverCameras(document, clip);
   if (!cameras[0]) return document;
-  const whole = layOutVoiceoverCamera(document, clip, cameras[0]);
-  const wanted = deleted.reduce((pieces, { recordingStartTime: from, startTime, endTime }) => {
-    const to = from + endTime - startTime;
-    return pieces.flatMap((piece) => [...keepRecorded(piece, -Infinity, from), ...keepRecorded(piece, to, Infinity)]);
-  }, whole);
-  // Only a deleted part lies here, but the rest of the take may come back. Until then, a piece waits unseen.
-  if (!wanted[0]) wanted.push({ ...whole[0]!, endTime: whole[0]!.startTime + WAITING_CAMERA_SECONDS });
+  const wanted = layOutVoiceoverCamera(document, clip, cameras[0], deleted);
   if (showSame(cameras, wanted)) return document;
 
   // In the order of the take, since a part may have been pasted elsewhere.
@@ -223,7 +241,7 @@ export function keepCamerasWithVoiceovers(document: Project, previous: Project):
   if (previous.voiceoverSegments.length === 0) return document;
   return document.voiceoverSegments.reduce((next, clip) => {
     const before = findById(previous.voiceoverSegments, clip.id);
-    const deleted = before && findDeletedCameras(previous, before);
+    const deleted = before && findDeletedParts(previous, before);
     const hadCamera = before !== null && getVoiceoverCameras(previous, before).length > 0;
     const isNewElsewhere = !deleted && !hadCamera && isElsewhere(document, clip);
     return deleted || isNewElsewhere ? followVoiceover(next, clip, deleted ?? []) : next;

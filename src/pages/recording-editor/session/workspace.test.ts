@@ -16,7 +16,7 @@ test('a removed voiceover stays in memory for as long as Redo or Paste can bring
 
   change({ voiceoverSegments: [cut!, undone!] });
   session.undo();
-  editor.setView({ copiedTimelineItem: { kind: 'voiceover', clip: cut!, cameras: [], deletedCameras: [] } });
+  editor.setView({ copiedTimelineItem: { kind: 'voiceover', clip: cut!, cameras: [], deletedParts: [] } });
   await Promise.resolve();
   expect(await listPlayable()).toEqual(['cut', 'undone']);
   change({ cropRegion: { x: 0, y: 0, width: 0.5, height: 0.5 } });
