@@ -23,6 +23,26 @@ export type PreviewMedia = Pick<
 export const HAVE_CURRENT_DATA = 2;
 export const HAVE_FUTURE_DATA = 3;
 
+/** Sound reaches wireless headphones late, but no later than this. */
+const LONGEST_LAG_SECONDS = 0.5;
+const CAUGHT_UP_SECONDS = 0.02;
+/** Hardly noticed, since an element keeps the pitch. */
+export const CATCH_UP_FACTOR = 1.05;
+
+/**
+ * Whether sound that has begun late should play faster until it is in time. After a seek it would be as late again, and
+ * each seek leaves a gap.
+ */
+export function isCatchingUp(
+  { paused, playbackRate }: Pick<PreviewMedia, 'paused' | 'playbackRate'>,
+  speed: number,
+  lagSeconds: number,
+  allowedLagSeconds: number,
+): boolean {
+  const leastLag = playbackRate > speed ? CAUGHT_UP_SECONDS : allowedLagSeconds;
+  return !paused && lagSeconds > leastLag && lagSeconds < LONGEST_LAG_SECONDS;
+}
+
 export function playMediaSafely(element: PreviewMedia, label: string): void {
   element.play().catch((error: unknown) => {
     // A pause or a new source came before the start.

@@ -434,6 +434,18 @@ describe('sound', () => {
     expect(wrong).toEqual([]);
   });
 
+  test('that begins late catches up without seeks', () => {
+    const { store, video, sound, run } = setUp({ videoSegments });
+    store.setIsPlaying(true);
+    run(500);
+    const seeks = sound.element.seeks.length;
+    sound.element.slip(-0.25);
+    run(6000);
+    expect(sound.element.seeks).toHaveLength(seeks);
+    expect(Math.abs(sound.element.currentTime - video.element.currentTime)).toBeLessThan(0.05);
+    expect(sound.element.playbackRate).toBe(1);
+  });
+
   test('is muted at the end of a clip though the next step comes late', () => {
     vi.useFakeTimers();
     const { store, sound, run } = setUp({ videoSegments });

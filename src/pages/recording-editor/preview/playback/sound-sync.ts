@@ -10,6 +10,7 @@ import {
 } from '#render-model/timeline/segment-sources';
 import { getSegmentSpanOutputSeconds, getSegmentSpeed } from '#render-model/timeline/timeline-time';
 import type { PreviewInputs } from '../preview-inputs';
+import { CATCH_UP_FACTOR, isCatchingUp } from './media-element';
 import { type MediaPair, type MediaTarget, NEAR_SECONDS } from './media-pair';
 import { continuesSource, getFillerSlotInfo, type PreviewPosition } from './preview-position';
 
@@ -156,7 +157,9 @@ export class SoundSync {
     const isCut = this.#last !== null && this.#last.id !== segment.id && !continuesSource(this.#last, segment);
     const isSteady = !media.element.paused && !isCut && delay === this.#lastDelay;
     const allowedDrift = (isSteady ? MAX_DRIFT_SECONDS : NEAR_SECONDS) * Math.max(1, speed);
-    const isOff = !media.element.seeking && Math.abs(media.element.currentTime - target.time) > allowedDrift;
+    const lead = media.element.currentTime - target.time;
+    const isLate = isSteady && isCatchingUp(media.element, speed, -lead / speed, allowedDrift / speed);
+    const isOff = !media.element.seeking && !isLate && Math.abs(lead) > allowedDrift;
     if (media.url !== target.url || isOff) media.jump(target);
     this.#last = segment;
     this.#lastDelay = delay;
@@ -172,7 +175,7 @@ export class SoundSync {
     const { element } = media;
     const volume = isEnding && secondsToMute <= 0 ? 0 : getVolume(inputs, sound);
     if (element.volume !== volume) element.volume = volume;
-    media.play(speed);
+    media.play(isLate ? speed * CATCH_UP_FACTOR : speed);
     if (isEnding) this.#muting = setTimeout(() => (element.volume = 0), 1000 * secondsToMute);
   }
 }

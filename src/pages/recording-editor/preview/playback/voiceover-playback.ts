@@ -5,17 +5,13 @@ import { SHORTEST_VOICEOVER_SECONDS } from '../../document/audio-edits';
 import type { Editor } from '../../editor/editor';
 import { hasAudioTrack, isVoiceoverRecording } from '../../editor/editor-state';
 import { getSnapshotTimelineTime } from '../playback-store';
+import { CATCH_UP_FACTOR, isCatchingUp } from './media-element';
 
 const EDGE_SECONDS = 0.02;
 const MAX_DRIFT_SECONDS = 0.08;
 const REWOUND_SECONDS = 0.01;
 /** The playhead stands still for no longer than this while picture and sound get ready. */
 const LONGEST_LEAD_SECONDS = 0.3;
-/** Sound reaches wireless headphones late, but no later than this. */
-const LONGEST_LAG_SECONDS = 0.5;
-const CAUGHT_UP_SECONDS = 0.02;
-/** Hardly noticed, since the element keeps the voice's pitch. */
-const CATCH_UP_RATE = 1.05;
 
 export type VoiceoverElement = Pick<
   HTMLAudioElement,
@@ -42,10 +38,8 @@ function followClip(element: VoiceoverElement, clip: VoiceoverSegment, settings:
   const isHeard = isInside && at.isSounding;
   // A voice that has run on without the picture waits for it. Set back, it would be heard twice.
   const isWaiting = isHeard && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
-  // One that began late plays faster: after a seek it would be as late again, and each seek leaves a gap.
-  const allowedLag = element.playbackRate > 1 ? CAUGHT_UP_SECONDS : MAX_DRIFT_SECONDS;
-  const isCatchingUp = isHeard && !element.paused && lead < -allowedLag && lead > -LONGEST_LAG_SECONDS;
-  const isOff = !isWaiting && !isCatchingUp && Math.abs(lead) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
+  const isLate = isHeard && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);
+  const isOff = !isWaiting && !isLate && Math.abs(lead) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
   if (isOff && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
 
   if (!isHeard || isWaiting) {
@@ -55,7 +49,7 @@ function followClip(element: VoiceoverElement, clip: VoiceoverSegment, settings:
   const fadeSeconds = clamp(settings.fadeDuration, 0.001, length);
   const faded = settings.fadeOutEnabled ? clamp(1 - (length - elapsed) / fadeSeconds, 0, 1) : 0;
   element.volume = clamp(lerp(settings.volume, settings.endVolume, faded) / 100, 0, 1);
-  const rate = isCatchingUp ? CATCH_UP_RATE : 1;
+  const rate = isLate ? CATCH_UP_FACTOR : 1;
   if (element.playbackRate !== rate) element.playbackRate = rate;
   // A pause before the sound has begun rejects this, and the next report tries again.
   if (element.paused) element.play().catch(() => {});
