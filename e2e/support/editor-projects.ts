@@ -86,8 +86,7 @@ async function saving(projectDir: string, save: () => Promise<void>) {
   });
 }
 
-export const save = (editor: RemoteWindow, projectDir: string) =>
-  saving(projectDir, () => chooseFromMenu(editor, 'File', 'Save Project'));
+export const save = (editor: RemoteWindow, projectDir: string) => saving(projectDir, () => editor.press('Meta+s'));
 
 export const saveAs = (lumarek: Lumarek, editor: RemoteWindow, projectDir: string, item = 'Save Project As…') =>
   saving(projectDir, () => choosingPath(lumarek, projectDir, () => chooseFromMenu(editor, 'File', item)));

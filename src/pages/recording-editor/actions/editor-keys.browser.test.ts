@@ -11,9 +11,9 @@ function listen() {
     ],
     { cameraOffset: 0 },
   );
-  const history = { undo: vi.fn(), redo: vi.fn() };
-  onTestFinished(listenForEditorKeys(sample.editor, history));
-  return { ...sample, history, playback: sample.editor.store.getSnapshot };
+  const session = { undo: vi.fn(), redo: vi.fn(), save: vi.fn() };
+  onTestFinished(listenForEditorKeys(sample.editor, session));
+  return { ...sample, session, playback: sample.editor.store.getSnapshot };
 }
 
 /** Tells whether the editor has taken the key. */
@@ -40,13 +40,20 @@ test.each([
 });
 
 test('Undo and Redo have their keys, except in a field', () => {
-  const { history } = listen();
+  const { session } = listen();
   for (const keys of ['Meta+z', 'Meta+Shift+Z', 'Control+y']) press(keys);
   expect(press('Meta+z', '<input id="target">')).toBe(false);
-  expect([history.undo.mock.calls.length, history.redo.mock.calls.length]).toEqual([1, 2]);
+  expect([session.undo.mock.calls.length, session.redo.mock.calls.length]).toEqual([1, 2]);
   // A slider keeps the focus after a drag, a list after a choice, and a new text has it before anything is typed.
   for (const control of ['<input readonly id="target">', '<select id="target">', '<textarea id="target">'])
     expect(press('Meta+z', control)).toBe(true);
+});
+
+test('Command+S saves once, also in a field', () => {
+  const { session } = listen();
+  expect(press('Meta+s', '<input id="target">')).toBe(true);
+  press('Meta+s', '<input id="target">', { repeat: true });
+  expect(session.save).toHaveBeenCalledOnce();
 });
 
 test('Backspace weakens sound and camera before it deletes them, and Delete takes only those', () => {

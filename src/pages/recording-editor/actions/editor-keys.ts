@@ -10,9 +10,10 @@ import type { Editor } from '../editor/editor';
 import { getSelectedOverlay, hasSelection, WHOLE_CARD } from '../editor/selection';
 import { type EditorActions, getActions } from './editor-actions';
 
-interface HistoryCommands {
+interface SessionCommands {
   undo(): void;
   redo(): void;
+  save(): void;
 }
 
 /** Tells whether it has taken the key. */
@@ -144,7 +145,7 @@ function takeArrow(editor: Editor, { x, y }: Point, isCommand: boolean, isLarge:
 const isPlayKey = ({ key, code, target }: KeyboardEvent) =>
   (key === ' ' || code === 'Space') && !isWritableEditableElement(target) && !isForPopup(target);
 
-function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent): boolean {
+function takeKey(editor: Editor, session: SessionCommands, event: KeyboardEvent): boolean {
   const { key, target, altKey, shiftKey } = event;
   const actions = getActions(editor);
   if (event.defaultPrevented || event.isComposing || isForPopup(target)) return false;
@@ -162,8 +163,12 @@ function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent)
   const isListOrArea = target instanceof HTMLSelectElement || target instanceof HTMLTextAreaElement;
   const hasOwnUndo = isWritableEditableElement(target) && !isListOrArea;
   if (isCommand && (letter === 'z' || letter === 'y') && !hasOwnUndo) {
-    if (letter === 'y' || shiftKey) history.redo();
-    else history.undo();
+    if (letter === 'y' || shiftKey) session.redo();
+    else session.undo();
+    return true;
+  }
+  if (isCommand && letter === 's' && !shiftKey) {
+    if (!event.repeat) session.save();
     return true;
   }
   if (isEditableElement(target)) return false;
@@ -191,10 +196,10 @@ function releaseFocus({ target }: PointerEvent): void {
 }
 
 /** Gives the function that ends it. */
-export function listenForEditorKeys(editor: Editor, history: HistoryCommands): () => void {
+export function listenForEditorKeys(editor: Editor, session: SessionCommands): () => void {
   const stop = new AbortController();
   const { signal } = stop;
-  addEventListener('keydown', (event) => takeKey(editor, history, event) && event.preventDefault(), { signal });
+  addEventListener('keydown', (event) => takeKey(editor, session, event) && event.preventDefault(), { signal });
   // A focused button is pressed when Space is released.
   addEventListener('keyup', (event) => isPlayKey(event) && event.preventDefault(), { signal });
   addEventListener('pointerup', releaseFocus, { signal, capture: true });

@@ -7,7 +7,7 @@ import { getTimelineDensity } from '../../shell/timeline-density';
 import { EditorTimeline } from '../editor-timeline';
 
 const ignore = async () => {};
-const session = { listMediaDevices: ignore, importProjectAsClip: ignore, undo: ignore, redo: ignore };
+const session = { listMediaDevices: ignore, importProjectAsClip: ignore, undo: ignore, redo: ignore, save: ignore };
 
 /** The timeline with the editor's actions and keys, at the bottom of the page. Its content is 40 px narrower than that. */
 export function SampleTimeline({ editor }: { editor: Editor }) {

@@ -39,6 +39,7 @@ export const EDITOR_SHORTCUTS: Record<string, ShortcutReferenceItem[]> = {
     { label: 'Zoom timeline out', accelerator: 'Minus' },
   ],
   'Recorder editor': [
+    { label: 'Save project', accelerator: 'CommandOrControl+S' },
     { label: 'Play / pause', accelerator: 'Space' },
     { label: 'Seek 1 second', accelerator: 'Left+Right' },
     { label: 'Seek 5 seconds', accelerator: 'Shift+Left+Right' },
