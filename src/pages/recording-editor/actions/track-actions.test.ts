@@ -719,23 +719,28 @@ describe('sound and camera', () => {
       ]);
     });
 
-    test('loses nothing beside a deleted part where a clip has another speed', () => {
-      const { audio, camera, segments, project, editor } = createSampleEditor([
-        [0, 10],
-        [10, 20],
-      ]);
-      segments.update('a', { speed: 2 });
-      const voice = { id: 'voice', audioUrl: 'voice.webm', ...span(3, 8) };
-      editor.edit((document) => addVoiceover(document, voice, 'take.mp4'));
-      camera.remove(project().cameraSegments[0]!.id);
-      segments.split(18);
-      expect(rangesOf(project().cameraSegments)).toEqual([[10, 13]]);
-      audio.moveVoiceover('voice', span(2, 7));
-      expect(rangesOf(project().cameraSegments)).toEqual([
-        [8, 10],
-        [10, 12],
-      ]);
-    });
+    test.each(['remove', 'toggleHidden'] as const)(
+      'shows the same words after "%s" beside a faster clip',
+      (command) => {
+        const { audio, camera, segments, project, editor } = createSampleEditor([
+          [0, 10],
+          [10, 20],
+        ]);
+        segments.update('a', { speed: 2 });
+        const voice = { id: 'voice', audioUrl: 'voice.webm', ...span(3, 8) };
+        editor.edit((document) => addVoiceover(document, voice, 'take.mp4'));
+        const readShown = () =>
+          rangesOf(project().cameraSegments.filter(({ id }) => !project().hiddenCameraSegmentIds.includes(id)));
+        camera[command](project().cameraSegments[0]!.id);
+        segments.split(18);
+        expect(readShown()).toEqual([[10, 13]]);
+        audio.moveVoiceover('voice', span(2, 7));
+        expect(readShown()).toEqual([
+          [8, 10],
+          [10, 12],
+        ]);
+      },
+    );
 
     test('fades at its ends, and not where the video under it is split', () => {
       const { segments, editor } = setUp();

@@ -13,6 +13,7 @@ import type { ById, RecordingProjectState as Project } from './recording-project
 
 /** Title cards take no video time, and a clip may lie wholly on one. Its camera waits there for the clip to be moved. */
 const WAITING_CAMERA_SECONDS = 0.05;
+const WHOLE_TAKE: Span = { startTime: -Infinity, endTime: Infinity };
 /** By how much a camera's first picture may come after the screen's: a few frames. */
 const LATE_PICTURE_SECONDS = 0.1;
 
@@ -33,52 +34,33 @@ function joinPieces(pieces: readonly Piece[]): Piece[] {
   return joined;
 }
 
-/** What is left of a span around another one. */
-const cutOut = ({ startTime, endTime }: Span, gone: Span): Span[] =>
-  [
-    { startTime, endTime: Math.min(endTime, gone.startTime) },
-    { startTime: Math.max(startTime, gone.endTime), endTime },
-  ].filter((rest) => rest.endTime - rest.startTime > TIME_TOLERANCE_SECONDS);
-
-/**
- * The camera that was recorded with a voiceover, on the camera track. The voice runs on through cuts and title cards
- * while video time jumps or stands, so a new piece begins behind each of them, at the frame that fits the voice.
- * `deleted` is in seconds of the take. Where nothing else lies, a piece waits unseen, since the clip may be moved.
- */
-export function layOutVoiceoverCamera(
-  document: Project,
-  clip: VoiceoverSegment,
-  { id, videoUrl }: Pick<CameraSegment, 'id' | 'videoUrl'>,
-  deleted: readonly Span[] = [],
-): CameraSegment[] {
-  const maps = getTimeMaps(document);
+/** Where parts of a clip's take lie on the camera track. They are in seconds of the take's file. */
+function layOutParts(document: Project, clip: VoiceoverSegment, parts: readonly Span[]): Piece[] {
   const offset = clip.sourceOffset ?? 0;
-  const toTakeTime = (time: number) => offset + time - clip.startTime;
+  const maps = getTimeMaps(document);
   const pieces: Piece[] = [];
-  let waiting: Omit<Piece, 'endTime'> | undefined;
   for (const segment of maps.sortedSegments) {
     const shown = maps.mapSourceRangeToTimelineRange(segment.startTime, segment.endTime);
-    const [from, to] = [Math.max(shown.timelineStart, clip.startTime), Math.min(shown.timelineEnd, clip.endTime)];
-    if (to - from <= TIME_TOLERANCE_SECONDS) continue;
-    // The voice keeps its speed over a clip that has another one.
-    const toVideoTime = (time: number) =>
-      segment.startTime + (time - toTakeTime(shown.timelineStart)) * getSegmentSpeed(segment);
-    const part = { startTime: toTakeTime(from), endTime: toTakeTime(to) };
-    waiting ??= { startTime: toVideoTime(part.startTime), recordingStartTime: part.startTime };
-    const kept = deleted.reduce((parts, gone) => parts.flatMap((each) => cutOut(each, gone)), [part]);
-    for (const { startTime, endTime } of kept) {
-      pieces.push({
-        startTime: toVideoTime(startTime),
-        endTime: toVideoTime(endTime),
-        recordingStartTime: startTime,
-      });
+    const [start, end] = [Math.max(shown.timelineStart, clip.startTime), Math.min(shown.timelineEnd, clip.endTime)];
+    if (end - start <= TIME_TOLERANCE_SECONDS) continue;
+    const toVideoTime = (time: number) => segment.startTime + (time - shown.timelineStart) * getSegmentSpeed(segment);
+    for (const part of parts) {
+      const from = Math.max(start, clip.startTime + part.startTime - offset);
+      const to = Math.min(end, clip.startTime + part.endTime - offset);
+      if (to - from <= TIME_TOLERANCE_SECONDS) continue;
+      const recordingStartTime = offset + from - clip.startTime;
+      pieces.push({ startTime: toVideoTime(from), endTime: toVideoTime(to), recordingStartTime });
     }
   }
-  if (pieces.length === 0) {
-    waiting ??= { startTime: maps.timelineToSourceTime(clip.startTime), recordingStartTime: offset };
-    pieces.push({ ...waiting, endTime: waiting.startTime + WAITING_CAMERA_SECONDS });
-  }
-  return joinPieces(pieces).map((piece, index) => ({
+  return pieces;
+}
+
+const toCameras = (
+  clip: VoiceoverSegment,
+  { id, videoUrl }: Pick<CameraSegment, 'id' | 'videoUrl'>,
+  pieces: readonly Piece[],
+): CameraSegment[] =>
+  joinPieces(pieces).map((piece, index) => ({
     ...piece,
     id: index === 0 ? id : crypto.randomUUID(),
     videoUrl,
@@ -86,6 +68,23 @@ export function layOutVoiceoverCamera(
     originalEndTime: piece.endTime,
     voiceoverSegmentId: clip.id,
   }));
+
+/**
+ * The camera that was recorded with a voiceover, on the camera track. The voice runs on through cuts and title cards
+ * while video time jumps or stands, so a new piece begins behind each of them, at the frame that fits the voice.
+ */
+export function layOutVoiceoverCamera(
+  document: Project,
+  clip: VoiceoverSegment,
+  camera: Pick<CameraSegment, 'id' | 'videoUrl'>,
+): CameraSegment[] {
+  const pieces = layOutParts(document, clip, [WHOLE_TAKE]);
+  if (pieces.length === 0) {
+    const startTime = getTimeMaps(document).timelineToSourceTime(clip.startTime);
+    const endTime = startTime + WAITING_CAMERA_SECONDS;
+    pieces.push({ startTime, endTime, recordingStartTime: clip.sourceOffset ?? 0 });
+  }
+  return toCameras(clip, camera, pieces);
 }
 
 /** The pieces of the camera that was recorded with a clip, in the order of time. */
@@ -96,13 +95,17 @@ const looksLike = (document: Project, one: CameraSegment, other: CameraSegment):
   document.hiddenCameraSegmentIds.includes(one.id) === document.hiddenCameraSegmentIds.includes(other.id) &&
   isSameValue(getCameraSettings(document, one.id), getCameraSettings(document, other.id));
 
-/** What a camera segment shows of its file from one time up to another. */
-function keepRecorded(camera: CameraSegment, from: number, to: number): CameraSegment[] {
-  const toVideoTime = (time: number) => camera.startTime + time - camera.recordingStartTime;
-  return cutOutOfCamera(camera, { startTime: -Infinity, endTime: toVideoTime(from) }).flatMap((rest) =>
-    cutOutOfCamera(rest, { startTime: toVideoTime(to), endTime: Infinity }),
-  );
-}
+const intersect = (one: Span, other: Span): Span[] => {
+  const startTime = Math.max(one.startTime, other.startTime);
+  const endTime = Math.min(one.endTime, other.endTime);
+  return endTime - startTime > TIME_TOLERANCE_SECONDS ? [{ startTime, endTime }] : [];
+};
+
+/** What is left of a span around another one. */
+const cutOut = (span: Span, gone: Span): Span[] => [
+  ...intersect(span, { startTime: -Infinity, endTime: gone.startTime }),
+  ...intersect(span, { startTime: gone.endTime, endTime: Infinity }),
+];
 
 /** Whether pieces that lie in the order of time show the same. A cut in the video under them makes no difference. */
 function showSame(pieces: readonly Piece[], others: readonly Piece[]): boolean {
@@ -128,7 +131,7 @@ function isElsewhere(document: Project, clip: VoiceoverSegment): boolean {
 }
 
 /**
- * What the user has deleted of a clip's camera, in seconds of the take. Null for a camera that lies elsewhere, or that
+ * What the user has deleted of a clip's camera, in seconds of its file. Null for a camera that lies elsewhere, or that
  * there isn't.
  */
 export function findDeletedParts(document: Project, clip: VoiceoverSegment): readonly Span[] | null {
@@ -137,12 +140,13 @@ export function findDeletedParts(document: Project, clip: VoiceoverSegment): rea
   const whole = layOutVoiceoverCamera(document, clip, cameras[0]);
   if (showSame(cameras, whole)) return [];
   if (isElsewhere(document, clip)) return null;
-  const toTakeTime = (time: number) => (clip.sourceOffset ?? 0) + time - clip.startTime;
+  // Not by the length of the pieces: the voice keeps its speed over a clip that has another one.
+  const toFileTime = (time: number) => time - clip.startTime + (clip.sourceOffset ?? 0);
   return cameras
     .reduce((left, camera) => left.flatMap((piece) => cutOutOfCamera(piece, camera)), whole)
     .map(({ startTime, endTime }) => {
       const { timelineStart, timelineEnd } = getTimeMaps(document).mapSourceRangeToTimelineRange(startTime, endTime);
-      return { startTime: toTakeTime(timelineStart), endTime: toTakeTime(timelineEnd) };
+      return { startTime: toFileTime(timelineStart), endTime: toFileTime(timelineEnd) };
     });
 }
 
@@ -150,22 +154,37 @@ export function findDeletedParts(document: Project, clip: VoiceoverSegment): rea
 export function followVoiceover(document: Project, clip: VoiceoverSegment, deleted: readonly Span[] = []): Project {
   const cameras = getVoiceoverCameras(document, clip);
   if (!cameras[0]) return document;
-  const wanted = layOutVoiceoverCamera(document, clip, cameras[0], deleted);
-  if (showSame(cameras, wanted)) return document;
+  const kept = deleted.reduce<Span[]>((parts, gone) => parts.flatMap((part) => cutOut(part, gone)), [WHOLE_TAKE]);
+  const wanted = layOutParts(document, clip, kept);
+  // Only a deleted part may lie here, but the rest of the take may come back. Until then, a piece waits unseen.
+  const [first] = layOutVoiceoverCamera(document, clip, cameras[0]);
+  const waiting = wanted[0] ? [] : [{ ...first!, endTime: first!.startTime + WAITING_CAMERA_SECONDS }];
+  if (showSame(cameras, [...wanted, ...waiting])) return document;
 
   // In the order of the take, since a part may have been pasted elsewhere.
-  const parts = cameras
-    .toSorted((one, other) => one.recordingStartTime - other.recordingStartTime)
-    .filter((camera, index, all) => index === 0 || !looksLike(document, camera, all[index - 1]!));
+  const ordered = cameras.toSorted((one, other) => one.recordingStartTime - other.recordingStartTime);
+  const listRanges = (looks: readonly CameraSegment[]): Span[] =>
+    looks.map(({ recordingStartTime }, index) => ({
+      startTime: index === 0 ? -Infinity : recordingStartTime,
+      endTime: looks[index + 1]?.recordingStartTime ?? Infinity,
+    }));
+  const layOutRanges = (ranges: readonly Span[]) =>
+    layOutParts(
+      document,
+      clip,
+      ranges.flatMap((range) => kept.flatMap((part) => intersect(part, range))),
+    );
+  // Over a clip of another speed, pieces that were hidden and shown again don't run on into each other.
+  if (showSame(cameras, layOutRanges(listRanges(ordered)))) return document;
+
+  const looks = ordered.filter((camera, index) => index === 0 || !looksLike(document, camera, ordered[index - 1]!));
+  const ranges = listRanges(looks);
   return replaceCameraSegments(document, (camera) => {
     if (camera.voiceoverSegmentId !== clip.id) return null;
-    const index = parts.indexOf(camera);
-    if (index < 0) return [];
-    const from = index === 0 ? -Infinity : camera.recordingStartTime;
-    const to = parts[index + 1]?.recordingStartTime ?? Infinity;
-    return wanted
-      .flatMap((piece) => keepRecorded(piece, from, to))
-      .map((piece, at) => ({ ...piece, id: at === 0 ? camera.id : crypto.randomUUID() }));
+    const range = ranges[looks.indexOf(camera)];
+    if (!range) return [];
+    const isWithin = ({ recordingStartTime: time }: Piece) => time >= range.startTime && time < range.endTime;
+    return toCameras(clip, camera, [...layOutRanges([range]), ...waiting.filter(isWithin)]);
   });
 }
 
