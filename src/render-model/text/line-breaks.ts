@@ -1,4 +1,5 @@
-const words = new Intl.Segmenter(undefined, { granularity: 'word' });
+/** Made at the first use: a page's first segmenter takes as long as a frame, which would delay the page's opening. */
+let words: Intl.Segmenter | undefined;
 const SCRIPT_WITHOUT_BLANKS =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 const ENDS_WITH_OPENING_MARK = /[\p{Ps}\p{Pi}]$/u;
@@ -9,6 +10,7 @@ export const lacksBlanks = (text: string): boolean => SCRIPT_WITHOUT_BLANKS.test
 /** Cuts a text without blanks where a line may end. Punctuation stays with its word. */
 export function splitAtLineBreaks(text: string): string[] {
   if (!lacksBlanks(text)) return [text];
+  words ??= new Intl.Segmenter(undefined, { granularity: 'word' });
   const pieces: string[] = [];
   for (const { segment, isWordLike } of words.segment(text)) {
     const last = pieces.at(-1);
