@@ -13,6 +13,7 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
     playbackRate: 1,
     volume: 1,
     paused: true,
+    ended: false,
     seeking: false,
     play: async () => void Object.assign(element, { paused: false }),
     pause: () => void Object.assign(element, { paused: true }),
@@ -40,6 +41,10 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   expect(at(5.8)).toMatchObject({ paused: false, currentTime: 2.35 });
   // The playhead has jumped.
   expect(at(6.4).currentTime).toBeCloseTo(2.9);
+  Object.assign(element, { paused: true, ended: true });
+  expect(at(6.45).paused).toBe(true);
+  element.ended = false;
+  expect(at(6.46).paused).toBe(false);
   expect(at(7).paused).toBe(true);
   at(5);
   audio.remove('voice');

@@ -20,6 +20,7 @@ export type VoiceoverElement = Pick<
   | 'playbackRate'
   | 'volume'
   | 'paused'
+  | 'ended'
   | 'seeking'
   | 'play'
   | 'pause'
@@ -52,7 +53,8 @@ function followClip(element: VoiceoverElement, clip: VoiceoverSegment, settings:
   const rate = isLate ? CATCH_UP_FACTOR : 1;
   if (element.playbackRate !== rate) element.playbackRate = rate;
   // A pause before the sound has begun rejects this, and the next report tries again.
-  if (element.paused) element.play().catch(() => {});
+  // At the end of its file, which can come before that of the clip, it would begin again from its start.
+  if (element.paused && !element.ended) element.play().catch(() => {});
 }
 
 interface Playhead {
