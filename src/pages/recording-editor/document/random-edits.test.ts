@@ -23,7 +23,7 @@ import { trimSegment } from './segment-edits';
 import { getConnectableCuts } from './segment-joins';
 import { getFootageSpans } from './zoom-edits';
 
-const SEEDS = [1, 2, 3, 4, 5, 6, 7, 8];
+const SEEDS = [1, 2, 3, 4, 5, 6, 7, 8, 57];
 const EDITS_PER_SEED = 500;
 const SLACK = 0.0002;
 const SOURCE_SECONDS = 120;

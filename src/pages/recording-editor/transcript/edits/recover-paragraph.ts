@@ -89,13 +89,15 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
     const isLater = 'videoTime' in place && place.videoTime >= time - TIME_TOLERANCE_SECONDS;
     return isLater ? { ...clip, placedAt: { videoTime: place.videoTime + seconds } } : clip;
   });
+  const segmentTrimBaselines = merge(document.segmentTrimBaselines, Object.fromEntries(baselines));
   return merge(changeOverlays(document, makeRoomUnder), {
     videoSegments,
     voiceoverSegments,
-    segmentTrimBaselines: merge(document.segmentTrimBaselines, Object.fromEntries(baselines)),
+    segmentTrimBaselines,
     cameraSegments: shiftLater(document.cameraSegments, shiftCameraSegment),
+    // The last clip can be pulled out no further than this.
     duration: videoSegments.reduce(
-      (end, { endTime }) => Math.max(end, endTime),
+      (end, segment) => Math.max(end, getTrimBaseline({ segmentTrimBaselines }, segment).endTime),
       Math.max(document.duration, time + seconds),
     ),
   });
