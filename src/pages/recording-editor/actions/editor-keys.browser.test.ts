@@ -56,6 +56,20 @@ test('Command+S saves once, also in a field', () => {
   expect(session.save).toHaveBeenCalledOnce();
 });
 
+test('Command+S saves the number that is being typed, which can be typed on', async () => {
+  const { session } = listen();
+  const calls: string[] = [];
+  session.save.mockImplementation(() => calls.push('save'));
+  document.body.innerHTML = '<input id="field">';
+  const field = document.getElementById('field')!;
+  field.addEventListener('blur', () => calls.push('report'));
+  field.focus();
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 's', metaKey: true, bubbles: true }));
+  expect(calls).toEqual(['report', 'save']);
+  await Promise.resolve();
+  expect(document.activeElement).toBe(field);
+});
+
 test('Backspace weakens sound and camera before it deletes them, and Delete takes only those', () => {
   const { audio, camera, segments, overlays, project } = listen();
   audio.select('a');
