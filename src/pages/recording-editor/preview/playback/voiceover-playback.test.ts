@@ -40,6 +40,7 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   expect(at(5.68)).toMatchObject({ paused: true, currentTime: 2.35 });
   expect(at(5.8)).toMatchObject({ paused: false, currentTime: 2.35 });
   // The playhead has jumped.
+  expect(at(6.1)).toMatchObject({ currentTime: expect.closeTo(2.6), playbackRate: 1 });
   expect(at(6.4).currentTime).toBeCloseTo(2.9);
   Object.assign(element, { paused: true, ended: true });
   expect(at(6.45).paused).toBe(true);

@@ -10,6 +10,8 @@ import { CATCH_UP_FACTOR, isCatchingUp } from './media-element';
 const EDGE_SECONDS = 0.02;
 const MAX_DRIFT_SECONDS = 0.08;
 const REWOUND_SECONDS = 0.01;
+/** Between two reports, only a seek or a new delay makes a voice this late. */
+const JUMP_SECONDS = 0.2;
 /** The playhead stands still for no longer than this while picture and sound get ready. */
 const LONGEST_LEAD_SECONDS = 0.3;
 
@@ -30,7 +32,15 @@ export type VoiceoverElement = Pick<
 
 const createAudioElement = (): VoiceoverElement => Object.assign(new Audio(), { preload: 'auto' });
 
-function followClip(element: VoiceoverElement, clip: VoiceoverSegment, settings: AudioSettings, at: Playhead): void {
+interface Player {
+  url: string;
+  element: VoiceoverElement;
+  /** By how much it was ahead of the playhead after the last report. */
+  lead: number;
+}
+
+function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSettings, at: Playhead): void {
+  const { element } = player;
   const length = Math.max(SHORTEST_VOICEOVER_SECONDS, clip.endTime - clip.startTime);
   const elapsed = at.time - clamp(settings.audioDelay ?? 0, 0, 1) - clip.startTime;
   const isInside = elapsed >= -EDGE_SECONDS && elapsed <= length + EDGE_SECONDS;
@@ -39,8 +49,10 @@ function followClip(element: VoiceoverElement, clip: VoiceoverSegment, settings:
   const isHeard = isInside && at.isSounding;
   // A voice that has run on without the picture waits for it. Set back, it would be heard twice.
   const isWaiting = isHeard && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
-  const isLate = isHeard && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);
+  const hasJumped = player.lead - lead > JUMP_SECONDS;
+  const isLate = isHeard && !hasJumped && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);
   const isOff = !isWaiting && !isLate && Math.abs(lead) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
+  player.lead = isOff ? 0 : lead;
   if (isOff && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
 
   if (!isHeard || isWaiting) {
@@ -64,7 +76,7 @@ interface Playhead {
 
 /** Plays the voiceover clips in step with the playhead, one element each. Gives the function that ends this. */
 export function playVoiceovers(editor: Editor, createElement = createAudioElement): () => void {
-  const players = new Map<string, { url: string; element: VoiceoverElement }>();
+  const players = new Map<string, Player>();
 
   function releaseAllBut(clips: readonly VoiceoverSegment[]): void {
     for (const [id, { url, element }] of players) {
@@ -88,9 +100,9 @@ export function playVoiceovers(editor: Editor, createElement = createAudioElemen
     };
     for (const clip of voiceoverSegments) {
       const url = clip.audioUrl;
-      const player = players.get(clip.id) ?? { url, element: Object.assign(createElement(), { src: url }) };
+      const player = players.get(clip.id) ?? { url, element: Object.assign(createElement(), { src: url }), lead: 0 };
       players.set(clip.id, player);
-      followClip(player.element, clip, audioTrackSettings, playhead);
+      followClip(player, clip, audioTrackSettings, playhead);
     }
   }
 
