@@ -135,7 +135,7 @@ async function crashWithoutProject(machine: Machine, lumarek: Lumarek): Promise<
   await window.waitUntilClosed();
 }
 
-async function editOnFullDisk(machine: Machine, lumarek: Lumarek, folders: string[]): Promise<void> {
+async function editOnFullDisk(lumarek: Lumarek, pictures: string, edits: string): Promise<void> {
   const { editor, file } = await ScreenshotEditor.take(lumarek);
   const { window } = editor;
   const original = readFileSync(file);
@@ -145,9 +145,12 @@ async function editOnFullDisk(machine: Machine, lumarek: Lumarek, folders: strin
     await window.waitUntilGone({ text: title });
   };
   await drawRectangle(editor, 0);
-  await untilCheckpointHas(machine, 1);
+  // Its autosave would fail while the next one is drawn, and the dialog end that.
+  const hasStoredEdits = () =>
+    readdirSync(edits).some((name) => readFileSync(path.join(edits, name), 'utf8').includes('"rectangle"'));
+  await until('the autosave', () => hasStoredEdits() || undefined);
 
-  const frees = folders.map(fillDisk);
+  const frees = [pictures, edits].map(fillDisk);
   await drawRectangle(editor, 1);
   await dismiss("Couldn't save your edits");
   await editor.menu('File', 'Save');
@@ -190,9 +193,7 @@ await scenario(
 
     const [pictures, edits] = [path.join(machine.home, 'Desktop'), path.join(machine.userData, 'capture-manifests')];
     mkdirSync(edits, { recursive: true });
-    await onSmallDisk(pictures, 16, () =>
-      onSmallDisk(edits, 1, () => editOnFullDisk(machine, lumarek, [pictures, edits])),
-    );
+    await onSmallDisk(pictures, 16, () => onSmallDisk(edits, 1, () => editOnFullDisk(lumarek, pictures, edits)));
   },
   { displays: ['1280x800'] },
 );

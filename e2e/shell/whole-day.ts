@@ -43,7 +43,8 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
     await consent.getByText("You're signed in").waitFor();
     await consent.close();
     const onboarding = await lumarek.window('/permissions');
-    for (const name of ['Continue', 'Not now', 'Start using Lumarek']) await person.click(onboarding, button(name));
+    // It goes on by itself from the permissions, which are all granted.
+    for (const name of ['Not now', 'Start using Lumarek']) await person.click(onboarding, button(name));
     await (await lumarek.window('/dock')).waitUntilShown();
   }
 
