@@ -28,7 +28,7 @@ export function createCardActions(
   const clearLayerSelection = () => setFields({ selectedFillerLayer: WHOLE_CARD });
 
   function add(slot: number): void {
-    editor.applyPendingTrim();
+    editor.finishPendingWork();
     const id = crypto.randomUUID();
     editor.edit((document) => addCard(document, { id, slot }));
     selectFillerBlock(id);
@@ -45,7 +45,7 @@ export function createCardActions(
 
     /** Inside a segment, the card goes into a new cut. */
     addAtPlayhead(): void {
-      editor.applyPendingTrim();
+      editor.finishPendingWork();
       const { currentTime } = editor.store.getSnapshot();
       const edge = findCardEdge(editor.getDocument(), currentTime, editor.getView().clickReachSeconds);
       if (edge === null && segments.splitAtPlayheadWithCard()) return;

@@ -33,7 +33,6 @@ export function createClipboardActions(
   }
 
   function insertCard({ card, preferredLayer }: CopiedTitleCard, slot: number, afterId?: string): void {
-    editor.applyPendingTrim();
     const id = crypto.randomUUID();
     editAtOnce((document) => addCard(document, { id, slot, content: card, afterId }));
     const layerIndex = getFillerLayers(card).findIndex((layer) => layer.id === preferredLayer);
@@ -42,6 +41,7 @@ export function createClipboardActions(
 
   /** After the selected card when the playhead is on it, else into the next cut that has no card. */
   function pasteCard(): boolean {
+    editor.finishPendingWork();
     const { document, selection, view } = editor.getState();
     if (!view.copiedTitleCard) return false;
     const shown = editor.getTimeMaps().getFillerAtTimelineTime(transport.getPlayheadOutputTime());
@@ -90,7 +90,7 @@ export function createClipboardActions(
 
   function pasteCutItem(item: CopiedTimelineItem): boolean {
     if (item.kind === 'filler') return pasteCard();
-    editor.applyPendingTrim();
+    editor.finishPendingWork();
     const id = item.kind === 'video-audio' ? item.segmentId : crypto.randomUUID();
     if (!editAtOnce((document) => pasteItem(document, item, id, transport.getPlayheadOutputTime()))) return false;
     const { selectZoom, selectCameraSegment, selectAudioSegment } = editor.selection;
@@ -99,6 +99,7 @@ export function createClipboardActions(
   }
 
   function duplicateCard(): boolean {
+    editor.finishPendingWork();
     const copy = readSelectedCard();
     if (copy) insertCard(copy, copy.card.sequenceIndex, copy.card.id);
     return copy !== null;

@@ -56,18 +56,20 @@ test('Command+S saves once, also in a field', () => {
   expect(session.save).toHaveBeenCalledOnce();
 });
 
-test('Command+S saves the number that is being typed, which can be typed on', async () => {
-  const { session } = listen();
-  const calls: string[] = [];
-  session.save.mockImplementation(() => calls.push('save'));
-  document.body.innerHTML = '<input id="field">';
+test.each([
+  ['input', ['blur', 'focus']],
+  ['textarea', []],
+])('a save takes over what is typed into an %s, which can be typed on', async (tag, expected) => {
+  const { session, editor } = listen();
+  session.save.mockImplementation(editor.finishPendingWork);
+  document.body.innerHTML = `<${tag} id="field">`;
   const field = document.getElementById('field')!;
-  field.addEventListener('blur', () => calls.push('report'));
   field.focus();
+  const events: string[] = [];
+  for (const type of ['blur', 'focus']) field.addEventListener(type, () => events.push(type));
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 's', metaKey: true, bubbles: true }));
-  expect(calls).toEqual(['report', 'save']);
   await Promise.resolve();
-  expect(document.activeElement).toBe(field);
+  expect([events, document.activeElement]).toEqual([expected, field]);
 });
 
 test('Backspace weakens sound and camera before it deletes them, and Delete takes only those', () => {

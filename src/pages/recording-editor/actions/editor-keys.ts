@@ -145,14 +145,6 @@ function takeArrow(editor: Editor, { x, y }: Point, isCommand: boolean, isLarge:
 const isPlayKey = ({ key, code, target }: KeyboardEvent) =>
   (key === ' ' || code === 'Space') && !isWritableEditableElement(target) && !isForPopup(target);
 
-/** What is typed into a number's field counts once that is left. The focus comes back, for whoever types on. */
-function reportTyped(target: EventTarget | null): void {
-  if (!(target instanceof HTMLInputElement)) return;
-  target.blur();
-  // By then the field has its new value. Before, it would begin again with the old one.
-  queueMicrotask(() => target.focus({ preventScroll: true }));
-}
-
 function takeKey(editor: Editor, session: SessionCommands, event: KeyboardEvent): boolean {
   const { key, target, altKey, shiftKey } = event;
   const actions = getActions(editor);
@@ -176,10 +168,7 @@ function takeKey(editor: Editor, session: SessionCommands, event: KeyboardEvent)
     return true;
   }
   if (isCommand && letter === 's' && !shiftKey) {
-    if (!event.repeat) {
-      reportTyped(target);
-      session.save();
-    }
+    if (!event.repeat) session.save();
     return true;
   }
   if (isEditableElement(target)) return false;

@@ -46,7 +46,7 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
     },
 
     addAtPlayhead(): void {
-      editor.applyPendingTrim();
+      editor.finishPendingWork();
       const id = crypto.randomUUID();
       if (!editor.edit((document) => addOverlay(document, kind, id, transport.getPlayheadVideoTime()))) return;
       select(id);

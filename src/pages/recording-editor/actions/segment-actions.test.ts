@@ -226,7 +226,7 @@ test('a trim that waits changes nothing until it is applied, and its reset bring
   expect(transport.seek(1)).toBe(1);
   segments.updatePendingTrim({ draftEndTime: 7 });
   expect(rangesOf(project().videoSegments)[0]).toEqual([2, 10]);
-  editor.applyPendingTrim();
+  editor.finishPendingWork();
   expect([rangesOf(project().videoSegments)[0], editor.store.getSnapshot().currentTime]).toEqual([[2, 7], 2]);
   segments.requestTrim(TRIM);
   segments.resetTrim('a');

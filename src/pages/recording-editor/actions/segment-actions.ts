@@ -47,7 +47,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
 
   /** False when no segment holds the time, or a sliver would be left. */
   function split(time: VideoTime, withCard = false, cutTime = time): boolean {
-    editor.applyPendingTrim();
+    editor.finishPendingWork();
     const slot = findSplitIndex(editor.getDocument(), time) + 1;
     if (slot === 0) return false;
     const id = crypto.randomUUID();
@@ -65,6 +65,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
 
   /** Cuts where the picture in view begins: it would stay in both halves. */
   function splitAtPlayhead(withCard = false): boolean {
+    editor.finishPendingWork();
     const { currentTime } = editor.store.getSnapshot();
     const cutTime = editor.store.getPictureStart() ?? currentTime;
     const isSplit = split(currentTime, withCard, cutTime);
@@ -97,7 +98,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     setCursorHidden: (id: string, isHidden: boolean) =>
       editor.edit((document) => setSegmentCursorHidden(document, id, isHidden)),
     move(id: string, toIndex: number, beforeCardId?: string, afterCardId?: string): boolean {
-      editor.applyPendingTrim();
+      editor.finishPendingWork();
       return editor.edit((document) => moveSegment(document, { id, toIndex, beforeCardId, afterCardId }));
     },
 
@@ -108,7 +109,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     },
 
     remove(id: string): void {
-      editor.applyPendingTrim();
+      editor.finishPendingWork();
       const segment = findById(editor.getDocument().videoSegments, id);
       const { currentTime } = editor.store.getSnapshot();
       if (!segment || !editor.edit((document) => deleteSegment(document, id))) return;

@@ -1,4 +1,5 @@
 import type { TimeMaps } from '#render-model/timeline/time-maps';
+import { takeOverTyping } from '#ui-kit/leave-field.ts';
 import { getTimeMaps } from '../document/derived';
 import { type EditorHistorySnapshot, HISTORY_PIECES, pickPieces } from '../document/document-pieces';
 import { keepConsistent } from '../document/keep-consistent';
@@ -53,10 +54,13 @@ export interface Editor {
   /** Hears each drag before it begins. */
   onDrag(listener: () => void): () => void;
   /**
-   * Makes an edit of the trim that waits in the inspector, because the timeline already shows it. Needed before whatever
-   * reads the document for good or replaces the trimmed clip. Selecting something else does it by itself.
+   * Brings into the document what the user has done but the document lacks: text in a field that is not left yet, words
+   * that still dissolve, and the trim that waits in the inspector. Needed before whatever reads the document for good, and
+   * before commands that move or replace clips. Selecting something else applies a trim by itself.
    */
-  applyPendingTrim(): void;
+  finishPendingWork(): void;
+  /** Lets a part of the editor finish work of its own then, as the transcript does with a cut that is still animated. */
+  registerPendingWork(finish: () => void): void;
   /** What a document becomes with that trim, which goes on waiting. */
   addPendingTrim(document: RecordingProjectState): RecordingProjectState;
   /** Puts back a document that the editor has held before, exactly as it was. Makes no undo step. */
@@ -79,6 +83,7 @@ export function createEditor(document = createRecordingProject()): Editor {
   const subscribers = new Set<() => void>();
   const editListeners = new Set<(event: EditEvent) => void>();
   const dragListeners = new Set<() => void>();
+  const pendingWork: (() => void)[] = [];
   let drag: { start: EditorHistorySnapshot; end: EndDrag } | null = null;
 
   function tellOfEdit(previous: RecordingProjectState, history: HistoryMode): void {
@@ -130,7 +135,12 @@ export function createEditor(document = createRecordingProject()): Editor {
     subscribe: (listener) => listen(subscribers, listener),
     onEdit: (listener) => listen(editListeners, listener),
     edit,
-    applyPendingTrim,
+    finishPendingWork() {
+      takeOverTyping();
+      for (const finish of pendingWork) finish();
+      applyPendingTrim();
+    },
+    registerPendingWork: (finish) => void pendingWork.push(finish),
     addPendingTrim: (document) => keepConsistent(document, trimAsPending(document)),
     finishDrag: () => drag?.end(true),
     beginDrag() {

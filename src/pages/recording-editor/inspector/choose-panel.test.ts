@@ -22,7 +22,7 @@ test.each<[string, ((sample: Sample) => unknown)[], string | null]>([
   ['an overlay that is being edited wins over its clip', [addImage], 'image'],
   ['an overlay that is only selected leaves the panel to its clip', [addImage, leaveImage], 'clip'],
   ['a trim that waits wins over its clip', [trim], 'trim'],
-  ['an applied trim gives way to its clip', [trim, ({ editor }) => editor.applyPendingTrim()], 'clip'],
+  ['an applied trim gives way to its clip', [trim, ({ editor }) => editor.finishPendingWork()], 'clip'],
   ['closing ends a trim', [trim, ({ closePanel }) => closePanel(), selectClip], 'clip'],
   ['the caption settings win over a clip', [selectClip, openCaptions], 'captions'],
   ['the caption settings give way to a clip that is selected', [openCaptions, selectClip], 'clip'],

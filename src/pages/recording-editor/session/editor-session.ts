@@ -1,7 +1,6 @@
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import { offeredBridge } from '#page-services/page-bridge';
 import { VIDEO_EXTENSIONS } from '#page-services/window/upload-video';
-import { leaveField } from '#ui-kit/leave-field.ts';
 import type { Editor } from '../editor/editor';
 import { deleteHelperMediaFiles } from '../output/assets/helper-media';
 import { isPreparingExport, untilExportsArePrepared, watchExportFailures } from '../output/start/preparations';
@@ -57,7 +56,7 @@ export function createEditorSession(editor: Editor) {
       throw new Error('The editor has not loaded what it was opened with.');
     }
     workspace.overlays.getState().answerDiscard?.(false);
-    leaveField();
+    editor.finishPendingWork();
     await untilSavesHaveEnded();
     void checkpoints.flush();
     const findFailure = watchExportFailures();

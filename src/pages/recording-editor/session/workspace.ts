@@ -181,7 +181,7 @@ export function createWorkspace(editor: Editor) {
     /** True when the open work may be given up: it is saved, or the user has said so. */
     confirmDiscard(): Promise<boolean> {
       overlays.getState().answerDiscard?.(false);
-      editor.applyPendingTrim();
+      editor.finishPendingWork();
       if (!editor.getView().preferences.askBeforeClosingUnsavedRecordings || !hasUnsavedWork()) {
         return Promise.resolve(true);
       }

@@ -35,7 +35,7 @@ export function createAnimatedCuts(editor: Editor) {
   }
 
   function apply(cut: TranscriptCut | null): boolean {
-    if (!cut || !editor.edit(cut.edit, { history: 'immediate' })) return false;
+    if (!cut || !editor.edit(cut.edit, { history: 'separate' })) return false;
     cut.onApplied();
     return true;
   }
@@ -47,13 +47,14 @@ export function createAnimatedCuts(editor: Editor) {
     closingTimer = setTimeout(() => editor.setView({ transcriptClosingRanges: null }), CLOSING_MS);
   }
 
-  const commitPending = () => void apply(takePending());
+  const finishAtOnce = () => void (pending && apply(takePending()));
+  editor.registerPendingWork(finishAtOnce);
 
   return {
-    commitPending,
+    finishAtOnce,
 
+    /** All pending work must be finished. */
     start(cut: TranscriptCut): void {
-      commitPending();
       const before = editor.getDocument();
       if (editor.getView().prefersReducedMotion || editor.store.getSnapshot().isPlaying) apply(cut);
       else if (cut.edit(before) !== before) {

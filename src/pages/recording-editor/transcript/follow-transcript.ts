@@ -40,10 +40,13 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
     session.onSaved(actions.reportEditSummary),
     actions.abandonWork,
     () => removeEventListener('focus', findModel),
+    () => removeEventListener('pointerdown', actions.finishPendingCut, true),
   ];
   followEditor();
   findModel();
   addEventListener('focus', findModel);
+  // The press may begin a drag on the timeline, whose clips and slots must not change while it lasts.
+  addEventListener('pointerdown', actions.finishPendingCut, true);
 
   return () => {
     for (const stop of stops) stop();

@@ -51,7 +51,9 @@ const focusListeners: (() => void)[] = [];
 
 function setUp(pieces: Partial<Project> = {}, bridge: Parameters<typeof installFakePageBridge>[0] = {}) {
   installFakePageBridge({ transcriptInstalled: () => false, ...bridge });
-  vi.stubGlobal('addEventListener', (_type: 'focus', listener: () => void) => focusListeners.push(listener));
+  vi.stubGlobal('addEventListener', (type: string, listener: () => void) => {
+    if (type === 'focus') focusListeners.push(listener);
+  });
   const editor = editorWith(TRANSCRIPT, pieces);
   const history = createEditHistory(editor);
   history.restart();
@@ -136,6 +138,16 @@ describe('an edit by words', () => {
     actions.deleteSelection(selectWords('3.0'));
     history.undo();
     vi.runAllTimers();
+    expect(readOutput(editor)).toBe('0-1.25 1.5-13');
+  });
+
+  test('is finished before whatever needs the document as it will be, as a step of its own', () => {
+    const { editor, history, actions, selectWords } = setUp();
+    actions.deleteSelection(selectWords('0.1'));
+    getActions(editor).segments.split(5);
+    expect(readOutput(editor)).toBe('0-1.25 1.5-5 5-13');
+    vi.runAllTimers();
+    history.undo();
     expect(readOutput(editor)).toBe('0-1.25 1.5-13');
   });
 

@@ -38,12 +38,6 @@ function createTranscriptActions(editor: Editor) {
     announce('The transcript is ready.');
   });
 
-  /** Ends the edits that are under way, so that the ranges are those of the video that the next edit finds. */
-  function settle(): void {
-    editor.applyPendingTrim();
-    cuts.commitPending();
-  }
-
   /** Cuts the ranges out, once their words have dissolved. */
   function startCut(ranges: readonly VideoRange[], onApplied: () => void, paragraph?: TextRow): void {
     const view = getTranscriptView(editor.getDocument());
@@ -53,8 +47,9 @@ function createTranscriptActions(editor: Editor) {
     cuts.start({ ranges: whole, edit: (document) => deleteRanges(document, whole, paragraph), onApplied });
   }
 
+  /** The ranges are those of the video as it is once all work is finished, because that is what the next edit finds. */
   function resolve({ wordIds, selectionType, paragraphId }: TranscriptSelection) {
-    settle();
+    editor.finishPendingWork();
     const view = getTranscriptView(editor.getDocument());
     return {
       ranges: view ? getWordRanges(view, wordIds, editor.getTimeMaps().sortedSegments) : [],
@@ -77,6 +72,7 @@ function createTranscriptActions(editor: Editor) {
   return {
     generate: generator.generateTranscript,
     cancelPendingCut: cuts.cancelPending,
+    finishPendingCut: cuts.finishAtOnce,
 
     cancelGeneration(): void {
       generator.cancel();
@@ -90,7 +86,7 @@ function createTranscriptActions(editor: Editor) {
     },
 
     removeTranscript(): void {
-      cuts.commitPending();
+      editor.finishPendingWork();
       change({ ...NO_TRANSCRIPT_EDITS, transcriptData: null, showSubtitles: false });
       editor.setView({ transcriptTimeSelections: null, sidebarMode: 'transcript' });
     },
@@ -110,13 +106,13 @@ function createTranscriptActions(editor: Editor) {
     },
 
     cleanUp(kind: CleanupKind): void {
-      settle();
+      editor.finishPendingWork();
       const { ranges } = getCleanupTargets(editor.getDocument())[kind];
       startCut(ranges, () => trackEvent('transcript_action', { action: `cleanup_${kind}` }));
     },
 
     recoverParagraph(paragraphId: string): void {
-      settle();
+      editor.finishPendingWork();
       if (
         editor.edit((document) => recoverDeletedTranscriptParagraph(document, paragraphId), { history: 'immediate' })
       ) {

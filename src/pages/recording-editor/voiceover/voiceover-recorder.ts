@@ -160,7 +160,7 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
     /** Counts down, then records from the given time or from the playhead. */
     start(time?: OutputTime): void {
       if (current || editor.getDocument().videoSrc === null) return;
-      editor.applyPendingTrim();
+      editor.finishPendingWork();
       const state = editor.getState();
       const startTime = findFreeStart(state.document, time ?? transport.getPlayheadOutputTime());
       if (getAudioTrackMode(state) === 'video' && hasAudioTrack(state)) tell(NOTICES.ownSound);

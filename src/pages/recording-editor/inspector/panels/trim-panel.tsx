@@ -73,7 +73,7 @@ function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (se
 /** Shows a trim that waits to be applied. */
 export function TrimSettingsPanel({ editor }: PanelProps) {
   const { updatePendingTrim, resetTrim } = getActions(editor).segments;
-  const { applyPendingTrim } = editor;
+  const { finishPendingWork } = editor;
   const trim = useView(editor, (view) => view.pendingSegmentTrim);
 
   useEffect(() => {
@@ -83,11 +83,11 @@ export function TrimSettingsPanel({ editor }: PanelProps) {
         isForPopup(target) || (target instanceof Element && target.closest(INSPECTOR_BUTTON) !== null);
       if (key !== 'Enter' || metaKey || ctrlKey || altKey || hasOwnEnter || isEditableElement(target)) return;
       event.preventDefault();
-      applyPendingTrim();
+      finishPendingWork();
     };
     addEventListener('keydown', applyOnEnter);
     return () => removeEventListener('keydown', applyOnEnter);
-  }, [applyPendingTrim]);
+  }, [finishPendingWork]);
 
   if (!trim) return null;
   return (
@@ -102,7 +102,7 @@ export function TrimSettingsPanel({ editor }: PanelProps) {
       <SoftDivider />
       <FieldRow>
         <SecondaryButton onClick={() => resetTrim(trim.segmentId)}>Reset</SecondaryButton>
-        <PrimaryButton onClick={applyPendingTrim}>Apply</PrimaryButton>
+        <PrimaryButton onClick={finishPendingWork}>Apply</PrimaryButton>
       </FieldRow>
     </InspectorPanel>
   );

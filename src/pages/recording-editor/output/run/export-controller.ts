@@ -175,7 +175,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
   }
 
   function runOwn(work: (input: ExportInput, run: ExportRun) => Promise<ExportOutcome>): Promise<void> {
-    editor.applyPendingTrim();
+    editor.finishPendingWork();
     const settings = resolveSettings();
     const input = getExportInput(editor.getState(), settings);
     const startedAtMs = Date.now();

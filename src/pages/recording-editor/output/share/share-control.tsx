@@ -19,7 +19,7 @@ export function ShareControl({ editor }: { editor: Editor }) {
         projectId,
         async () => {
           await untilBackgroundIsComplete(editor);
-          editor.applyPendingTrim();
+          editor.finishPendingWork();
           return getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS);
         },
         (error) => editor.setView({ error }),

@@ -43,7 +43,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       projectDir = await chooseFolder();
       if (!projectDir) return null;
       await untilBackgroundIsComplete(editor);
-      editor.applyPendingTrim();
+      editor.finishPendingWork();
       const isNew = editor.getDocument().projectDir === null;
       // A project that has a place of its own stays there, and the one beside the exported video is a copy.
       const isCopy = !isNew && FAILURES[action] === AFTER_EXPORT;

@@ -47,7 +47,7 @@ test.each<[string, (page: Page, bench: Bench) => unknown]>([
       });
       await nextCheckpoint(bench);
       expect(editor.getView().pendingSegmentTrim).not.toBeNull();
-      editor.applyPendingTrim();
+      editor.finishPendingWork();
     },
   ],
   ['an imported clip', ({ session }, bench) => session.importProjectAsClip().then(() => nextCheckpoint(bench))],
