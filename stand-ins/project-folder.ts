@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 
-/** The folder of the whole project: the same for the sources and for what the build makes of them. */
+/** The project's root folder, for both the sources and the built programs. */
 export function projectFolder(): string {
   let folder = import.meta.dirname;
   while (!existsSync(path.join(folder, 'package-lock.json'))) {

@@ -4,18 +4,15 @@ interface ProgramOptions {
   env?: NodeJS.ProcessEnv;
   cwd?: string;
   stdio?: StdioOptions;
-  /** In a process group of its own, which no key in the terminal reaches. */
+  /** Starts the program in a process group of its own, so that Ctrl-C in the terminal doesn't reach it. */
   detached?: boolean;
 }
 
-/** The command line on which a program is killed when this process ends. Only Linux can do that. */
+/** Wraps a command so that the system kills it when this process ends. Only possible on Linux. */
 export const tiedToThisProcess = (command: string, args: readonly string[]): [string, readonly string[]] =>
   process.platform === 'linux' ? ['setpriv', ['--pdeathsig', 'KILL', command, ...args]] : [command, args];
 
-/**
- * Starts a program that can't outlive this process, not even one that is killed. A missing program is
- * reported by `exitOf`.
- */
+/** Starts a program that ends with this process, even if this process is killed. `exitOf` reports a missing program. */
 export function startProgram(command: string, args: readonly string[], options: ProgramOptions = {}): ChildProcess {
   const child = spawn(...tiedToThisProcess(command, args), { stdio: 'ignore', ...options });
   child.on('error', () => {});
@@ -33,7 +30,7 @@ export function exitOf(child: ChildProcess): Promise<void> {
 
 const GRACE_MS = 3000;
 
-/** Asks the program to end, and ends it when it hasn't after the grace period. */
+/** Asks the program to end, and kills it after the grace period. */
 export async function endProgram(child: ChildProcess): Promise<void> {
   if (hasEnded(child) || child.pid === undefined) return;
   const exit = exitOf(child);

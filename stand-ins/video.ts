@@ -5,7 +5,7 @@ const run = promisify(execFile);
 
 export interface VideoFrame {
   seconds: number;
-  /** The average colour, 0 to 255 each. */
+  /** The average red of the picture, from 0 to 255. */
   red: number;
   green: number;
   blue: number;
@@ -17,11 +17,11 @@ export interface Video {
   height: number;
   seconds: number;
   frames: VideoFrame[];
-  /** Of all key frames. */
+  /** Indices of all key frames. */
   keyFrameIndices: number[];
 }
 
-/** Plays a video to its end. Fails when it doesn't play. */
+/** Plays a video to its end and returns its frames. Throws if it can't be played. */
 export async function playVideo(filePath: string): Promise<Video> {
   const limits = { maxBuffer: 256 * 1024 * 1024 };
   const [description, colours] = await Promise.all([

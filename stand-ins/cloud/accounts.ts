@@ -14,14 +14,14 @@ export interface Session {
   access_token: string;
   token_type: 'bearer';
   expires_in: number;
-  /** Unix seconds. */
+  /** The expiry time in Unix seconds. */
   expires_at: number;
   refresh_token: string;
   user: User;
 }
 
 interface Account {
-  /** What the account keeps in the backend's tables. It goes with the account. */
+  /** The account's rows in the backend's tables, by table. They are deleted with the account. */
   rows?: Record<string, object[]>;
   user: User;
   access: 'active' | 'locked';
@@ -29,15 +29,15 @@ interface Account {
 
 interface RefreshToken {
   signInId: string;
-  /** Set once it has been exchanged. */
+  /** Set once the refresh token has been exchanged for its successor. */
   spent?: { atMs: number; successor: string };
 }
 
-/** Everything that outlives the process. */
+/** All account data that is written to disk. */
 export interface AccountRecords {
   signingKey: string;
   accounts: Record<string, Account>;
-  /** The user's id for each sign-in. */
+  /** The user's id for each sign-in id. */
   signIns: Record<string, string>;
   refreshTokens: Record<string, RefreshToken>;
 }
@@ -51,7 +51,7 @@ export class RefreshRefused extends Error {
   }
 }
 
-/** Two windows may exchange the same token at nearly the same moment; later than this it counts as stolen. */
+/** Two windows may exchange the same refresh token at nearly the same moment. A later reuse counts as theft. */
 const REUSE_INTERVAL_MS = 10_000;
 
 const newRecords = (): AccountRecords => ({
@@ -70,7 +70,7 @@ export class Accounts {
     private readonly save: (records: AccountRecords) => void = () => {},
   ) {}
 
-  /** The account of this address, made at the first call. */
+  /** Returns the account of this address and creates it at the first call. */
   ensure(email: string, names: User['user_metadata'] = {}): User {
     const known = Object.values(this.records.accounts).find(({ user }) => user.email === email);
     if (known) return known.user;

@@ -1,4 +1,4 @@
-/** The two ways of signing in that lead through a browser: a consent page, and a link in a mailbox. */
+/** Two ways to sign in with a browser: a consent page, and a link in an e-mail. */
 import { createHash, randomUUID } from 'node:crypto';
 import { EMAIL_ADDRESS_PATTERN } from '../../src/contracts/account/email-address';
 import type { Accounts } from './accounts';
@@ -9,10 +9,10 @@ import { escapeHtml, webPage } from './web-page';
 const CODE_LIFE_MS = 5 * 60 * 1000;
 const LINK_LIFE_MS = 60 * 60 * 1000;
 const MOST_MAILS_AN_HOUR = 30;
-/** Where the application listens for the end of a sign-in. */
+/** The application's loopback address, which receives the result of a sign-in. */
 const ALLOWED_REDIRECT = /^http:\/\/localhost:\d+\/auth-callback(\?|$)/;
 
-/** A code or the token of a link: good once, for whoever knows the verifier of the challenge. */
+/** A sign-in code or the token of an e-mailed link. Whoever knows the challenge's verifier can use it once. */
 interface Ticket {
   email: string;
   challenge: string;
@@ -22,7 +22,7 @@ interface Ticket {
 interface Mail {
   to: string;
   subject: string;
-  /** A path and query on the backend, or a whole address. */
+  /** A path with a query on the backend, or a complete URL. */
   link: string;
   sentAtMs: number;
 }
@@ -43,7 +43,7 @@ class Tickets {
   }
 }
 
-/** The query that the address has stays: it holds the application's state. */
+/** Redirects to the address in `redirect_to`. Its own query is kept, because it holds the application's state. */
 function redirect(query: URLSearchParams, status: number, fields: Record<string, string>): Answer {
   const address = query.get('redirect_to') ?? '';
   if (!ALLOWED_REDIRECT.test(address)) return refuse(400, 'validation_failed', `"${address}" is no allowed redirect.`);
@@ -53,7 +53,7 @@ function redirect(query: URLSearchParams, status: number, fields: Record<string,
 }
 
 export class BrowserSignIn {
-  /** The oldest first. */
+  /** All mails that were sent, the oldest first. */
   readonly outbox: Mail[] = [];
   private readonly codes = new Tickets();
   private readonly links = new Tickets();
@@ -63,7 +63,7 @@ export class BrowserSignIn {
     private readonly captcha: Captcha,
   ) {}
 
-  /** A browser opens these, and has no API key to send. */
+  /** Pages that a person opens in a browser, so no API key is required. */
   readonly pages: Record<string, (call: Call) => Answer> = {
     'GET /auth/v1/authorize': ({ query }) => this.consentPage(query),
     'GET /auth/v1/consent': ({ query }) => {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Answer } from './http-service';
 
-/** The captcha vendor's interface. Every challenge is a call to where the script came from. */
+/** The captcha vendor's script interface. Each challenge calls the server that sent the script. */
 const WIDGET_SCRIPT = `{
   const challenge = new URL('challenge', document.currentScript.src);
   const widgets = new Map();
@@ -21,14 +21,14 @@ const WIDGET_SCRIPT = `{
   };
 }`;
 
-/** The captcha, and the switch that tells the application whether the backend wants it. */
+/** The captcha service, and the switch that tells the application whether sign-in needs a captcha. */
 export class Captcha {
   isRequired = false;
-  /** How a challenge ends. */
+  /** The result of the next challenges. */
   outcome: 'solved' | 'silent' | { errorCode: string } = 'solved';
   private readonly tokens = new Set<unknown>();
 
-  /** Each token counts once. */
+  /** Accepts each token only once. */
   accepts = (token: unknown): boolean => !this.isRequired || this.tokens.delete(token);
 
   readonly routes: Record<string, () => Answer> = {

@@ -8,25 +8,25 @@ import { type ModelHost, startModelHost } from './model-host';
 import type { ShareRecords } from './share-service/share-records';
 import { type ShareService, startShareService } from './share-service/share-service';
 
-/** Every service on the network that the application knows, on this machine. */
+/** Local replacements for every network service that the application calls. */
 export interface Cloud {
   readonly backend: HostedBackend;
   readonly modelHost: ModelHost;
   readonly shareService: ShareService;
-  /** The settings that point an application at these services. */
+  /** Environment variables that point an application at these services. */
   readonly environment: Record<string, string>;
   close(): Promise<void>;
 }
 
 interface CloudOptions {
-  /** Keeps accounts and shares from one start to the next; without it they end with the process. */
+  /** Folder that keeps accounts and shares between starts. Without it, they end with the process. */
   dataFolder?: string;
 }
 
-/** The pages are built for one address of the backend. The desktop leads it to the backend of its own run. */
+/** The pages are built with one fixed backend address. The desktop redirects it to the backend of its own run. */
 const builtIn = new URL(buildSettings.VITE_SUPABASE_URL);
 
-/** One JSON document, always whole on disk. */
+/** Reads and writes one JSON document. Writes are atomic. */
 function documentIn<Content>(folder: string, name: string) {
   const filePath = path.join(folder, name);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -51,7 +51,7 @@ export async function startCloud({ dataFolder }: CloudOptions = {}): Promise<Clo
     : mkdtempSync(path.join(os.tmpdir(), 'lumarek-shares-'));
   const shareService = await startShareService(backend, {
     objectsFolder,
-    // On the same port as last time, the links that were handed out stay good.
+    // Links contain the port, so the same port keeps earlier links working.
     ...(shares && { preferredPort: Number(builtIn.port) + 1, records: shares.read(), save: shares.write }),
   });
   return {

@@ -7,7 +7,7 @@ import { startHostedBackend } from './hosted-backend';
 let cloud: Cloud;
 let client: SupabaseClient;
 
-/** The client that the application uses, so that a wire form it can't read fails here. */
+/** Connects with the application's own client library: a response that it can't parse fails the test. */
 const connect = (accessToken?: string) =>
   createClient(cloud.backend.origin, cloud.backend.publishableKey, {
     auth: { persistSession: false, autoRefreshToken: false },

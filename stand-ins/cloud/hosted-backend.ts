@@ -22,7 +22,7 @@ interface HostedBackendOptions {
 const bearerOf = ({ headers }: Call) => headers.authorization?.replace(/^Bearer /, '') ?? '';
 
 function routesOf(accounts: Accounts, signIn: BrowserSignIn): Record<string, (call: Call) => Answer> {
-  /** Only a 401 tells the application that its access token no longer counts. */
+  /** Answers 401 without a valid access token. No other status makes the application drop its token. */
   const forUser = (answer: (user: User, call: Call) => Answer) => (call: Call) => {
     const user = accounts.userOf(bearerOf(call));
     return user ? answer(user, call) : refuse(401, 'bad_jwt', 'invalid JWT: token is expired or revoked');
@@ -68,7 +68,7 @@ function routesOf(accounts: Accounts, signIn: BrowserSignIn): Record<string, (ca
   };
 }
 
-/** The part of the hosted backend that the application asks. */
+/** Serves the part of the hosted backend's API that the application uses. */
 export async function startHostedBackend(options: HostedBackendOptions = {}): Promise<HostedBackend> {
   const publishableKey = buildSettings.VITE_SUPABASE_PUBLISHABLE_KEY;
   const accounts = new Accounts(options.records, options.save);

@@ -4,29 +4,34 @@ import type { AddressInfo } from 'node:net';
 import { pipeline, Readable } from 'node:stream';
 
 export interface Call {
-  /** Method and path, as in `GET /auth/v1/user`. */
+  /** Method and path, such as `GET /auth/v1/user`. */
   readonly name: string;
   readonly query: URLSearchParams;
   readonly headers: IncomingMessage['headers'];
-  /** The parsed JSON body; undefined without one. For a path below `/storage/`, the stream of its bytes. */
+  /** The parsed JSON body, or undefined without one. Below `/storage/`, the stream of the body's bytes. */
   readonly body: unknown;
 }
 
 export interface Answer {
   status: number;
-  /** Text is sent as an HTML page, a stream as it is, everything else as JSON. */
+  /** A string is sent as an HTML page, a stream unchanged, everything else as JSON. */
   body?: unknown;
   headers?: Record<string, string>;
 }
 
-/** What a call gets in place of its answer: another one, or a connection that breaks before or after its work is done. */
+/**
+ * What a call gets instead of its real answer: another answer, or a connection that is cut before ('cut') or after
+ * ('cut answer') the call was carried out.
+ */
 export type Fault = Answer | 'cut' | 'cut answer';
 
 export interface HttpService {
   readonly origin: string;
-  /** Faults by the call's name; `*` stands for every call. They last until they are removed. */
+  /** Faults by the name of the call; `*` stands for every call. A fault lasts until it is removed. */
   readonly faults: Map<string, Fault>;
-  /** Hears of every call by its name before it is answered, and can hold it up or give it a fault. */
+  /**
+   * Registers a function that sees the name of every call before the answer. It can delay the call or return a fault.
+   */
   intercept(interceptor: Interceptor | null): void;
   close(): Promise<void>;
 }
@@ -46,7 +51,9 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
   return bytes === 0 ? undefined : JSON.parse(Buffer.concat(chunks).toString());
 }
 
-/** Pages call the services from origins of their own. A `*` for the headers would not cover `Authorization`. */
+/**
+ * The pages have other origins than the services. `*` in the list of allowed headers would not cover `Authorization`.
+ */
 function allowEveryOrigin(request: IncomingMessage, response: ServerResponse): void {
   response.setHeader('Access-Control-Allow-Origin', '*');
   response.setHeader('Access-Control-Allow-Methods', 'GET, HEAD, POST, PUT, PATCH, DELETE');
@@ -62,13 +69,13 @@ function send(response: ServerResponse, { status, body, headers }: Answer): void
   response.end(isText ? body : JSON.stringify(body));
 }
 
-/** A refusal in the hosted backend's form. */
+/** An error response in the hosted backend's format. */
 export const refuse = (status: number, code: string, message: string): Answer => ({
   status,
   body: { code: status, error_code: code, msg: message },
 });
 
-/** Serves calls on the loopback address: on the preferred port while it is free, else on any. */
+/** Serves calls on the loopback address, on the preferred port if it is free and on any other port if not. */
 export async function startHttpService(
   answer: (call: Call) => Answer | Promise<Answer>,
   preferredPort = 0,
@@ -101,7 +108,7 @@ export async function startHttpService(
       if (fault === 'cut answer') request.socket.destroy();
       else send(response, result);
     } catch (error) {
-      // A client that hears of a fault of its own signs out; this one is ours.
+      // A 4xx would make the client sign out, but the fault is the server's.
       fail(500, 'unexpected_failure', error);
     }
   });

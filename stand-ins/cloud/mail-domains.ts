@@ -1,8 +1,8 @@
 import dns from 'node:dns/promises';
 
 /**
- * Answers this process's questions about mail domains without the network. All mail arrives in the local mailbox, so
- * every domain accepts it, except those that are reserved for being invalid.
+ * Answers this process's DNS queries for mail domains without the network. All mail goes to the local mailbox, so every
+ * domain accepts mail, except the ones reserved for being invalid.
  */
 export function standInForMailDomains(): void {
   dns.resolveMx = async (domain) => {

@@ -6,22 +6,22 @@ import path from 'node:path';
 import { projectFolder } from '../project-folder';
 
 /**
- * It has the folder and the files of the real archive, but no trained weights: the real engine loads it and hears the
- * word "sound" wherever a clip is not silent.
+ * The archive has the real model's folder and file names, but no trained weights: the real engine loads it and
+ * recognises the word "sound" in every clip that isn't silent.
  */
 const ARCHIVE_FILE = 'stand-ins/cloud/tiny-speech-model.tar.bz2';
 
-/** Answers in place of the host, which would have sent these bytes. */
+/** Sends the archive, or fails in a way that a test chooses. */
 export type Delivery = (response: ServerResponse, bytes: Buffer) => void;
 
 export interface ModelHost {
   readonly archive: { url: string; bytes: number; sha256: string };
-  /** Lasts until it is set to null. */
+  /** Replaces the normal delivery until it is set to null. */
   fault: Delivery | null;
   close(): Promise<void>;
 }
 
-/** Where the speech model is published. Like the real host, it redirects to where the file lies. */
+/** Serves the speech model. Like the real host, it redirects to the address of the file. */
 export async function startModelHost(): Promise<ModelHost> {
   const bytes = readFileSync(path.join(projectFolder(), ARCHIVE_FILE));
   const server = createServer((request, response) => {

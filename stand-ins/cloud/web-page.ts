@@ -15,7 +15,7 @@ const STYLE = `
   input { flex: 1; border: 0; outline: 0; font: inherit; }
   button { padding: 6px 14px; border: 0; border-radius: 8px; background: #0077dd; color: #fff; font: inherit; }`;
 
-/** A plain page of the local cloud for a person's browser. The content is HTML. */
+/** A plain HTML page of the local services. `content` is HTML. */
 export const webPage = (title: string, content: string): Answer => ({
   status: 200,
   body: `<!doctype html><html lang="en"><meta charset="utf-8"><title>${escapeHtml(title)}</title>

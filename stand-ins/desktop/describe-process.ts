@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import { processMemoryInfo, systemMemoryInfo } from './main/process-metrics';
 import type { RunOptions } from './run-options';
 
-/** The version that the application is written for: that of the types it is checked against. */
+/** The Electron version of the type declarations that the application is checked against. */
 function runtimeVersion(): string {
   try {
     const file = createRequire(import.meta.url).resolve('electron/package.json');
@@ -15,7 +15,7 @@ function runtimeVersion(): string {
 
 const MACOS_VERSION = '15.1.0';
 
-/** Gives this process what the runtime adds to that of an application. */
+/** Adds Electron's properties to `process`. */
 export function describeProcess(applicationFolder: string, options: RunOptions): void {
   const { isPackaged, applicationArguments } = options;
   process.argv = [process.execPath, ...(isPackaged ? [] : [applicationFolder]), ...applicationArguments];

@@ -1,4 +1,4 @@
-/** What the desktop holds, as plain data: everything here survives JSON. Positions are global points. */
+/** The desktop's state as plain data that survives JSON. Positions are global points. */
 
 import type { FileFilter } from '#contracts/application/file-dialogs';
 import type { Point, Rectangle } from '#contracts/base/geometry';
@@ -9,7 +9,7 @@ export interface DesktopDisplay {
   id: number;
   label: string;
   bounds: Rectangle;
-  /** The bounds without the menu bar and the Dock. */
+  /** The display's bounds without the menu bar and the Dock. */
   workArea: Rectangle;
   scaleFactor: number;
   refreshRateHz: number;
@@ -20,43 +20,46 @@ export interface DesktopWindow {
   id: number;
   title: string;
   bounds: Rectangle;
-  /** Windows of a higher level lie above all of a lower one. */
+  /** Stacking level: a window is above all windows of lower levels. */
   level: number;
   isShown: boolean;
   isMinimized: boolean;
   opacity: number;
-  /** The CSS colour that it has until its page is painted. */
+  /** The CSS background colour until the page is painted. */
   color: string;
   hasShadow: boolean;
   /** False for a click-through window: the pointer reaches what lies under it. */
   takesMouse: boolean;
-  /** A click-through window that still hears of pointer moves over it. */
+  /** True for a click-through window whose page still gets pointer moves. */
   forwardsMoves: boolean;
   isFocusable: boolean;
   isFocused: boolean;
-  /** Also lies above another application's full screen, and leaves the application inactive when it takes the focus. */
+  /**
+   * True for a panel: it also lies above another application's full screen, and can take the focus without activating
+   * its application.
+   */
   isPanel: boolean;
-  /** Left out of every capture of the screen. */
+  /** True if captures of the screen leave this window out. */
   isProtected: boolean;
-  /** Where the close, minimise and zoom buttons lie in the window; null for a window without a frame. */
+  /** Position of the close, minimise and zoom buttons in the window. Null for a window without a frame. */
   buttonsAt: Point | null;
-  /** A person can pull its edges. */
+  /** True if a person can drag the window's edges. */
   isResizable: boolean;
   parentId: number | null;
-  /** The CSS cursor that the page shows under the pointer. */
+  /** The CSS cursor that the page shows at the pointer's position. */
   cursor: string;
 }
 
 export interface DesktopMenuItem {
-  /** Never given twice in one run. */
+  /** Unique within one run. */
   id: number;
   type: 'normal' | 'separator' | 'submenu' | 'checkbox';
   label: string;
-  /** Such as "CmdOrCtrl+Shift+L". */
+  /** The shortcut, such as "CmdOrCtrl+Shift+L". */
   accelerator: string | null;
   isEnabled: boolean;
   isChecked: boolean;
-  /** The system adds the open windows to its submenu. */
+  /** True if the system lists the open windows in this submenu. */
   listsWindows: boolean;
   submenu: DesktopMenuItem[];
 }
@@ -64,16 +67,16 @@ export interface DesktopMenuItem {
 export interface DesktopTray {
   id: number;
   toolTip: string;
-  /** PNG as a data URL. */
+  /** The icon as a PNG data URL. */
   image: string;
-  /** Drawn in the menu bar's own colour. */
+  /** True if the icon is drawn in the menu bar's text colour. */
   isTemplateImage: boolean;
   menu: DesktopMenuItem[];
 }
 
 interface DialogBase {
   id: number;
-  /** The window that it belongs to and blocks. */
+  /** The window that the dialog belongs to and blocks. */
   windowId: number | null;
   title: string;
 }
@@ -85,11 +88,11 @@ export interface MessageDialog extends DialogBase {
   detail: string;
   buttons: string[];
   defaultButton: number;
-  /** The button that Escape stands for. */
+  /** Index of the button that Escape presses. */
   cancelButton: number;
   checkboxLabel: string | null;
   isChecked: boolean;
-  /** Asked by the system itself: nothing lies above it, and it takes clicks at any time. */
+  /** True if the system itself asks. Such a dialog lies above everything and always takes clicks. */
   isFromSystem?: true;
 }
 
@@ -111,7 +114,7 @@ export interface SaveDialog extends DialogBase {
   filters: FileFilter[];
 }
 
-/** `prompt()`, `confirm()` and `alert()` of a page; the page stands still until it is answered. */
+/** `prompt()`, `confirm()` or `alert()` of a page. The page's scripts stop until the answer. */
 export interface PageDialog extends DialogBase {
   kind: 'page';
   type: 'alert' | 'confirm' | 'prompt';
@@ -123,7 +126,7 @@ export type DesktopDialog = MessageDialog | OpenDialog | SaveDialog | PageDialog
 
 export type DialogAnswer =
   | { button: number; isChecked?: boolean }
-  /** Paths of an open or save dialog; none means that it was cancelled. */
+  /** The paths chosen in an open or save dialog; empty if it was cancelled. */
   | { paths: string[] }
   | { accepted: boolean; text?: string };
 
@@ -138,7 +141,7 @@ export interface DesktopNotification {
 
 export interface ClipboardContent {
   text?: string;
-  /** PNG in base64. */
+  /** A PNG picture in base64. */
   image?: string;
   /** Absolute paths of copied files. */
   files?: string[];
@@ -150,30 +153,33 @@ export interface DesktopPermissions {
   microphone: MediaAccess;
   camera: MediaAccess;
   screen: MediaAccess;
-  /** What the running application goes on hearing about the screen until it starts anew; null for the same. */
+  /**
+   * The screen permission that the running application still sees after a change, as on macOS until a restart. Null if
+   * there was no change.
+   */
   staleScreen: MediaAccess | null;
   accessibility: boolean;
   notifications: boolean;
-  /** The answer when the system asks for one of these; null asks the person in a dialog. */
+  /** The answer when the system asks for a permission. With null, a dialog asks the person. */
   grantsWhenAsked: boolean | null;
 }
 
 export interface DesktopPower {
   thermalState: 'unknown' | 'nominal' | 'fair' | 'serious' | 'critical';
-  /** Processor speed in percent. */
+  /** The processor's speed limit in percent. */
   speedLimit: number;
   isOnBattery: boolean;
   isScreenLocked: boolean;
-  /** The application keeps the display awake. */
+  /** True while the application keeps the display awake. */
   keepsDisplayAwake: boolean;
 }
 
 interface DesktopApplication {
   name: string;
   isActive: boolean;
-  /** Another application fills the screen. */
+  /** True while another application is in full screen. */
   isBehindFullScreen: boolean;
-  /** Null on a system without a Dock. */
+  /** Whether the application has a Dock icon; null on a system without a Dock. */
   hasDockIcon: boolean | null;
   opensAtLogin: boolean;
 }
@@ -182,30 +188,30 @@ interface DesktopApplication {
 export interface FileDrag {
   windowId: number;
   paths: string[];
-  /** PNG as a data URL. */
+  /** The drag's icon as a PNG data URL. */
   icon: string;
 }
 
-/** Every section is replaced as a whole when something in it changes, never written into. */
+/** Sections are immutable: a change replaces the whole section. */
 export interface DesktopState {
   application: DesktopApplication;
   displays: readonly DesktopDisplay[];
   pointer: Point;
-  /** The lowest first. */
+  /** All windows, the lowest first. */
   windows: readonly DesktopWindow[];
   applicationMenu: readonly DesktopMenuItem[];
   trays: readonly DesktopTray[];
-  /** Those that wait for an answer, the oldest first. */
+  /** Open dialogs, the oldest first. */
   dialogs: readonly DesktopDialog[];
   notifications: readonly DesktopNotification[];
   clipboard: ClipboardContent;
-  /** Accelerators of the global shortcuts. */
+  /** Accelerators of the application's global shortcuts. */
   shortcuts: readonly string[];
   /** Accelerators that other applications hold: registering one of them fails. */
   shortcutsOfOthers: readonly string[];
   /** Addresses given to the system to open, the oldest first. */
   openedAddresses: readonly string[];
-  /** Files shown in the system's file manager, the oldest first. */
+  /** Paths that were shown in the file manager, the oldest first. */
   revealedFiles: readonly string[];
   fileDrag: FileDrag | null;
   permissions: DesktopPermissions;
@@ -219,21 +225,21 @@ export interface Modifiers {
   meta?: boolean;
 }
 
-/** Positions are global points. */
+/** Mouse input at a global position in points. */
 export interface PointerInput extends Point {
   type: 'move' | 'down' | 'up' | 'wheel';
-  /** Of "down" and "up". */
+  /** The button that was pressed or released. */
   button?: 'left' | 'middle' | 'right';
-  /** All buttons held after this event, as in a page's `MouseEvent.buttons`. */
+  /** Bit mask of the buttons that are held after this event, as in `MouseEvent.buttons`. */
   buttons?: number;
   clickCount?: number;
-  /** Of "wheel", in page pixels. */
+  /** Scrolled distance in CSS pixels, for "wheel". */
   deltaX?: number;
   deltaY?: number;
   modifiers?: Modifiers;
 }
 
-/** `key` and `code` as in a page's `KeyboardEvent`. */
+/** Keyboard input; `key` and `code` are those of `KeyboardEvent`. */
 export interface KeyInput {
   type: 'down' | 'up';
   key: string;
@@ -242,11 +248,11 @@ export interface KeyInput {
   modifiers?: Modifiers;
 }
 
-/** What a window shows, in device pixels: a PNG file, or a JPEG file while an opaque window changes. */
+/** A window's picture in device pixels: a PNG file, or a JPEG file while an opaque window changes. */
 export interface WindowPicture {
   windowId: number;
   file: Uint8Array;
 }
 
-/** Of what the loudspeaker plays. */
+/** Samples a second of the loudspeaker's sound. */
 export const SOUND_SAMPLE_RATE = 48_000;

@@ -1,6 +1,6 @@
 /**
- * The live state of the desktop and everything that a person can do with it. The runtime's modules write the state
- * and answer the actions; the page that shows the desktop and the tests' remote read the one and call the others.
+ * The live state of the desktop, and everything that a person can do with it. The runtime's modules update the state
+ * and carry out the actions; the desktop's page and the tests read the state and start actions.
  */
 import { EventEmitter } from 'node:events';
 import type {
@@ -16,57 +16,57 @@ import type {
 } from './desktop-records';
 import { placeOfDialog, shownWindows } from './shown-windows';
 
-/** Tells a page that the pointer has left it. */
+/** Position of the pointer for a page that it has left. */
 const OUTSIDE: Point = { x: -1, y: -1 };
 
-/** The level of a dialog that belongs to no window. */
+/** Stacking level of a dialog without a window. */
 const MODAL_LEVEL = 8;
 
 interface DesktopEvents {
   /** A section of the state was replaced. */
   changed: [section: keyof DesktopState];
-  /** A window shows something new. Sent only while somebody watches. */
+  /** A window's new picture. Sent only while somebody watches. */
   picture: [picture: WindowPicture];
-  /** A dialog opened; it may already be answered by `answerNextDialog`. */
+  /** A dialog has opened. `answerNextDialog` may have answered it already. */
   dialog: [dialog: DesktopDialog];
 
-  // What the person did; the runtime's modules listen to these.
+  // Actions of the person, for the runtime's modules.
   watched: [isWatched: boolean];
   menuItemClicked: [itemId: number];
   notificationClicked: [notificationId: number, actionIndex: number | null];
   notificationClosed: [notificationId: number];
   shortcutPressed: [accelerator: string];
   activated: [];
-  /** A key that no page kept for itself: the menus may know it. */
+  /** A key that no page has handled. It may be a menu's shortcut. */
   keyLeft: [input: KeyInput];
-  /** A press that no window took: another application has the person's attention. */
+  /** A mouse press outside all windows, which activates another application. */
   screenPressed: [];
   urlOpened: [url: string];
   fileOpened: [path: string];
   quitAsked: [];
 }
 
-/** What stands behind a window on the desktop. */
+/** The page behind a window on the desktop. */
 export interface WindowContent {
-  /** x and y are points inside the window. Resolves once the page has handled it. */
+  /** Sends mouse input at a position inside the window. Resolves once the page has handled it. */
   pointer(input: PointerInput): Promise<void>;
-  /** Resolves with true when the page kept the key for itself. */
+  /** Sends a key. Resolves with true if the page called `preventDefault`. */
   key(input: KeyInput): Promise<boolean>;
   dropFiles(paths: string[], at: Point): Promise<void>;
   takePicture(): Promise<Uint8Array>;
   /** Sends a command of Chromium's debugging protocol to the page, so that a test can find what is on it. */
   inspect(command: string, params?: object): Promise<unknown>;
-  /** The person pressed a button in a window that may take the focus. */
+  /** Called when the person presses a mouse button in a focusable window. */
   focus(): void;
   close(): void;
   minimize(): void;
-  /** Fills the work area, or goes back to the size before. */
+  /** Makes the window fill the work area, or restores its previous size. */
   zoom(): void;
-  /** The person moved the window or pulled one of its edges. */
+  /** Called when the person has moved or resized the window. */
   setBounds(bounds: Rectangle): void;
 }
 
-/** As macOS has it: a file panel counts as confirmed, with the name that stands in it. */
+/** The answer of a file panel whose window closes. As on macOS, the panel counts as confirmed with its present name. */
 function answerOfEndedPanel(dialog: DesktopDialog): DialogAnswer {
   if (dialog.kind === 'message') return { button: dialog.cancelButton };
   if (dialog.kind === 'page') return { accepted: false };
@@ -110,10 +110,10 @@ const initialState = (): DesktopState => ({
 });
 
 export class Desktop extends EventEmitter<DesktopEvents> {
-  /** Off for a person; a test turns it on, so that a dialog it did not foresee fails at once. */
+  /** Set by tests, so that an unexpected dialog fails at once. A person answers such dialogs. */
   refusesUnexpectedDialogs = false;
 
-  /** Global shortcuts are heard before any window. */
+  /** Handles a key if it is a global shortcut, before any window gets it. */
   takesShortcut: (input: KeyInput) => boolean = () => false;
 
   private readonly sections = initialState();
@@ -122,12 +122,12 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   private readonly preparedAnswers: DialogAnswer[] = [];
   private watchers = 0;
   private lastId = 0;
-  /** Somebody waits for the person to point at something; the press itself reaches no window. */
+  /** Receives the next point that the person presses, for instance for a colour picker. No window gets that press. */
   private picker: ((point: Point | null) => void) | null = null;
   private isPickerPressed = false;
-  /** The window that a button was pressed in keeps the pointer until all buttons are up. */
+  /** The window in which a button was pressed. It gets all pointer events until every button is released. */
   private pressedWindowId: number | null = null;
-  /** The windows whose pages have the pointer over them. */
+  /** Windows whose page shows the pointer over itself. */
   private pointedWindowIds: number[] = [];
 
   get state(): Readonly<DesktopState> {
@@ -139,7 +139,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.emit('changed', section);
   }
 
-  /** Changes some fields of a section that is a record. */
+  /** Changes some fields of a section. */
   patch<Section extends 'application' | 'permissions' | 'power'>(
     section: Section,
     fields: Partial<DesktopState[Section]>,
@@ -147,7 +147,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.change(section, { ...this.sections[section], ...fields });
   }
 
-  /** An id for a menu item, a dialog, a tray or a notification. */
+  /** Returns a new id for a menu item, a dialog, a tray icon or a notification. */
   nextId(): number {
     this.lastId += 1;
     return this.lastId;
@@ -167,7 +167,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     );
   }
 
-  /** Lays the window over the others of its level. */
+  /** Moves the window to the top of its level. */
   raiseWindow(id: number): void {
     const { windows } = this.sections;
     const raised = windows.find((window) => window.id === id);
@@ -175,7 +175,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.change('windows', [...windows.filter((window) => window !== raised), raised]);
   }
 
-  /** Lays the window under the others of its level. */
+  /** Moves the window to the bottom of its level. */
   lowerWindow(id: number): void {
     const { windows } = this.sections;
     const lowered = windows.find((window) => window.id === id);
@@ -192,7 +192,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.endPanels(id);
   }
 
-  /** The top window that takes the mouse there; null where the pointer reaches the captured screen. */
+  /** Returns the topmost window that takes mouse input at this point, or null above the captured screen. */
   windowAt(point: Point): DesktopWindow | null {
     return (
       shownWindows(this.sections).findLast(({ bounds, takesMouse }) => takesMouse && includes(bounds, point)) ?? null
@@ -206,8 +206,8 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   }
 
   /**
-   * Gives the input to the window under the pointer and resolves once its page has handled it: with the window's
-   * id, or with null when no window took it, so that it belongs to the captured screen.
+   * Sends the input to the window under the pointer. Resolves once its page has handled it, with the window's id, or
+   * with null if the input belongs to the captured screen.
    */
   async sendPointer(input: PointerInput): Promise<number | null> {
     this.change('pointer', { x: input.x, y: input.y });
@@ -242,7 +242,10 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     return target?.id ?? null;
   }
 
-  /** Gives the key to the focused window, unless it is a global shortcut; what the page leaves goes to the menus. */
+  /**
+   * Runs a global shortcut, or sends the key to the focused window and then, if the page doesn't handle it, to the
+   * menus.
+   */
   async sendKey(input: KeyInput): Promise<number | 'shortcut' | null> {
     if (this.picker && input.key === 'Escape') {
       this.stopPicking();
@@ -256,7 +259,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     return focused?.id ?? null;
   }
 
-  /** Resolves with the next point that the person presses, or with null when they give up. */
+  /** Resolves with the next point that the person presses, or with null if they cancel. */
   pickPoint(): Promise<Point | null> {
     this.stopPicking();
     return new Promise((resolve) => {
@@ -269,7 +272,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.picker = null;
   }
 
-  /** The next press belongs to whoever waits for a point, and to nobody else. */
+  /** True while the next press, or the present one, chooses a point. */
   get isPicking(): boolean {
     return this.picker !== null || this.isPickerPressed;
   }
@@ -286,7 +289,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     return isTaken;
   }
 
-  /** Ends the drag of files out of a window: over another window they are dropped there. */
+  /** Ends a drag of files. A window under the pointer gets them as a drop. */
   async endFileDrag(at: Point | null): Promise<void> {
     const drag = this.sections.fileDrag;
     this.change('fileDrag', null);
@@ -304,7 +307,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.contentOf(windowId).focus();
   }
 
-  /** As its close button would: the application may refuse. */
+  /** Presses the window's close button. The application may keep the window open. */
   closeWindow(windowId: number): void {
     this.contentOf(windowId).close();
   }
@@ -321,7 +324,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.contentOf(windowId).setBounds(bounds);
   }
 
-  /** What the window shows now, as PNG with alpha. */
+  /** Returns the window's present picture as a PNG with alpha. */
   takePicture(windowId: number): Promise<Uint8Array> {
     return this.contentOf(windowId).takePicture();
   }
@@ -330,7 +333,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     return this.contentOf(windowId).inspect(command, params);
   }
 
-  /** Asks for `picture` events until the returned function is called. Unwatched, no pictures are made. */
+  /** Turns on `picture` events until the returned function is called. Pictures are made only while somebody watches. */
   watch(): () => void {
     this.watchers += 1;
     if (this.watchers === 1) this.emit('watched', true);
@@ -349,7 +352,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
 
   // Dialogs
 
-  /** Shows a dialog until the person, or an answer prepared by a test, settles it. */
+  /** Shows a dialog. Resolves when the person answers it, or at once with a test's prepared answer. */
   ask(dialog: DesktopDialog): Promise<DialogAnswer> {
     this.emit('dialog', dialog);
     const prepared = this.preparedAnswers.shift();
@@ -364,7 +367,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     });
   }
 
-  /** Why a person can't click the dialog; null when they can. */
+  /** The reason why a person can't click the dialog, or null. */
   private obstacleBefore(dialog: DesktopDialog): string | null {
     if ('isFromSystem' in dialog) return null;
     if (!this.sections.application.isActive) return 'the application is not active';
@@ -392,13 +395,13 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     resolve?.(answer);
   }
 
-  /** For a window that is asked to close, or has closed. */
+  /** Closes the file panels of a window that is asked to close or has closed. */
   endPanels(ofWindowId: number): void {
     const panels = this.sections.dialogs.filter(({ windowId }) => windowId === ofWindowId);
     for (const panel of panels) this.settleDialog(panel.id, answerOfEndedPanel(panel));
   }
 
-  /** The next dialog that opens gets this answer at once; several answers are used in order. */
+  /** Answers the next dialog as soon as it opens. Several answers are used in order. */
   answerNextDialog(answer: DialogAnswer): void {
     this.preparedAnswers.push(answer);
   }
@@ -414,11 +417,11 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   closeNotification(notificationId: number): void {
     this.emit('notificationClosed', notificationId);
   }
-  /** As if its keys were pressed, whatever has the focus. */
+  /** Triggers a global shortcut, whichever window has the focus. */
   pressShortcut(accelerator: string): void {
     this.emit('shortcutPressed', accelerator);
   }
-  /** A click on the application's Dock icon. */
+  /** Clicks the application's Dock icon. */
   activate(): void {
     this.emit('activated');
   }

@@ -1,4 +1,4 @@
-/** What `import … from 'electron'` gives to the main process of an application that runs here. */
+/** The exports of `import … from 'electron'` for an application that runs on this runtime. */
 export { app } from './main/app';
 export { autoUpdater } from './main/auto-updater';
 export { desktopCapturer } from './main/capture/desktop-capturer';

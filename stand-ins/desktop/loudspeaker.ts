@@ -5,9 +5,9 @@ import { endProgram, hasEnded, startProgram } from '../start-program';
 import { SOUND_SAMPLE_RATE } from './desktop-records';
 import { FatalError, until } from './remote/deadline';
 
-/** A sound server of this desktop's own, without a device. */
+/** A PulseAudio server without a device. */
 export interface Loudspeaker {
-  /** Programs that get it as PULSE_SERVER play there. */
+  /** Address of the sound server, for the environment variable PULSE_SERVER. */
   readonly server: string;
   close(): Promise<void>;
 }
@@ -25,7 +25,8 @@ export async function openLoudspeaker(): Promise<Loudspeaker> {
       ...['-L', `module-null-sink sink_name=${SINK} rate=${SOUND_SAMPLE_RATE} norewinds=1`],
       ...['-L', `module-native-protocol-unix socket=${socket} auth-anonymous=1`],
     ],
-    // Outside the terminal's process group: an interrupt may only lead to a question of the application.
+    // In a process group of its own: Ctrl-C in the terminal must not end it, since the application may first ask a
+    // question.
     { detached: true, env: { PATH: process.env.PATH, HOME: folder, XDG_RUNTIME_DIR: folder } },
   );
   await until('the sound server', () => {
@@ -41,7 +42,7 @@ export async function openLoudspeaker(): Promise<Loudspeaker> {
   };
 }
 
-/** Calls back with what is played, as whole 16-bit samples of one channel, until the returned function is called. */
+/** Calls back with the played sound, as 16-bit mono samples, until the returned function is called. */
 export function listenTo(server: string, onSound: (samples: Buffer) => void): () => void {
   const recorder = startProgram(
     'parec',

@@ -1,4 +1,7 @@
-/** Applies the browser's rules of the form "MAP host:port host:port" to an address that doesn't go through it, so that the main process reaches the services that its pages do. */
+/**
+ * Applies Chromium's host rules ("MAP host:port host:port") to an address, so that the main process reaches the same
+ * services as its pages.
+ */
 export function mapHost(address: string): string {
   const url = new URL(address);
   const rules = [...(process.env.LUMAREK_BROWSER_HOSTS ?? '').matchAll(/MAP (\S+) ([^\s,]+)/g)];

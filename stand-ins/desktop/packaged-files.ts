@@ -3,12 +3,12 @@ import { syncBuiltinESMExports } from 'node:module';
 import os from 'node:os';
 import path from 'node:path';
 
-/** The name of each copy's folder begins with it. */
+/** Prefix of the folders with unpacked copies. */
 export const UNPACKED_COPY = 'unpacked-';
 
 /**
- * The files of a package lie in an archive. They can be read there, but whoever opens one gets a copy in the temporary
- * folder. It is made once, and missed when somebody else has deleted it.
+ * Lets `fs` open files of the packaged archive, by copies in the temporary folder. Each copy is made once, and not
+ * again if somebody deletes it.
  */
 export function openPackagedFilesAsCopies(applicationFolder: string): void {
   const copies = new Map<string, string>();
@@ -26,6 +26,6 @@ export function openPackagedFilesAsCopies(applicationFolder: string): void {
     const { open } = module;
     module.open = (name, ...rest) => open(place(name), ...rest);
   }
-  // For imports by name.
+  // Applies the patched functions to named imports, too.
   syncBuiltinESMExports();
 }

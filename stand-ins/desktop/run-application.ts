@@ -21,12 +21,15 @@ function provideForRequire(exports: unknown): void {
   loader._load = (request, ...rest) => (MODULE_NAMES.includes(request) ? exports : load.call(Module, request, ...rest));
 }
 
-/** An application whose packages lead to this runtime is spared the thread that resolves imports otherwise. */
+/**
+ * Makes ES imports of "electron" load this runtime, by a resolve hook in a separate thread. That isn't needed if the
+ * application's packages already lead here.
+ */
 function provideForImport(url: string, require: NodeJS.Require): void {
   try {
     if (require.resolve(MODULE_NAMES[0]!) === fileURLToPath(url)) return;
   } catch {
-    // It has no such package.
+    // The application has no package of this name.
   }
   const hook = `export async function resolve(specifier, context, next) {
     return ${JSON.stringify(MODULE_NAMES)}.includes(specifier) ? { url: ${JSON.stringify(url)}, shortCircuit: true } : next(specifier, context);
@@ -42,11 +45,11 @@ function endWith(lifeline: number, end: () => void): void {
     .unref();
 }
 
-/** Loads the application into this process, whose windows are those of the browser. */
+/** Loads the application into this process and shows its windows in the browser. */
 export async function runApplication(script: string, options: RunOptions, browser: Browser): Promise<void> {
   const applicationFolder = path.resolve(options.applicationFolder);
   const applicationPackage = readApplicationPackage(applicationFolder);
-  // Whoever reads the console may go away. Writing to it then fails, and saying so there would fail again.
+  // The reader of the console may be gone. Writing then fails, and reporting that error would fail, too.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 
   const pages = new PageServer();
@@ -57,9 +60,9 @@ export async function runApplication(script: string, options: RunOptions, browse
   startProgramsApart(path.join(path.dirname(script), 'programs/starter.js'));
   desktop.change('displays', options.displays);
   void browser.version.then(({ product }) => {
-    // Known before the first page asks.
+    // Set before the first page reads it.
     Object.assign(process.versions, { chrome: product.split('/')[1] });
-    // The browser now makes its first window, and the application waits for that.
+    // The browser is creating its first window now, and the application has to wait for that anyway.
     pages.warm();
   });
   setRuntime({
@@ -85,7 +88,7 @@ export async function runApplication(script: string, options: RunOptions, browse
   if (options.lifeline !== null) {
     endWith(options.lifeline, () => {
       app.exit(0);
-      // It would wait for an open error box, which nobody is left to close.
+      // `app.exit` waits for open error boxes, but nobody is left to close them.
       process.exit(0);
     });
   }
@@ -93,7 +96,7 @@ export async function runApplication(script: string, options: RunOptions, browse
   await serveOwnDesktop();
   for (const file of options.required) require(path.resolve(file));
   const main = import(pathToFileURL(mainFile).href);
-  // A main module may wait for the runtime to be ready while it is still being evaluated.
+  // A main module may await `app.whenReady()` at its top level, so it can't finish before the application is ready.
   await Promise.race([main, new Promise((resolve) => app.once('-ready-awaited', () => setImmediate(resolve)))]);
   app.start();
   await main;

@@ -1,8 +1,8 @@
 import type { DesktopDisplay } from './desktop-records';
 
-/** The height that the menu bar takes from the top of every display. */
+/** Height of the menu bar at the top of every display. */
 const MENU_BAR_HEIGHT = 25;
-/** What the Dock takes from the bottom of the first one. */
+/** Height of the Dock at the bottom of the first display. */
 const DOCK_HEIGHT = 74;
 const FIRST_DISPLAY_ID = 1;
 const USUAL_DISPLAY = '1600x1000';
@@ -11,11 +11,14 @@ export interface RunOptions {
   displays: DesktopDisplay[];
   isPackaged: boolean;
   isOpenedAtLogin: boolean;
-  /** The application ends when the other end of this file is closed: whoever started it can't leave it behind. */
+  /**
+   * File descriptor of a pipe. The application ends when the other end closes, so it can't outlive the process that
+   * started it.
+   */
   lifeline: number | null;
-  /** Modules that run before the application's own. */
+  /** Modules to load before the application's main module. */
   required: string[];
-  /** The options themselves, for a relaunch. */
+  /** The options as given, for a relaunch. */
   given: string[];
   applicationFolder: string;
   applicationArguments: string[];
@@ -48,7 +51,7 @@ function parseDisplay(text: string, index: number, x: number): DesktopDisplay {
   };
 }
 
-/** Displays such as "1600x1000", side by side from left to right. */
+/** Parses displays such as "1600x1000" and places them side by side, from left to right. */
 export function arrangeDisplays(texts: readonly string[]): DesktopDisplay[] {
   let x = 0;
   return texts.map((text, index) => {

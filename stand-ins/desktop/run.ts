@@ -4,7 +4,7 @@ import { parseRunOptions } from './run-options';
 
 try {
   const options = parseRunOptions(process.argv.slice(2));
-  // It takes longest to start, so everything else is loaded meanwhile.
+  // The browser takes longest to start, so it starts first.
   const browser = new Browser(options.displays);
   process.on('exit', () => browser.end());
   browser.on('ended', () => {

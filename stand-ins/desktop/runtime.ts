@@ -1,4 +1,4 @@
-/** What one run of the runtime consists of. `run` sets it up before the application's first line. */
+/** State of one run of the runtime. `run` sets it before the application is loaded. */
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Browser } from './chromium/browser';
@@ -14,15 +14,15 @@ interface ApplicationPackage {
 interface Runtime {
   browser: Browser;
   pages: PageServer;
-  /** The folder that the runtime was started with. */
+  /** The application's folder, as given to the runtime. */
   applicationFolder: string;
   applicationPackage: ApplicationPackage;
   isPackaged: boolean;
   isOpenedAtLogin: boolean;
-  /** What starts the same runtime again: its script and its own options. */
+  /** Arguments that start the same runtime again: its script and its options. */
   runtimeArguments: string[];
   lifeline: number | null;
-  /** The page-side runtime, as the text of a module that exports `startPage` and `translateAddresses`. */
+  /** The page-side runtime as the text of a module that exports `startPage` and `translateAddresses`. */
   pageScript: string;
 }
 

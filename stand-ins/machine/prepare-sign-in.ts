@@ -6,11 +6,17 @@ export const LOCAL_ACCOUNT = { email: 'you@lumarek.local', names: { first_name: 
 
 const sessionFileIn = (folder: string) => path.join(folder, 'sign-in.json');
 
-/** True before the first start, and after one that ended before the application had read its session. */
+/**
+ * Whether the local account has to be signed in: true before the first start, and after a start that ended before the
+ * application had read the session.
+ */
 export const isSignInDue = ({ backend }: Cloud, folder: string): boolean =>
   backend.accounts.list().length === 0 || existsSync(sessionFileIn(folder));
 
-/** Signs the local account in and leaves its session for the next start. Returns the settings that say where. */
+/**
+ * Signs in the local account and stores the session for the next start. Returns the environment variables that point to
+ * it.
+ */
 export function prepareSignIn({ backend: { accounts } }: Cloud, folder: string): Record<string, string> {
   const user = accounts.ensure(LOCAL_ACCOUNT.email, LOCAL_ACCOUNT.names);
   accounts.revokeSignIns(user.id);

@@ -9,8 +9,8 @@ import { projectFolder } from '../project-folder';
 const runtimePackage = path.join(projectFolder(), 'node_modules/electron');
 
 /**
- * The program that the runtime's package downloads on request; null while it has not. The package itself is not asked:
- * it would begin to download.
+ * Returns the path of the runtime's program if it was downloaded, else null. Importing the package instead would start
+ * the download.
  */
 export function findRealRuntime(): string | null {
   try {
@@ -21,7 +21,7 @@ export function findRealRuntime(): string | null {
   }
 }
 
-/** Runs the application until it ends without asking to be started anew. */
+/** Runs the application, and again after each relaunch that it asks for. */
 export async function runWithRelaunches(program: string, args: string[], environment: NodeJS.ProcessEnv) {
   for (let isWanted = true; isWanted; ) {
     isWanted = false;
@@ -30,18 +30,20 @@ export async function runWithRelaunches(program: string, args: string[], environ
     application.on('message', () => {
       isWanted = true;
     });
-    // Its last message may come after its exit.
+    // The application's last message may arrive after its exit.
     await once(application, 'close');
   }
 }
 
 interface RealRuntimeOptions {
-  /** Serves the pages, or the next free one does. What they store belongs to their address, which has it in it. */
+  /**
+   * First port to try for the pages' server. The port is part of the pages' origin, to which their stored data belongs.
+   */
   port: number;
   files: string[];
 }
 
-/** Runs the application in windows of its own, with its pages served on a port, and resolves once it has ended. */
+/** Runs the application on the real runtime and serves its pages. Resolves once it has ended. */
 export async function runOnRealRuntime(
   program: string,
   { port: preferredPort, files }: RealRuntimeOptions,

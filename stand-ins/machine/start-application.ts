@@ -4,14 +4,17 @@ import type { Writable } from 'node:stream';
 import { projectFolder } from '../project-folder';
 
 interface ApplicationOptions {
-  /** The home folder of the person, with everything that the application keeps. */
+  /** The person's home folder, with all files that the application keeps. */
   home: string;
   temporaryFolder: string;
-  /** Such as "1600x1000", or "1280x800@2" for twice the pixels; once for each display, from left to right. */
+  /** One display each, from left to right, such as "1600x1000", or "1280x800@2" for twice the pixel density. */
   displays: string[];
-  /** Serves the page that shows the desktop; port 0 lets the system choose. Null for a launch that only hands over. */
+  /**
+   * Where to serve the page that shows the desktop; with port 0, the system chooses. Null for a launch that only passes
+   * its arguments to a running application.
+   */
   page: { port: number; token: string } | null;
-  /** The files of a packaged application, in place of this project's build. */
+  /** Folder of a packaged application, to run instead of this project's build. */
   applicationFolder?: string;
   runtimeOptions?: string[];
   arguments?: string[];
@@ -20,19 +23,19 @@ interface ApplicationOptions {
 
 export interface RunningApplication {
   readonly process: ChildProcess;
-  /** Of the page that shows the desktop. Rejects with what the application wrote when it ends before. */
+  /** Resolves with the desktop page's address. If the application ends before, it rejects with the console's output. */
   readonly address: Promise<string>;
-  /** Once it has ended, and every launch that it has asked for. */
+  /** Resolves once the application and all its relaunches have ended. */
   readonly ended: Promise<void>;
-  /** What it wrote to its console so far. */
+  /** Returns what the application has written to its console. */
   output(): string;
-  /** Ends it at once, as when its window system goes away. */
+  /** Kills the application, as when its window system ends. */
   end(): Promise<void>;
 }
 
 const MAX_OUTPUT = 200_000;
 
-/** Starts the built application on the desktop runtime. It ends when this process does. */
+/** Starts the built application on the desktop runtime. It ends with this process. */
 export function startApplication(options: ApplicationOptions): RunningApplication {
   const dist = path.join(projectFolder(), 'dist');
   const child = spawn(
@@ -52,10 +55,10 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
         ...process.env,
         HOME: options.home,
         TMPDIR: options.temporaryFolder,
-        // Captures must not see the display that a person sits at, unless they ask for it.
+        // Captures must not see the person's own display by default.
         DISPLAY: undefined,
-        // Node.js reads them whenever it starts, which takes as long as all else in its start. The local services use
-        // plain HTTP.
+        // Node.js would read these certificates at every start, which doubles its time. The local services use plain
+        // HTTP.
         NODE_EXTRA_CA_CERTS: undefined,
         ...(options.page && {
           LUMAREK_DESKTOP_PORT: String(options.page.port),
@@ -73,7 +76,7 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
       output = (output + text).slice(-MAX_OUTPUT);
     });
   }
-  // A relaunch inherits the streams, so they close with the last launch.
+  // The streams close with the last launch, because a relaunch inherits them.
   const ended = new Promise<void>((resolve) => child.once('close', () => resolve()));
   const address = new Promise<string>((resolve, reject) => {
     child.once('message', (message) => resolve(String(message)));

@@ -15,11 +15,11 @@ import { type RunningApplication, startApplication } from './start-application';
 
 interface StartOptions {
   port: number;
-  /** Such as "1600x1000". */
+  /** Sizes of the displays, such as "1600x1000". */
   displays: string[];
   /** An X display to capture instead of a new one. */
   screen?: string | undefined;
-  /** A WAV file that the microphone hears. Without one it beeps. */
+  /** A WAV file that the microphone plays. Without a file, it beeps. */
   microphoneFile?: string | undefined;
   /** Files and links for the application to open. */
   files: string[];
@@ -29,7 +29,10 @@ const SAME_INTERRUPT_MS = 1000;
 const USUAL_QUIT_MS = 3000;
 const STILL_RUNS = 'Lumarek still runs: it may ask something on its page. Press Ctrl-C again to end it at once.';
 
-/** What one start leaves for the next: the accounts, the token of the address, and the address while it runs. */
+/**
+ * Folder for what the next start needs: the accounts, the token in the page's address, and the address while the
+ * application runs.
+ */
 const stateFolder = () =>
   path.join(process.env.XDG_CONFIG_HOME || path.join(os.homedir(), '.config'), 'Lumarek Local Desktop');
 const runningFile = () => path.join(stateFolder(), 'running');
@@ -49,10 +52,10 @@ async function runningAddress(): Promise<string | null> {
   }
 }
 
-/** Everything that the application writes lies where it would without a desktop page. */
+/** The application uses the person's real home and temporary folders. */
 const usualFolders = () => ({ home: os.homedir(), temporaryFolder: os.tmpdir() });
 
-/** Gives the files to the application that already runs. False when none does. */
+/** Passes the files to a running application. Returns false if there is none. */
 export async function handOver({ displays, files }: StartOptions): Promise<boolean> {
   const address = await runningAddress();
   if (address === null) return false;
@@ -62,7 +65,7 @@ export async function handOver({ displays, files }: StartOptions): Promise<boole
   return true;
 }
 
-/** Fails now, with the port in the error, instead of after everything else has started. */
+/** Throws at once if the port is in use, before anything else starts. */
 async function requireFreePort(port: number): Promise<void> {
   const probe = createServer();
   await new Promise<void>((resolve, reject) => probe.once('error', reject).listen(port, '127.0.0.1', resolve));
@@ -75,8 +78,8 @@ function openScreen({ screen, displays }: StartOptions): Promise<CapturedScreen>
 }
 
 /**
- * An interrupt reaches the application from the terminal too, and it may ask about unsaved changes first. npm passes
- * the same one on once more; only one that comes later means that the person insists.
+ * Forwards signals to the application. It also gets Ctrl-C from the terminal directly, and may first ask about unsaved
+ * changes. npm repeats the same signal, so only a later one means that the person insists.
  */
 function followSignals(application: RunningApplication): void {
   let firstMs = 0;
@@ -118,20 +121,20 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
     }
   } finally {
     rmSync(runningFile(), { force: true });
-    // One that stayed open after the other had failed would keep this process alive.
+    // Closes every part, even if closing another one fails, since an open part keeps this process running.
     await Promise.allSettled(parts.map(async (part) => (await part).close()));
   }
 }
 
 const settingsOfRealRuntime = ({ backend }: Cloud) => ({
-  // The runtime leads the pages there from the address that they were built for, but not the person's own browser.
+  // The pages were built for another address. The desktop runtime redirects it, but the person's own browser doesn't.
   SUPABASE_URL: backend.origin,
   LUMAREK_UPDATE_URL: backend.origin,
-  // The real engine runs there, and the local cloud's tiny model would take the real one's place on the disk.
+  // Unset, because the tiny model of the tests would replace the real one on this machine.
   LUMAREK_SPEECH_MODEL: undefined,
 });
 
-/** Runs the application until it ends. The first start signs a local account in, which stays until it signs out. */
+/** Runs the application until it ends. The first start signs in a local account, which stays signed in. */
 export async function start(options: StartOptions): Promise<void> {
   mkdirSync(stateFolder(), { recursive: true, mode: 0o700 });
   const cloud = await startCloud({ dataFolder: stateFolder() });

@@ -1,6 +1,6 @@
 /**
- * The application's own windows are not on the captured screen but on the desktop's page, so captures lay them over it:
- * all but the protected ones, which the system leaves out of every capture.
+ * Draws the application's windows into captures. They are shown by the desktop's page and not by the captured screen.
+ * Protected windows are left out, as on macOS.
  */
 import { ResizeFit, Transformer } from '@napi-rs/image';
 import type { DesktopState, DesktopWindow, Rectangle } from '../desktop/desktop-records';
@@ -13,13 +13,13 @@ const isCaptured = ({ isShown, isMinimized, isProtected, opacity }: DesktopWindo
 
 export const hasCapturedWindows = ({ windows }: Pick<DesktopState, 'windows'>) => windows.some(isCaptured);
 
-/** Those that a capture of this area shows, the lowest first. */
+/** Returns the windows that a capture of this area shows, the lowest first. */
 export const capturedWindows = ({ windows }: DesktopState, area: Rectangle): DesktopWindow[] =>
   windows
     .filter((window) => isCaptured(window) && overlap(window.bounds, area) > 0)
     .sort((one, other) => one.level - other.level);
 
-/** Draws the windows on a picture of the area, which has the pixels of the X screen. */
+/** Draws the windows on a picture of the area, at the X screen's pixel density. */
 export async function drawWindows(
   image: Transformer,
   windows: readonly DesktopWindow[],
@@ -27,7 +27,7 @@ export async function drawWindows(
 ): Promise<void> {
   const origin = toScreenPixels(system, area);
   for (const { id, bounds } of windows) {
-    // It may close meanwhile.
+    // The window may have closed.
     const png = await desktop.call('takePicture', id).catch(() => null);
     if (png === null) continue;
     const { x, y, width, height } = toScreenPixels(system, bounds);

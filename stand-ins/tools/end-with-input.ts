@@ -1,4 +1,4 @@
-/** Whoever started the program has gone when its input ends: nothing else would end it then. */
+/** Exits when standard input closes, since the process that started this program has then ended. */
 export function endWithInput(): void {
   const end = () => process.exit(0);
   process.stdin.on('end', end).on('error', end).resume();

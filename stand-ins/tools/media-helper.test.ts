@@ -18,7 +18,7 @@ const normalize = (inputPath: string, outputPath: string, seconds: string) =>
 test('a camera recording is stretched to the time that it took', async () => {
   const cases = [
     ['camera.mp4', ['-c:v', 'libx264'], '1.123456'],
-    // As a browser records: a stream that doesn't know its length.
+    // Like a browser's recording: a stream without a known length.
     ['camera-vp9.webm', ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-live', '1'], '0.9'],
     ['camera-vp8.webm', ['-c:v', 'libvpx', '-live', '1'], '1.05'],
   ] as const;
@@ -53,7 +53,7 @@ test('a video that the disk has no room for is a failure, and not half a video',
   await execute('ffmpeg', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=duration=1:rate=25:size=640x480', '-c:v', 'libx264', inputPath],
   ]);
-  // Only a process with mounts of its own may mount a small disk.
+  // Mounting a small disk needs a separate mount namespace.
   const script = `mount -t tmpfs -o size=16k tmpfs "$1" &&
     "$2" normalize-camera --input-path "$3" --output-path "$1/video.mp4" --wall-duration 1.1`;
   const words = ['sh', disk, bench.programPath('lumarek-media-helper'), inputPath];
@@ -69,7 +69,7 @@ test('the sound, the waveform and a proxy are made of a recording, each as its r
     bench.run('lumarek-media-helper', command, '--input-path', at(input), '--output-path', at(output), ...options);
   const probe = async (name: string, entries: string) =>
     JSON.parse((await execute('ffprobe', ['-v', 'error', '-show_entries', entries, '-of', 'json', at(name)])).stdout);
-  // A second of silence, then one of a tone.
+  // One second of silence, then one second of a tone.
   await execute('ffmpeg', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=duration=2:rate=60:size=642x362'],
     ...['-f', 'lavfi', '-i', "aevalsrc='gte(t,1)*0.5*sin(2*PI*440*t)':d=2", at('screen.mp4')],

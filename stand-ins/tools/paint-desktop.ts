@@ -10,11 +10,11 @@ import { readSystemState, type SystemState, systemFolder } from './system-state'
 
 const iconsPicture = path.join(projectFolder(), 'stand-ins/tools/desktop-icons.png');
 const ICONS_WIDTH = 104;
-/** Below the menu bar. */
+/** Distance of the first icon from the top; the menu bar is above it. */
 const ICONS_TOP = 36;
 const ICONS_RIGHT = 8;
 
-/** In pixels of the screen; null while the Finder's settings hide them. */
+/** Returns the icons' positions in pixels of the screen, or null if the Finder's settings hide them. */
 function placeIcons(system: SystemState) {
   const [mainDisplay] = system.displays;
   if (!mainDisplay || readSettings(systemFolder(), 'com.apple.finder').CreateDesktop === 'false') return null;
@@ -23,7 +23,10 @@ function placeIcons(system: SystemState) {
   return { ...toScreenPixels(system, place), width: Math.round(ICONS_WIDTH * pixelsPerPoint(system)) };
 }
 
-/** The wallpaper and the icons on it. Each look is drawn once: an application that quits waits only briefly for it. */
+/**
+ * Draws the wallpaper with the icons. Each version is drawn once and cached, because an application that quits waits
+ * only briefly for it.
+ */
 export function paintDesktop(): void {
   const system = readSystemState();
   if (!system.wallpaperPath) return;

@@ -26,7 +26,7 @@ const BLUE = '#0000c0';
 
 let recordings = 0;
 
-/** A recording as the main process drives it. */
+/** A recorder that is controlled as by the main process. */
 class Recorder {
   readonly outputPath: string;
   readonly folder: string;
@@ -44,7 +44,7 @@ class Recorder {
 
   tell = (command: string) => this.program.stdin!.write(`${command}\n`);
 
-  /** Waits for a line, which must come before any other that is still unread. */
+  /** Waits for a line with this status, which must be the next unread one. */
   async hear(status: string): Promise<Line> {
     const line = (await until(`the recorder to say "${status}"`, () => this.lines.shift()))!;
     expect(line).toMatchObject({ status });
@@ -63,11 +63,11 @@ class Recorder {
 const isBlue = ({ red, blue }: { red: number; blue: number }) => blue > red;
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** The time between key frames, in frames. */
+/** The longest distance between key frames, counted in frames. */
 const longestDistance = ({ keyFrameIndices, frames }: Video) =>
   Math.max(...[...keyFrameIndices, frames.length].map((index, at, all) => index - (all[at - 1] ?? 0)));
 
-/** The boxes at the top level of an MP4 file, by their names. */
+/** Returns the names of an MP4 file's top-level boxes. */
 function readBoxes(filePath: string): string[] {
   const file = readFileSync(filePath);
   const names: string[] = [];
@@ -75,20 +75,20 @@ function readBoxes(filePath: string): string[] {
   return names;
 }
 
-/** A video that somebody may still be writing, once it lasts that long. */
+/** Waits until a video that is still being written has this length. */
 const waitForVideo = (filePath: string, seconds: number) =>
   until(`"${filePath}" to last ${seconds} s`, async () => {
     const video = await playVideo(filePath).catch(() => null);
     return video && video.seconds >= seconds && video;
   });
 
-/** Ends the programs that write a video, as nothing can prevent. */
+/** Kills the programs that write a video, to simulate a crash. */
 function killWriters(filePath: string): void {
   for (const id of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
     try {
       if (readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(filePath)) process.kill(Number(id), 'SIGKILL');
     } catch {
-      // It has ended already.
+      // The program has already ended.
     }
   }
 }
@@ -129,10 +129,10 @@ test('a display is recorded in true time, and a pause leaves no gap', async () =
   const frameMs = 1000 / 30;
   const firstBlue = video.frames.findIndex(isBlue);
   const timeOf = (frame: number) => start + video.frames[frame]!.seconds * 1000;
-  // A busy machine takes a picture later than its time says, and leaves some out. Its neighbours' times hold in any case.
+  // A busy machine may take a picture late or drop it. The times of the neighbouring pictures are still right.
   expect(timeOf(firstBlue - 1)).toBeLessThan(turnsBlueBefore);
   expect(timeOf(firstBlue + 1)).toBeGreaterThan(turnsBlueAfter - frameMs);
-  // The screen was red during the pause alone.
+  // The screen was red only during the pause.
   expect(video.frames.slice(firstBlue).every(isBlue)).toBe(true);
   expect(video.frames.at(-1)!.seconds).toBeGreaterThan((turnsBlueBefore - start) / 1000 + 0.5);
 });
@@ -185,7 +185,7 @@ test('a machine that is too slow for its pictures still hears every command', as
   await recorder.stop();
 });
 
-/** Starts a recording whose encoder is this shell command. */
+/** Starts a recording with this shell command as its encoder. */
 function recordWith(encoder: string): Recorder {
   const usual = bench.environment;
   const tools = mkdtempSync(path.join(bench.folder, 'slow-'));
@@ -275,7 +275,7 @@ test('the microphone is heard from the first picture to the last', async () => {
     ...['-v', 'error', '-i', filePath, '-t', '1.1', '-ac', '1', '-ar', '48000', '-f', 's16le', '-'],
   ]);
   const samples = Array.from({ length: bytes.length / 2 }, (_, index) => bytes.readInt16LE(2 * index));
-  // The tone of the second that begins then swells and fades for a tenth of a second.
+  // The tone of the following second. It fades in and out for a tenth of a second.
   const tone = samples.slice(48_000).map(Math.abs);
   const middle = tone.reduce((sum, loudness, at) => sum + loudness * at, 0) / tone.reduce((sum, one) => sum + one, 0);
   expect(middle / 48_000).toBeCloseTo(0.05, 2);
@@ -289,7 +289,7 @@ test('what was recorded until a kill is a video that plays', async () => {
     const recorder = new Recorder();
     await recorder.hear('started');
     await recorder.hear('firstSample');
-    // A video can be watched while it is recorded.
+    // The video can be played while it is being recorded.
     await waitForVideo(recorder.outputPath, 0.5);
     return recorder;
   };
@@ -326,12 +326,12 @@ test('a discarded recording leaves nothing, and one that was stopped can’t be 
   expect((await playVideo(filePath)).frames.length).toBeGreaterThan(0);
 });
 
-/** Records onto a disk of its own, which other commands can fill. Copies the video to the kept folder at the end. */
+/** Records onto a small disk, which other commands can fill. At the end, the video is copied to the kept folder. */
 function recordOnSmallDisk(name: string, sizeMib: number, meanwhile = ':') {
   const [folder, kept] = [name, `${name}-kept`].map((each) => path.join(bench.folder, each)) as [string, string];
   for (const each of [folder, kept]) mkdirSync(each);
   const config = { type: 'display', displayId: 1, fps: 30, resolution: '720p', outputPath: `${folder}/sck-17.mp4` };
-  // Only a process with mounts of its own may mount a small disk; what is on it ends with the process.
+  // Mounting a small disk needs a separate mount namespace. The disk's content ends with the process.
   const script = `cd "$1" && mount -t tmpfs -o size=${sizeMib}m tmpfs . && cd "$1" || exit
     { ${meanwhile}; } &
     "$3" "$4"; cp sck-17.mp4 "$2"`;
@@ -350,7 +350,7 @@ function recordOnSmallDisk(name: string, sizeMib: number, meanwhile = ':') {
 
 test('a full disk ends the recording with an error and keeps the video', async () => {
   const { program, video, readLastLine } = recordOnSmallDisk('full-disk', 2);
-  // Text that never stands still soon fills the disk.
+  // Constantly changing text, whose video soon fills the disk.
   const noise = 'while :; do head -c 300 /dev/urandom | base64 -w 60; sleep 0.05; done';
   bench.openTerminal(['-geometry', '60x10+0+0', '-e', 'sh', '-c', noise]);
   await exitOf(program);
@@ -360,13 +360,14 @@ test('a full disk ends the recording with an error and keeps the video', async (
 });
 
 test('a video stays as it was recorded when the disk has no room to finish it', async () => {
-  // The copy of a short video fails in its last write alone, which is the easiest to miss.
+  // In a short video, only the last write of the copy fails, which is the easiest error to miss.
   await bench.paint(BLUE);
   await bench.showText('A short video');
   const { program, kept, video, readLastLine } = recordOnSmallDisk(
     'nearly-full-disk',
     16,
-    // Half the video's size stays free. That holds what the encoder has not written yet only if the video has many parts.
+    // Leaves half the video's size free. This is enough for data that the encoder hasn't written yet only if the video
+    // has many parts.
     `while [ -e "$2" ] && [ "$(grep -aos moof sck-17.mp4 | wc -l)" -lt 8 ]; do sleep 0.1; done
     touch "$2/recorded"
     while [ -e "$2" ] && [ ! -e "$2/fill" ]; do sleep 0.02; done

@@ -1,10 +1,12 @@
 import { type SpawnSyncOptions, spawnSync } from 'node:child_process';
 import { tiedToThisProcess } from '../start-program';
 
-/** Enough for the pixels of the largest screens. */
+/** Enough for a picture of the largest screens. */
 const LONGEST_OUTPUT_BYTES = 1024 ** 3;
 
-/** Runs a program to its end and gives what it printed. It ends with this process, even when that is killed. */
+/**
+ * Runs a program to its end and returns its output. The program ends with this process, even if this process is killed.
+ */
 export function runProgram(command: string, args: readonly string[], options: SpawnSyncOptions = {}): Buffer {
   const { status, signal, error, stdout, stderr } = spawnSync(...tiedToThisProcess(command, args), {
     maxBuffer: LONGEST_OUTPUT_BYTES,
@@ -16,7 +18,7 @@ export function runProgram(command: string, args: readonly string[], options: Sp
   return stdout;
 }
 
-/** The whole of a command: it prints what it gives, and a failure ends with its message and status 1. */
+/** Runs a command-line tool. Its result is printed; an error is printed as its message, with exit status 1. */
 export async function runCommand(command: (args: string[]) => unknown): Promise<void> {
   try {
     const output = await command(process.argv.slice(2));

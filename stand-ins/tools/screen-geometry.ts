@@ -1,4 +1,7 @@
-/** The captured X screen shows the displays as they lie beside each other, with the same number of pixels a point. */
+/**
+ * Converts between display points and pixels of the captured X screen, which shows all displays side by side at one
+ * pixel density.
+ */
 import type { Rectangle } from '../desktop/desktop-records';
 import type { SystemDisplay, SystemState } from './system-state';
 
@@ -14,7 +17,7 @@ function around(displays: readonly SystemDisplay[]): Rectangle {
 
 export const pixelsPerPoint = ({ screen, displays }: Screen) => screen.width / around(displays).width;
 
-/** Whole pixels of the X screen: at least one, and two areas that touch still do. */
+/** Converts an area to whole pixels of the X screen, at least one. Adjacent areas stay adjacent. */
 export function toScreenPixels(system: Screen, area: Rectangle): Rectangle {
   const origin = around(system.displays);
   const density = pixelsPerPoint(system);
@@ -40,7 +43,7 @@ export function overlap(one: Rectangle, other: Rectangle): number {
   return Math.max(0, width) * Math.max(0, height);
 }
 
-/** The display that shows most of the area; undefined when none shows any of it. */
+/** Returns the display that shows most of the area, or undefined. */
 export function displayOf({ displays }: Screen, area: Rectangle): SystemDisplay | undefined {
   const [best] = [...displays].sort((one, other) => overlap(other.bounds, area) - overlap(one.bounds, area));
   return best && overlap(best.bounds, area) > 0 ? best : undefined;

@@ -5,14 +5,14 @@ import type { Rectangle } from '../desktop/desktop-records';
 import { startProgram } from '../start-program';
 import { runProgram } from './run-program';
 
-/** The build puts it beside the programs that use it. */
+/** The build puts the compiled program beside the tools. */
 const screenProgram = path.join(import.meta.dirname, 'screen-program');
 
-/** Asks the X display for something that only a program in C can. */
+/** Starts the compiled C program, for functions of X that Node.js can't call. */
 export const startScreenProgram = (args: readonly string[], stdio: StdioOptions): ChildProcess =>
   startProgram(screenProgram, args, { stdio });
 
-/** What to take pictures of: a window by its id, or an area in pixels of the X screen. */
+/** Source of pictures: a window's id, or an area in pixels of the X screen. */
 export type PictureSource = number | Rectangle;
 
 export const describeSource = (source: PictureSource): string =>
@@ -30,10 +30,10 @@ export interface ScreenWindow extends Rectangle {
   name: string;
   owner: string;
   processId?: number;
-  /** Each pixel as eight hexadecimal digits: alpha, red, green, blue. */
+  /** The icon, with eight hexadecimal digits for each pixel: alpha, red, green, blue. */
   icon?: { width: number; height: number; argb: string };
 }
 
-/** Frontmost first, in pixels of the X screen. */
+/** Lists the windows in pixels of the X screen, the frontmost first. */
 export const listWindows = (withIcons = false): ScreenWindow[] =>
   JSON.parse(String(runProgram(screenProgram, ['windows', ...(withIcons ? ['--icons'] : [])])));

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import { ToolBench } from './testing/tool-bench';
 
-/** Two displays beside each other, the left one with negative points; the screen has two pixels a point. */
+/** Two displays side by side, the left one at negative coordinates, on a screen with two pixels a point. */
 const bench = new ToolBench(
   { width: 1200, height: 400 },
   {

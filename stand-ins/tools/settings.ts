@@ -1,4 +1,4 @@
-/** The settings of the system and of its programs, which the tool "defaults" reads and writes: one file a domain. */
+/** Settings of macOS and its programs, which the tool "defaults" reads and writes. Each domain has its own file. */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 

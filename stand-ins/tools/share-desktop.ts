@@ -4,7 +4,7 @@ import { startProgram } from '../start-program';
 import { hasCapturedWindows } from './application-windows';
 import { updateSystemState } from './system-state';
 
-/** As the desktop page draws it. */
+/** Sizes of the Dock as the desktop page draws it. */
 const DOCK = { bottom: 6, height: 62, iconSize: 44, gap: 8, padding: 15 };
 
 function findDock({ displays, application, windows }: DesktopState): Rectangle | null {
@@ -21,7 +21,7 @@ function findDock({ displays, application, windows }: DesktopState): Rectangle |
   };
 }
 
-/** Keeps the system's tools and the native helpers told of what changes on the desktop of this process. */
+/** Writes the desktop's state to the file that system tools and native helpers read, at each change. */
 export function shareDesktop(desktop: Desktop, desktopAddress: string): void {
   const folder = process.env.LUMAREK_SYSTEM;
   if (!folder) return;
@@ -40,7 +40,7 @@ export function shareDesktop(desktop: Desktop, desktopAddress: string): void {
     updateSystemState(folder, changes);
   };
   share();
-  // The Finder, which paints the icons, begins when the desktop does.
+  // Starts the Finder, which paints the icons.
   startProgram('killall', ['Finder']);
   const sections: (keyof DesktopState)[] = ['displays', 'permissions', 'application', 'windows'];
   desktop.on('changed', (section) => sections.includes(section) && share());

@@ -1,6 +1,6 @@
 /**
- * What the system's tools and the native helpers know of the system that the stand-ins play. Each of them is a program
- * of its own, so it lies in a folder, which the environment names and which outlives the application.
+ * The state of the simulated system, for the system tools and native helpers. They are separate programs, so the state
+ * is in a folder that an environment variable names. It outlives the application.
  */
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -9,27 +9,27 @@ import type { CapturedScreen } from '../desktop/captured-screen/captured-screen'
 import type { DesktopDisplay, Rectangle } from '../desktop/desktop-records';
 import { projectFolder } from '../project-folder';
 
-/** Only the geometry: captures need no more. */
+/** The geometry of a display, which is all that captures need. */
 export type SystemDisplay = Pick<DesktopDisplay, 'id' | 'bounds' | 'scaleFactor'>;
 
 export interface SystemState {
-  /** The X display that captures see, in pixels. It shows all displays together. */
+  /** Pixel size of the captured X display, which shows all displays. */
   screen: { width: number; height: number };
-  /** The first is the main one. */
+  /** The displays, the main one first. */
   displays: readonly SystemDisplay[];
-  /** What a program that starts now is told; a running one may know an older answer. */
+  /** Screen permission of newly started programs. A running program may still see an older value. */
   canCaptureScreen: boolean;
-  /** Null where the desktop belongs to a person: nothing may be painted there. */
+  /** Path of the wallpaper to paint. Null on a person's own desktop, where nothing may be painted. */
   wallpaperPath: string | null;
-  /** The system Dock's row of icons in global points; null while it is hidden. */
+  /** Bounds of the Dock in global points; null while it is hidden. */
   systemDock: Rectangle | null;
   systemVersion: string;
   microphones: readonly NativeMicrophoneDevice[];
-  /** A recording that was paused ends as several files, in place of one. */
+  /** True if the recorder writes a separate file after each pause. */
   recordsSegments: boolean;
-  /** The desktop page with its token, where clicks go to and the clipboard is; null without a desktop. */
+  /** Address of the desktop page with its token, for mouse input and the clipboard. Null without a desktop. */
   desktopAddress: string | null;
-  /** The application shows windows that belong in captures. They have to be asked for at the desktop. */
+  /** True if the application shows windows that belong in captures. Their pictures come from the desktop. */
   hasCapturedWindows: boolean;
 }
 
@@ -50,7 +50,7 @@ const defaults: Omit<SystemState, 'screen'> = {
 
 const FOLDER_VARIABLE = 'LUMAREK_SYSTEM';
 
-/** The folder with everything that these programs keep: settings, and what they did. */
+/** Returns the folder in which the tools and helpers keep their settings and records. */
 export function systemFolder(): string {
   const folder = process.env[FOLDER_VARIABLE];
   if (!folder) throw new Error(`${FOLDER_VARIABLE} names no folder. Start this program from the desktop stand-in.`);
@@ -62,7 +62,7 @@ export const stateFile = (folder = systemFolder()) => path.join(folder, 'state.j
 export const readSystemState = (folder = systemFolder()): SystemState =>
   JSON.parse(readFileSync(stateFile(folder), 'utf8'));
 
-/** Programs that start from now on know it; the watchers among the running ones hear of it. */
+/** Changes the state. Programs read it when they start, and some watch it. */
 export function updateSystemState(folder: string, changes: Partial<SystemState>): void {
   const file = stateFile(folder);
   const state = { ...defaults, ...(existsSync(file) && readSystemState(folder)), ...changes };
@@ -72,8 +72,8 @@ export function updateSystemState(folder: string, changes: Partial<SystemState>)
 }
 
 /**
- * Makes a folder ready for these programs. Gives what the application's environment needs, so that the system's tools
- * are those that the build has put into their place.
+ * Prepares a folder for the tools and helpers. Returns the environment variables that make the application use them in
+ * place of the system's own.
  */
 export function prepareSystem(
   folder: string,
@@ -84,7 +84,7 @@ export function prepareSystem(
   updateSystemState(folder, { screen: { width, height }, wallpaperPath });
   return {
     DISPLAY: display,
-    // Window titles are more than ASCII, also where the machine names no language.
+    // Window titles contain non-ASCII characters, but the machine may have no locale.
     LC_ALL: 'C.UTF-8',
     [FOLDER_VARIABLE]: folder,
     LUMAREK_SYSTEM_TOOLS: toolsFolder,

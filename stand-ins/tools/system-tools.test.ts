@@ -17,11 +17,11 @@ const bench = new ToolBench(SIZE);
 const execute = promisify(execFile);
 const WINDOW = { x: 300, y: 100, width: 200, height: 100 };
 
-/** As a shell finds them, which the launch agent and the system do. */
+/** Runs a shell script that finds the system tools by their usual names, like launch agents do. */
 const shell = async (script: string, ...args: string[]) =>
   (await execute('/bin/sh', ['-c', script, 'sh', ...args], { env: bench.environment })).stdout;
 
-/** The middle of the first desktop icon, or of what lies there without it. */
+/** The colour at the centre of the first desktop icon's place. */
 const iconColour = async () => (await bench.capture('-R', '700,40,90,60')).at(38, 34);
 
 test('settings are written, read and converted to JSON', async () => {
@@ -97,7 +97,7 @@ test('the wallpaper is given as PNG, and its absence as an answer', async () => 
   expect(JSON.parse(unwritable)).toEqual({ error: expect.stringContaining('/no/such/folder') });
 });
 
-/** A desktop with this screen and one window of the application, which is green where it is not transparent. */
+/** A desktop with this screen and one window of the application, which is partly green and partly transparent. */
 async function openDesktop(): Promise<Desktop> {
   const desktop = new Desktop();
   const page = await serveDesktopPage(desktop, {

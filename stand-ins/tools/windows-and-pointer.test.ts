@@ -5,7 +5,7 @@ import { ToolBench, until } from './testing/tool-bench';
 
 const bench = new ToolBench({ width: 900, height: 600 });
 
-/** Starts a helper that reports on lines. */
+/** Starts a helper that prints lines. */
 function listenTo(name: string, ...args: string[]) {
   const program = bench.start(name, ...args);
   const reports: unknown[] = [];
@@ -73,7 +73,7 @@ test('the cursor reports the shape that a page would name, at once and at each c
 
 test('mouse buttons are reported whatever window takes them', async () => {
   const { program, next } = listenTo('lumarek-mouse-button-tracker');
-  // It says nothing until the first press, so the presses go on until it hears one.
+  // The helper prints nothing before the first press, so presses are repeated until it notices one.
   const presses = setInterval(() => void bench.pointer('click', 2), 100);
   await next('a press');
   clearInterval(presses);

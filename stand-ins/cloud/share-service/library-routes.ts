@@ -1,4 +1,4 @@
-/** What an owner does with shares once they exist. */
+/** Requests that an owner makes for existing shares, such as renaming and deleting. */
 import { createReadStream, existsSync, statSync } from 'node:fs';
 import { isValidEmail } from '../../../src/contracts/account/email-address';
 import type { ShareSummary } from '../../../src/contracts/sharing/share-library';
@@ -50,7 +50,7 @@ export function libraryRoutes(context: ShareContext): Routes {
 
     'PATCH /api/v1/shares/*': (call, id) => {
       const share = Object.assign(context.ownShare(call, id), bodyOf(call, SharePatchSchema));
-      // A version whose upload is still under way would bring the old title back.
+      // An upload that finishes later sets the share's title to its version's title.
       for (const version of share.versions) version.title = share.title;
       return success(summarize(share));
     },

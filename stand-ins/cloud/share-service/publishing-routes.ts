@@ -1,4 +1,4 @@
-/** From the wish to publish to a version that waits for its video. */
+/** The steps from the request to publish until the version can be uploaded. */
 import { randomBytes, randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import {
@@ -13,7 +13,7 @@ import { bodyOf, type Routes, type ShareContext, ShareRefusal, success } from '.
 import { DAY_MS, type Share } from './share-records';
 import { describeSession, openUploadSession } from './upload-routes';
 
-/** The time to start the export in. The authorization stays good for creating the share much longer. */
+/** Time limit for starting the export. Creating the share is possible for much longer. */
 const AUTHORIZATION_LIFE_MS = 10 * 60 * 1000;
 
 export function publishingRoutes(context: ShareContext): Routes {
@@ -22,7 +22,7 @@ export function publishingRoutes(context: ShareContext): Routes {
   const findAuthorization = (call: Call, id: string | undefined) =>
     records.authorizations.find((each) => each.id === id && each.ownerId === context.ownerOf(call).id);
 
-  /** Gives the id of the new version. */
+  /** Adds a version to the share and returns the version's id. */
   function addVersion(call: Call, share: Share, { authorizationId, title, expiryDays, output }: VersionDraft): string {
     const authorization = findAuthorization(call, authorizationId);
     if (authorization?.state !== 'open' || authorization.createdAtMs < Date.now() - DAY_MS) {
@@ -35,7 +35,7 @@ export function publishingRoutes(context: ShareContext): Routes {
     return version.id;
   }
 
-  /** As it stands now, which may be further than when it was made. */
+  /** The version's present state. A repeated request may find it already uploaded. */
   function describeVersion(versionId: string): CreateShareResult {
     const share = records.shares.find(({ versions }) => versions.some(({ id }) => id === versionId));
     const session = records.sessions.findLast((each) => each.versionId === versionId);

@@ -21,7 +21,7 @@ export const shareFailure = (code: ShareErrorCode, message: string = code): Answ
 
 export const success = (data: object): Answer => ({ status: 200, body: { ok: true, data } });
 
-/** By method and path, in which each `*` stands for one segment that the route gets. */
+/** Handlers by method and path. Each `*` stands for one path segment, which the handler gets as an argument. */
 export type Routes = Record<string, (call: Call, ...segments: string[]) => Answer | Promise<Answer>>;
 
 export interface ShareServiceSettings {
@@ -37,9 +37,9 @@ export function bodyOf<Body>({ body }: Call, schema: v.GenericSchema<unknown, Bo
   throw new ShareRefusal('VALIDATION_FAILED', `${v.getDotPath(result.issues[0]) ?? 'The request'} is not valid.`);
 }
 
-/** What the routes of the service have in common. */
+/** Records, settings and checks that all routes of the service use. */
 export class ShareContext {
-  /** Known once the service listens. */
+  /** Empty until the service listens. */
   origin = '';
   readonly settings: ShareServiceSettings = { publishingEnabled: true, partSizeBytes: 8 * 1024 * 1024 };
 
@@ -55,7 +55,7 @@ export class ShareContext {
     return user;
   }
 
-  /** Somebody else's share does not exist. */
+  /** Finds a share of the caller. A share of another user is reported as missing. */
   ownShare(call: Call, shareId: string | undefined): Share {
     const ownerId = this.ownerOf(call).id;
     const share = this.records.shares.find((each) => each.id === shareId && each.ownerId === ownerId);
@@ -63,7 +63,7 @@ export class ShareContext {
     return share;
   }
 
-  /** Makes something once for each idempotency key, and gives its id. */
+  /** Calls `make` once for each idempotency key, and returns the id that it gave. */
   once(call: Call, idempotencyKey: string, make: () => string): string {
     const key = `${this.ownerOf(call).id} ${call.name} ${idempotencyKey}`;
     this.records.made[key] ??= make();
@@ -72,6 +72,6 @@ export class ShareContext {
 
   publicUrlOf = ({ slug }: Share) => `${this.origin}/v/${slug}`;
 
-  /** Everything of a share lies in the folder of its id. */
+  /** The path of a stored file. All files of a share are in the folder named after the share's id. */
   objectPath = (shareId: string, ...names: string[]) => path.join(this.objectsFolder, shareId, ...names);
 }

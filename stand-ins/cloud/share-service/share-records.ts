@@ -10,13 +10,13 @@ export interface Version {
   title: string;
   expiryDays: number;
   output: ShareOutputMetadata;
-  /** The newest; the ones before it have ended. */
+  /** The latest upload session. Earlier sessions have ended. */
   uploadSessionId: string;
 }
 
 export interface Share {
   id: string;
-  /** The last segment of its link. */
+  /** The last path segment of the share's public link. */
   slug: string;
   ownerId: string;
   sourceProjectId: string;
@@ -33,14 +33,14 @@ export interface Share {
 export interface UploadSession {
   id: string;
   capabilityToken: string;
-  /** Stands in for the signature of the storage's addresses. */
+  /** Secret part of the storage addresses, in place of a signature. */
   storageKey: string;
   shareId: string;
   versionId: string;
   state: 'open' | 'promoted' | 'aborted' | 'expired';
   sizeBytes: number;
   partSizeBytes: number;
-  /** By part number. */
+  /** The ETag of each uploaded part, by part number. */
   etags: Record<number, string>;
 }
 
@@ -51,13 +51,13 @@ interface Authorization {
   state: 'open' | 'used' | 'cancelled';
 }
 
-/** All that the service keeps, but for the videos and thumbnails. */
+/** All persistent data of the service, except videos and thumbnails. */
 export interface ShareRecords {
-  /** The newest first. */
+  /** All shares, the newest first. */
   shares: Share[];
   sessions: UploadSession[];
   authorizations: Authorization[];
-  /** The id of what a request has made, by user, request and idempotency key. */
+  /** Ids of created objects, by user, request and idempotency key. */
   made: Record<string, string>;
 }
 

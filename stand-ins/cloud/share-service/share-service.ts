@@ -13,14 +13,14 @@ export interface ShareService extends HttpService {
 }
 
 interface ShareServiceOptions {
-  /** For the videos and thumbnails. */
+  /** Folder for the videos and thumbnails. */
   objectsFolder: string;
   preferredPort?: number;
   records?: ShareRecords | undefined;
   save?: (records: ShareRecords) => void;
 }
 
-/** The share service with its object storage and the pages behind the links, on an origin of its own. */
+/** Starts the share service, its object storage and the pages behind the links, on an origin of their own. */
 export async function startShareService(backend: HostedBackend, options: ShareServiceOptions): Promise<ShareService> {
   const { records = newShareRecords(), objectsFolder, preferredPort, save } = options;
   const context = new ShareContext(backend, records, objectsFolder);

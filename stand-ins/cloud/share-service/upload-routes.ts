@@ -31,7 +31,7 @@ export const describeSession = ({ origin }: ShareContext, session: UploadSession
   thumbnailUploadUrl: `${origin}/storage/${session.storageKey}/thumbnail`,
 });
 
-/** Gives the id of the session that takes the place of the version's last one. */
+/** Opens a new upload session in place of the version's previous one, and returns its id. */
 export function openUploadSession({ records, settings }: ShareContext, share: Share, version: Version): string {
   const previous = records.sessions.find(({ id }) => id === version.uploadSessionId);
   if (previous?.state === 'promoted' || previous?.state === 'aborted') {
@@ -61,7 +61,7 @@ export function deleteShare({ records, objectPath }: ShareContext, shareId: stri
   rmSync(objectPath(shareId), { recursive: true, force: true });
 }
 
-/** An object exists whole or not at all. */
+/** Writes a file atomically, so that no reader sees half of it. */
 async function storeObject(filePath: string, content: AsyncIterable<Buffer>): Promise<void> {
   const partialPath = `${filePath}.${randomUUID()}`;
   await mkdir(path.dirname(filePath), { recursive: true });
@@ -91,7 +91,7 @@ export function uploadRoutes(context: ShareContext): Routes {
     if (session?.state !== 'open') throw new ShareRefusal('CONFLICT', 'The upload session has ended.');
   }
 
-  /** Goes by the storage's own parts: after a restart the application may not know them. */
+  /** Joins the parts that the storage has. The application's list may be incomplete after a restart. */
   async function joinParts(session: UploadSession, { output }: Version, videoPath: string): Promise<void> {
     const hash = createHash('sha256');
     async function* readParts() {
@@ -114,7 +114,7 @@ export function uploadRoutes(context: ShareContext): Routes {
     const share = records.shares.find(({ id }) => id === session.shareId)!;
     const version = share.versions.find(({ id }) => id === session.versionId)!;
     await joinParts(session, version, objectPath(share.id, `${version.id}.mp4`));
-    // The same request, sent again meanwhile, has been quicker.
+    // A repeated request has finished the same upload first.
     if (share.currentVersionId === version.id) return;
     assertOpen(session);
     session.state = 'promoted';
@@ -153,7 +153,7 @@ export function uploadRoutes(context: ShareContext): Routes {
       return success({ alreadyFinal: false });
     },
 
-    // A signed address outlives its session, as the storage knows nothing of sessions.
+    // Accepts uploads for ended sessions, too: like real object storage, it doesn't know about sessions.
     'PUT /storage/*/*': async ({ body }, storageKey, name = '') => {
       const session = records.sessions.find((each) => each.storageKey === storageKey);
       if (!session || session.state === 'aborted' || !/^(\d+|thumbnail)$/.test(name)) return { status: 403 };

@@ -1,4 +1,6 @@
-/** The page behind a link. A viewer of a private share proves an address with a link from the local mailbox. */
+/**
+ * The page behind a link. A viewer of a private share confirms an e-mail address with a link from the local mailbox.
+ */
 import { randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import type { Answer, Call } from '../http-service';
@@ -42,7 +44,7 @@ function sendVideo({ headers }: Call, filePath: string, sizeBytes: number): Answ
 }
 
 export function viewerRoutes(context: ShareContext): Routes {
-  /** Both give an e-mail address: a code once, a cookie for as long as the service runs. */
+  /** E-mail addresses by sign-in code (valid once) and by cookie (valid as long as the service runs). */
   const codes = new Map<string | null, string>();
   const cookies = new Map<string | undefined, string>();
 
@@ -65,7 +67,8 @@ export function viewerRoutes(context: ShareContext): Routes {
   }
 
   return {
-    // The refresh token that comes with this stays unused: a second user of it would get the whole sign-in revoked.
+    // The request contains a refresh token, too. Using it here would revoke the whole sign-in, since the application
+    // uses it as well.
     'POST /api/v1/auth/web-handoff': (call) => success({ code: issue(codes, context.ownerOf(call).email) }),
 
     'GET /v/*': (call, slug) => {

@@ -1,13 +1,13 @@
 /**
- * Copies values between the main process and a page as structured cloning does. A value becomes one JSON text and
- * the byte blocks that it holds, so that bytes travel as they are. Runs on both sides.
+ * Copies values between the main process and a page, like structured cloning. A value becomes a JSON text and a list of
+ * byte blocks, so binary data needs no conversion. Runs on both sides.
  */
 interface ClonedValue {
   text: string;
   blocks: Uint8Array[];
 }
 
-/** What JSON can't say stands in the text as a record whose key "$" names its kind. */
+/** Stands in the JSON text for a value that JSON lacks. The key "$" names the kind. */
 type Tagged = { $: string; [field: string]: unknown };
 
 const VIEWS: Record<string, new (buffer: ArrayBuffer) => ArrayBufferView> = {
@@ -43,7 +43,7 @@ const refuse = (): never => {
 
 class Encoder {
   readonly blocks: Uint8Array[] = [];
-  /** The place of each object in the order of encoding: one that comes again is sent as its place. */
+  /** The index of each encoded object. A repeated object is sent as its index. */
   private readonly places = new Map<object, number>();
 
   encode(value: unknown): unknown {
@@ -110,7 +110,7 @@ class Encoder {
     return copy;
   }
 
-  /** Goes on after the items before the first empty slot, which are encoded already. */
+  /** Continues an array from its first empty slot on; `encoded` has the items before it. */
   private encodeSparse(list: unknown[], encoded: unknown[]): Tagged {
     const entries: [number, unknown][] = encoded.map((item, index) => [index, item]);
     for (let index = encoded.length; index < list.length; index += 1) {
@@ -120,7 +120,7 @@ class Encoder {
   }
 
   private encodeRecord(record: Record<string, unknown>): unknown {
-    // Without a prototype, so that a key "__proto__" is a key like any other.
+    // Without a prototype, "__proto__" is an ordinary key.
     const copy: Record<string, unknown> = Object.create(null);
     for (const key of Object.keys(record)) copy[key] = this.encode(record[key]);
     return '$' in copy ? { $: 'record', fields: Object.entries(copy) } : copy;
@@ -222,14 +222,14 @@ class Decoder {
   }
 }
 
-/** The blocks still are the caller's own memory: send or copy them before it runs on. */
+/** Encodes a value. The blocks still share the caller's memory: send or copy them before the caller changes it. */
 export function encodeValue(value: unknown): ClonedValue {
   const encoder = new Encoder();
   const tree = encoder.encode(value);
   return { text: JSON.stringify(tree), blocks: encoder.blocks };
 }
 
-/** Each block becomes the memory of the value that holds it. */
+/** Decodes a value. It takes over the blocks' memory instead of copying them. */
 export function decodeValue(text: string, blocks: ArrayBuffer[]): unknown {
   return new Decoder(blocks).decode(JSON.parse(text));
 }

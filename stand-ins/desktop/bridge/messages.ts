@@ -1,6 +1,6 @@
 import type { ClipboardContent } from '../desktop-records';
 
-/** What a page says to the runtime. */
+/** Messages from a page to the runtime. */
 export type PageMessage =
   | ['invoke', callId: number, channel: string, args: unknown[]]
   | ['send', channel: string, args: unknown[]]
@@ -14,16 +14,16 @@ export type PageMessage =
   | ['close window']
   | ['open window', url: string, frameName: string, features: string];
 
-/** What the page-side runtime itself wants to know or do. */
+/** Requests of the page-side runtime itself, not of the application's page. */
 export type PageQuestion =
   | { kind: 'permission'; name: string; mediaTypes?: ('audio' | 'video')[] }
   | { kind: 'desktop stream'; streamId: number; request: DesktopStreamRequest }
-  /** Answered with "#rrggbb", or null when the person gives up. */
+  /** The answer is "#rrggbb", or null if the person cancels. */
   | { kind: 'pick color' }
   | { kind: 'read clipboard' }
   | { kind: 'write clipboard'; text: string };
 
-/** What the runtime says to a page. */
+/** Messages from the runtime to a page. */
 export type RuntimeMessage =
   | ['answer', callId: number, value: unknown]
   | ['failure', callId: number, message: string]
@@ -31,7 +31,7 @@ export type RuntimeMessage =
   | ['focus', isFocused: boolean]
   | ['desktop picture', streamId: number, jpeg: ArrayBuffer]
   | ['files', noticeId: number, files: PickedFile[]]
-  /** Did the page keep the last key for itself? */
+  /** Asks whether the page called `preventDefault` for the last key. */
   | ['key kept?', noticeId: number]
   | ['paste', noticeId: number, content: ClipboardContent];
 
@@ -43,7 +43,7 @@ export interface DesktopStreamRequest {
   maxHeight?: number;
 }
 
-/** A file that the person is about to give to the page, which by itself never learns paths. */
+/** Path of a file that the person is about to choose or drop. A browser doesn't tell pages any paths. */
 export interface PickedFile {
   path: string;
   name: string;
@@ -51,10 +51,10 @@ export interface PickedFile {
   lastModified: number;
 }
 
-/** What the runtime tells a page before its first script runs. */
+/** Settings that a page gets before its first script runs. */
 export interface PageSettings {
   socketUrl: string;
-  /** An address of one of these schemes is fetched from its base, followed by the encoded address. */
+  /** For each URL scheme, the HTTP address to fetch its URLs from. The encoded URL is appended. */
   resourceBases: Record<string, string>;
   platform: string;
   versions: Record<string, string>;

@@ -3,21 +3,24 @@ import type { ClipboardContent } from '../desktop-records';
 import { decodeValue, encodeValue } from './cloned-values';
 import type { PageMessage, PickedFile, RuntimeMessage } from './messages';
 
-/** Pages open their line while they load; a busy machine brings it later. A page whose policy forbids it has none. */
+/**
+ * Time to wait for a loaded page's WebSocket, which opens late on a busy machine. A page whose policy forbids the
+ * connection never opens one.
+ */
 const LINE_LIMIT_MS = 5000;
 
-/** Memory of the received bytes alone, as a page's `ArrayBuffer` would be. */
+/** Copies received bytes into an `ArrayBuffer` of their own, as a page would send it. */
 export function ownMemory(data: Buffer): ArrayBuffer {
   const isAlone = data.byteOffset === 0 && data.buffer.byteLength === data.byteLength;
   return (isAlone ? data.buffer : data.buffer.slice(data.byteOffset, data.byteOffset + data.byteLength)) as ArrayBuffer;
 }
 
-/** One document of a page. A reload or a navigation brings the next; answers to the old one then go nowhere. */
+/** Connection to one document of a page. After a reload or a navigation, answers to the old document are dropped. */
 export class PageDocument {
   private text = '';
   private blocks: ArrayBuffer[] = [];
   private missingBlocks = 0;
-  /** What the document has opened here, each with the way to close it. */
+  /** Functions that close what the document has opened in this process, by id. */
   private readonly resources = new Map<number, () => void>();
 
   constructor(
@@ -35,7 +38,7 @@ export class PageDocument {
     return this.socket.readyState === this.socket.OPEN;
   }
 
-  /** Ties something that the document has opened to its life. */
+  /** Calls `release` when the document closes, unless the resource was released before. */
   hold(id: number, release: () => void): void {
     this.resources.set(id, release);
     if (!this.isOpen) this.release(id);
@@ -46,7 +49,7 @@ export class PageDocument {
     this.resources.delete(id);
   }
 
-  /** Takes its copy of the values before it returns. */
+  /** Encodes the message at once, so the caller may change its values afterwards. */
   send(message: RuntimeMessage): void {
     this.sendEncoded(encodeMessage(message));
   }
@@ -79,12 +82,12 @@ function encodeMessage(message: RuntimeMessage): (string | Uint8Array)[] {
   return [`${blocks.length}\n${text}`, ...blocks.map((block) => block.slice())];
 }
 
-/** The line to a page, over all the documents that it loads. */
+/** Connection to a page, across reloads and navigations. */
 export class PageConnection {
   private document: PageDocument | null = null;
   private isExpectingDocument = false;
   private lineTimer: NodeJS.Timeout | undefined;
-  /** What is said to a document before its line is open, or while its window still changes. */
+  /** Messages for a document whose socket isn't open yet, or whose window is still changing. */
   private waiting: (string | Uint8Array)[][] = [];
   private heldBy = 0;
   private lastNoticeId = 0;
@@ -92,7 +95,7 @@ export class PageConnection {
 
   constructor(
     private readonly receive: (message: PageMessage, document: PageDocument) => void,
-    /** What every new document has to know first. */
+    /** The first message to every new document. */
     private readonly greet: () => RuntimeMessage,
   ) {}
 
@@ -107,7 +110,7 @@ export class PageConnection {
     this.flush();
   }
 
-  /** A document is on its way: what is said to the page from now on is for it. */
+  /** Called when a navigation starts. Later messages are kept for the new document. */
   expectDocument(): void {
     clearTimeout(this.lineTimer);
     this.isExpectingDocument = true;
@@ -140,7 +143,7 @@ export class PageConnection {
     }
   }
 
-  /** Resolves once the page knows the files. */
+  /** Sends the paths of the files, and resolves once the page has them. */
   async announceFiles(files: PickedFile[]): Promise<void> {
     await this.notify((noticeId) => ['files', noticeId, files]);
   }
@@ -167,7 +170,7 @@ export class PageConnection {
     this.notices.delete(noticeId);
   }
 
-  /** Keeps messages back until the page has seen a change of its window that was made before them. */
+  /** Delays messages until the page has noticed an earlier change of its window. */
   async holdUntil(change: Promise<unknown>): Promise<void> {
     this.heldBy += 1;
     await change.catch(() => {});

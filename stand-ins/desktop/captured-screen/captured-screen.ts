@@ -6,36 +6,36 @@ import { projectFolder } from '../../project-folder';
 import { endProgram, exitOf, startProgram } from '../../start-program';
 import { findChromium } from '../chromium/find-chromium';
 
-/** The X display that captures see. The application's own windows are never on it. */
+/** The X display that is captured. The application's own windows are never on it. */
 export interface CapturedScreen {
-  /** As in the variable DISPLAY. */
+  /** The display's name, as in the environment variable DISPLAY. */
   readonly display: string;
   readonly width: number;
   readonly height: number;
   readonly pixelsPerPoint: number;
-  /** Null where the desktop belongs to a person. */
+  /** Null on an existing display, whose wallpaper is unknown. */
   readonly wallpaperPath: string | null;
   close(): Promise<void>;
 }
 
 interface NewScreenOptions {
-  /** In pixels. */
+  /** The width in pixels. */
   width: number;
   height: number;
-  /** Text and windows are as many times larger. */
+  /** Scale of text and windows. */
   pixelsPerPoint?: number;
-  /** Opens a terminal and a document on it, so that a person finds something to capture. */
+  /** Opens a terminal and a document on the screen, as something to capture. */
   withWindows?: boolean;
 }
 
 const assets = path.join(projectFolder(), 'stand-ins/desktop/captured-screen');
 const wallpaperPath = path.join(assets, 'wallpaper.jpg');
-/** Made by the build. Without it, the first picture of a covered window may lack what was covered. */
+/** Built by `npm run build`. It keeps the contents of covered windows, which a first picture may lack otherwise. */
 const screenProgram = path.join(projectFolder(), 'dist/stand-ins/tools/screen-program');
 
 const USUAL_DPI = 96;
 
-/** Xvfb picks a free number and writes it to the pipe once it takes connections. */
+/** Xvfb chooses a free display number and writes it to the pipe once it accepts connections. */
 async function startDisplayServer(width: number, height: number, pixelsPerPoint: number) {
   const size = ['-screen', '0', `${width}x${height}x24`, '-dpi', String(USUAL_DPI * pixelsPerPoint)];
   const server = startProgram('Xvfb', ['-displayfd', '3', ...size, '-nolisten', 'tcp', '-noreset'], {
@@ -54,7 +54,7 @@ async function startDisplayServer(width: number, height: number, pixelsPerPoint:
 interface WindowOptions {
   chromium: string;
   env: NodeJS.ProcessEnv;
-  /** The screen's size in points. */
+  /** The screen's width in points. */
   width: number;
   height: number;
   scale: number;
@@ -99,7 +99,7 @@ function openWindows({ chromium, env, width, height, scale, profile }: WindowOpt
         ...['--ozone-platform=x11', '--disable-gpu', '--no-first-run', '--disable-sync', '--disable-quic'],
         ...['--disable-background-networking', '--disable-component-update', '--password-store=basic'],
       ],
-      // It leaves its socket behind when it is ended.
+      // Chromium leaves its socket in TMPDIR when it is killed, so the socket goes with the profile.
       { env: { ...env, TMPDIR: profile } },
     ),
   ];
@@ -107,7 +107,7 @@ function openWindows({ chromium, env, width, height, scale, profile }: WindowOpt
 
 export async function openCapturedScreen(options: NewScreenOptions): Promise<CapturedScreen> {
   const { width, height, pixelsPerPoint = 1, withWindows = false } = options;
-  // Fails before there are programs that would keep this process alive.
+  // Throws before any program is started that would keep this process running.
   const chromium = withWindows ? findChromium() : null;
   const { server, display } = await startDisplayServer(width, height, pixelsPerPoint);
   const folder = mkdtempSync(path.join(os.tmpdir(), 'captured-screen-'));
@@ -141,7 +141,7 @@ export async function openCapturedScreen(options: NewScreenOptions): Promise<Cap
   };
 }
 
-/** A display that is already there, such as the one that a person sits at. */
+/** Captures an existing X display, such as the one that a person works at. */
 export async function existingScreen(display: string): Promise<CapturedScreen> {
   const query = startProgram('xdotool', ['getdisplaygeometry'], {
     env: { ...process.env, DISPLAY: display },

@@ -1,6 +1,6 @@
 import type { Rectangle } from '../desktop-records';
 
-/** For ffmpeg: a part of an X display as its first input. Only a video needs a frame rate. */
+/** ffmpeg arguments that read a part of an X display as the first input. Only videos need a frame rate. */
 export const grabArguments = (
   display: string,
   { x, y, width, height }: Rectangle,

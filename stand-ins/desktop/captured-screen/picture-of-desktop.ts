@@ -20,7 +20,7 @@ export async function pictureOfDesktop(screen: CapturedScreen, desktop: RemoteDe
         return { file, bounds };
       }),
     );
-    // Each step scales one window to its size on the screen and lays it over the result of the step before.
+    // Each filter scales one window to its size on the screen and lays it over the previous filter's result.
     const steps = layers.flatMap(({ bounds }, index) => {
       const [x, y, width, height] = [bounds.x, bounds.y, bounds.width, bounds.height].map(
         (points) => points * screen.pixelsPerPoint,

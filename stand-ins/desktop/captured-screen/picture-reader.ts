@@ -1,4 +1,6 @@
-/** Calls back with each whole JPEG of a stream that names the length of each, as ffmpeg's "mpjpeg" does. */
+/**
+ * Parses a stream of JPEG pictures with length headers, such as ffmpeg's "mpjpeg", and calls back with each picture.
+ */
 export function pictureReader(receive: (jpeg: Buffer) => void) {
   let waiting = Buffer.alloc(0);
   return (chunk: Buffer) => {

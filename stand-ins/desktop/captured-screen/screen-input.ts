@@ -10,7 +10,7 @@ export interface ScreenInput {
 
 const BUTTONS = { left: 1, middle: 2, right: 3 };
 const PIXELS_A_NOTCH = 100;
-/** Where no key is free any more, a character borrows one, and programs need a moment to hear of that. */
+/** When all key codes are in use, xdotool remaps a key for a moment. Programs need this long to notice. */
 const BORROWED_KEY_MS = 20;
 
 const KEY_NAMES: Record<string, string> = {
@@ -37,18 +37,18 @@ function keyName(key: string): string | null {
   return `U${character.codePointAt(0)!.toString(16).padStart(4, '0')}`;
 }
 
-/** Shift is already in the character of a printing key. */
+/** A printing key's character already includes Shift, so Shift isn't sent again. */
 const modifierNames = ({ control, alt, meta, shift }: Modifiers, isPrinting: boolean) =>
   [control && 'ctrl', alt && 'alt', meta && 'super', shift && !isPrinting && 'shift'].filter(Boolean);
 
 /**
- * A character that the display's keyboard lacks gets a free key for good: a busy program would read a borrowed one only
- * after it was given back. Only a new xdotool knows of that key.
+ * Maps a missing character to a free key permanently: a busy program would read a temporary mapping only after its end.
+ * Only a newly started xdotool knows the new key.
  */
 const typeOnOwnKey = (name: string, stroke: string) =>
   `exec --sync sh -c "xmodmap -e 'keycode any = ${name} ${name}'; xdotool key --delay ${BORROWED_KEY_MS} ${stroke}"`;
 
-/** Mouse and keys for the programs on an X display. */
+/** Sends mouse and keyboard input to the programs on an X display. */
 export function screenInput({
   display,
   pixelsPerPoint,
@@ -61,7 +61,7 @@ export function screenInput({
   commands.on('error', () => {});
   const run = (command: string) => void commands.write(`${command}\n`);
 
-  /** The wheel turns in whole notches; smaller moves add up. */
+  /** Sums up scrolled distances, since the wheel only turns in whole notches. */
   const turned = { x: 0, y: 0 };
   const turnWheel = (axis: 'x' | 'y', pixels: number, [back, forward]: [number, number]) => {
     turned[axis] += pixels;

@@ -5,8 +5,8 @@ import { pictureReader } from './picture-reader';
 
 const FRAMES_A_SECOND = 20;
 /**
- * Drops a frame when no block of 8 × 8 pixels differs by more than one step a pixel. Every fifth passes in any case,
- * with whatever has changed by less.
+ * Drops a frame if no block of 8 × 8 pixels differs by more than one level a pixel. Every fifth frame is kept, so that
+ * smaller changes arrive, too.
  */
 const MOSTLY_CHANGES = 'mpdecimate=hi=64:lo=64:frac=0:max=4';
 /** Two frames of a busy machine can get the same time, at which the encoder gives up. */
@@ -22,7 +22,7 @@ export function watchScreen(
     [
       ...grabArguments(display, { x: 0, y: 0, width, height }, FRAMES_A_SECOND),
       ...['-vf', `${MOSTLY_CHANGES},${COUNTED_TIMES}`, '-fps_mode', 'passthrough'],
-      // An encoder with threads holds each picture back until later ones come.
+      // An encoder with several threads delays each picture until later ones arrive.
       ...['-threads', '1'],
       ...['-pix_fmt', 'yuvj444p', '-q:v', '3', '-flush_packets', '1', '-f', 'mpjpeg', '-'],
     ],

@@ -1,6 +1,6 @@
 import type { DesktopDisplay } from '../desktop-records';
 
-/** One screen that holds all displays, with the pixels that the sharpest of them has. */
+/** The size of one screen that holds all displays, at the highest pixel density among them. */
 export function sizeOfScreen(displays: readonly DesktopDisplay[]) {
   const pixelsPerPoint = Math.max(...displays.map(({ scaleFactor }) => scaleFactor));
   return {

@@ -11,18 +11,18 @@ export interface BrowserWindowTarget {
   session: DevToolsSession;
   targetId: string;
   windowId: number;
-  /** The process that runs the page. */
+  /** Process id of the page's renderer. */
   processId: number;
 }
 
 interface BrowserEvents {
   crashed: [targetId: string, status: string, errorCode: number];
   closed: [targetId: string];
-  /** A page opened a window without asking, for instance by a link. */
+  /** A page opened a window by itself, for instance by a link. */
   opened: [openerId: string, url: string];
-  /** A page has downloaded something, which now lies in a temporary file. */
+  /** A page has downloaded a file, which is now in a temporary folder. */
   downloaded: [targetId: string, suggestedName: string, temporaryPath: string];
-  /** The browser itself has ended. */
+  /** The browser process has ended. */
   ended: [];
 }
 
@@ -30,7 +30,7 @@ const PROCESS_PAUSE_MS = 5;
 const PROCESS_TRIES = 2000;
 const FIRST_PAGE_LIMIT_MS = 1000;
 const FIRST_BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
-/** Of every Chromium so far. One that differs is noticed while its first page loads. */
+/** Height in every Chromium so far. Another height is measured while the first page loads. */
 const USUAL_TOOL_BAR_HEIGHT = 87;
 const MEASUREMENT_TRIES = 10;
 const MEASUREMENT_PAUSE_MS = 50;
@@ -43,21 +43,27 @@ function firstPageDrawn({ session }: BrowserWindowTarget): Promise<unknown> {
   return Promise.race([drawn, delay(FIRST_PAGE_LIMIT_MS)]);
 }
 
-/** The one Chromium behind all windows. Its windows have a tool bar, which lies above the bounds that we give. */
+/**
+ * The one Chromium process behind all windows. Its windows have a tool bar above the bounds that the application asks
+ * for.
+ */
 export class Browser extends EventEmitter<BrowserEvents> {
   readonly version: Promise<Protocol.Browser.GetVersionResponse>;
   private readonly chromium: Chromium;
   private readonly pipe: DevToolsPipe;
   private readonly ownTargets = new Set<string>();
-  /** Processes whose window is known. */
+  /** Renderer processes that are already assigned to a window. */
   private readonly assigned = new Set<number>();
   private toolBarHeight = USUAL_TOOL_BAR_HEIGHT;
   private readonly toolBarMeasurement: Promise<void>;
-  /** Making a window keeps the browser from everything else, so the others wait until a person sees the first. */
+  /**
+   * The first window that a person sees. Other windows wait for it, since the browser does nothing else while it
+   * creates one.
+   */
   private readonly firstPage: Promise<unknown>;
-  /** Windows are made one after another, so that each can be told its process. */
+  /** Windows are created one after another, so that a new renderer process can be assigned to its window. */
   private lastCreation: Promise<unknown>;
-  /** Made while the application still starts, for its first window. */
+  /** A window that is created in advance, while the application still starts. */
   private spare: Promise<BrowserWindowTarget> | null;
 
   constructor(displays: readonly DesktopDisplay[]) {
@@ -69,7 +75,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.version.catch(() => {});
     this.watchTargets();
     this.watchDownloads();
-    // Ordered at once, without a question before: the application loads now, and would be late to read the answer.
+    // Sent without a question before: the application is loading and would read the answer late.
     this.spare = this.openWindow(FIRST_BOUNDS, []);
     this.firstPage = this.spare.then(firstPageDrawn);
     this.firstPage.catch(() => {});
@@ -94,7 +100,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.chromium.end();
   }
 
-  /** A window with an empty page, which may still lie elsewhere: `placeWindow` settles that. */
+  /** Creates a window with an empty page. Its position isn't final until `placeWindow`. */
   async createWindow(bounds: Rectangle): Promise<BrowserWindowTarget> {
     const { spare } = this;
     if (spare) {
@@ -153,7 +159,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
       this.emit('closed', targetId);
     });
     this.session.attempt('Target.setDiscoverTargets', { discover: true });
-    // The application decides who gets them, before the browser is asked.
+    // The browser allows everything here, because the application's permission handlers decide before.
     this.session.attempt('Browser.grantPermissions', { permissions: ['audioCapture', 'videoCapture'] });
   }
 
@@ -181,7 +187,9 @@ export class Browser extends EventEmitter<BrowserEvents> {
     return processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
   }
 
-  /** The process that is new since `before`. A busy machine lists it a moment after its page exists. */
+  /**
+   * Finds the renderer process that isn't in `before`. On a busy machine, it is listed a moment after the page exists.
+   */
   async newPageProcess(before: number[]): Promise<number> {
     for (let tries = 0; tries < PROCESS_TRIES; tries += 1) {
       const processId = (await this.pageProcesses()).find((id) => !before.includes(id) && !this.assigned.has(id));
@@ -198,7 +206,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
     const { targetId } = await this.session.send('Target.createTarget', {
       url: 'about:blank',
       newWindow: true,
-      // Never the active window for the browser, which could not make it inactive again.
+      // The browser couldn't deactivate an active window later.
       background: true,
       ...(this.toBrowserBounds(bounds) as { left: number; top: number; width: number; height: number }),
     });
@@ -209,7 +217,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
       this.newPageProcess(before),
     ]);
     const session = this.pipe.session(sessionId);
-    // Sent ahead, so that a window which is made before its time is ready for its page too.
+    // Sent now, so that a window created in advance is ready for its page, too.
     session.attempt('Page.enable');
     session.attempt('Page.setLifecycleEventsEnabled', { enabled: true });
     session.attempt('Page.setInterceptFileChooserDialog', { enabled: true });
@@ -218,17 +226,17 @@ export class Browser extends EventEmitter<BrowserEvents> {
     return { session, targetId, windowId, processId };
   }
 
-  /** In whatever page the window shows by then; null while that changes. */
+  /** Measures the tool bar in whatever page the window shows. Null while the page changes. */
   private async readToolBarHeight(session: DevToolsSession): Promise<number | null> {
     const sizes = { expression: '[outerHeight, innerHeight]', returnByValue: true };
-    // A window that closes meanwhile gives none.
+    // A window that closes during the call never answers.
     const limit = delay(ANSWER_LIMIT_MS, null, { ref: false });
     const answer = await Promise.race([session.send('Runtime.evaluate', sizes).catch(() => null), limit]);
     const [outerHeight = 0, innerHeight = 0] = (answer?.result.value as number[] | undefined) ?? [];
     return outerHeight > 0 ? Math.round(outerHeight - innerHeight * PAGE_ZOOM) : null;
   }
 
-  /** A window that takes a new size tells halves of both for a moment: only a height that stays is believed. */
+  /** Measures until two results agree. While a window is resized, it reports a mixture of both sizes. */
   private async measureToolBar({ session }: BrowserWindowTarget): Promise<void> {
     let last: number | null = this.toolBarHeight;
     for (let tries = 0; tries < MEASUREMENT_TRIES; tries += 1) {

@@ -21,7 +21,7 @@ interface Waiting {
   reject(error: Error): void;
 }
 
-/** One target of the browser: a page, a worker, or the browser itself. */
+/** Debugging session with one target of the browser: a page, a worker, or the browser itself. */
 export class DevToolsSession {
   private readonly events = new EventEmitter().setMaxListeners(0);
 
@@ -37,7 +37,7 @@ export class DevToolsSession {
     return this.pipe.send(method, params[0], this.id) as Promise<Commands[Method]['returnType']>;
   }
 
-  /** Sends what may fail because its target has gone, or goes while it runs. */
+  /** Sends a command whose failure doesn't matter, because its target may close. */
   attempt<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
     this.send(method, ...params).catch(() => {});
   }
@@ -50,7 +50,7 @@ export class DevToolsSession {
     this.events.off(event, listener);
   }
 
-  /** For the pipe. */
+  /** Called by the pipe for each event of this session. */
   receive(event: string, params: unknown): void {
     this.events.emit(event, params);
   }
@@ -60,7 +60,7 @@ export class ClosedPageError extends Error {}
 
 const closedPage = (method: string) => new ClosedPageError(`${method}: the page has been closed.`);
 
-/** Speaks the browser's debugging protocol: JSON messages that each end with a zero byte. */
+/** Speaks the browser's debugging protocol: JSON messages, each followed by a zero byte. */
 export class DevToolsPipe {
   readonly browser = new DevToolsSession(this, undefined);
   private readonly sessions = new Map<string, DevToolsSession>();
@@ -74,7 +74,7 @@ export class DevToolsPipe {
     input: Readable,
   ) {
     input.on('data', (chunk: Buffer) => this.read(chunk));
-    // A write after the browser has gone fails here too; `close` tells everybody who waits.
+    // Writing fails once the browser has ended. `close` informs everybody who waits for an answer.
     output.on('error', () => {});
     input.on('error', () => {});
     input.on('close', () => this.close(new Error('The browser has ended.')));
@@ -89,7 +89,7 @@ export class DevToolsPipe {
     return session;
   }
 
-  /** For a target that is closed: the browser leaves some of its last commands without an answer. */
+  /** Rejects a closed target's open commands, since the browser doesn't answer all of them. */
   forget(session: DevToolsSession): void {
     if (session.id) this.sessions.delete(session.id);
     for (const [id, { method, sessionId, reject }] of this.waiting) {

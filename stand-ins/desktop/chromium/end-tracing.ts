@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import type { DevToolsSession } from './devtools-pipe';
 
-/** Ends a trace and gives its entries. The protocol hands them over in events, which a remote caller doesn't hear. */
+/** Ends a trace and returns its entries. The protocol sends them as events, which a remote caller doesn't receive. */
 export async function endTracing(session: DevToolsSession): Promise<unknown[]> {
   const batches: unknown[][] = [];
   const collect = ({ value }: Protocol.Tracing.DataCollectedEvent) => void batches.push(value);

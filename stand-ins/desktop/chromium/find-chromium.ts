@@ -12,7 +12,7 @@ function isProgram(file: string): boolean {
   }
 }
 
-/** The path in CHROMIUM, else the first Chromium on the PATH. */
+/** Returns the path in CHROMIUM, or the first Chromium on the PATH. */
 export function findChromium(): string {
   const chosen = process.env.CHROMIUM;
   if (chosen) {

@@ -24,7 +24,7 @@ const KEY_CODES: Record<string, number> = {
   Meta: 91,
 };
 
-/** Keys that write marks, by their places on the keyboard. */
+/** Punctuation characters by the `code` of their key. */
 const MARK_CODES: Record<string, number> = {
   Semicolon: 186,
   Equal: 187,
@@ -39,7 +39,7 @@ const MARK_CODES: Record<string, number> = {
   Quote: 222,
 };
 
-/** The browser runs on a system where these need the Control key. */
+/** Chromium's editing commands for Command shortcuts. On Linux, the browser itself expects Control. */
 const EDITING_COMMANDS: Record<string, string> = {
   a: 'selectAll',
   c: 'copy',

@@ -11,9 +11,9 @@ import { TOOL_BAR_FEATURES } from './tool-bar-features';
 const FEATURES_OFF = [
   ...TOOL_BAR_FEATURES,
   'PaintHolding',
-  // So that the process which appears with a window is that window's.
+  // A spare process would appear with a new window without belonging to it.
   'SpareRendererForSitePerProcess',
-  // Everything that pages reach lies on this machine.
+  // Pages load everything from this machine, which these checks would block.
   'LocalNetworkAccessChecks',
 ];
 
@@ -39,22 +39,22 @@ const SWITCHES = [
   `--disable-features=${FEATURES_OFF.join(',')}`,
 ];
 
-/** Pages come from this address alone: nothing else that listens on the other loopback address may answer. */
+/** Resolves `localhost` only to 127.0.0.1, since another program may listen on ::1. */
 const PAGE_HOST = 'MAP localhost 127.0.0.1, MAP *.localhost 127.0.0.1';
 
 export interface Chromium {
   pipe: DevToolsPipe;
   process: ChildProcess;
-  /** Where the browser puts the dumps of processes that crash. */
+  /** Folder for the crash dumps of the browser's processes. */
   dumpsFolder: string;
   downloadsFolder: string;
-  /** Where the browser keeps the files that pages make for themselves, under names of its own. */
+  /** Folder for files that pages create, such as blobs. The browser chooses the names. */
   pageFilesFolder: string;
-  /** Ends the browser at once and leaves nothing on disk. */
+  /** Kills the browser and deletes its files. */
   end(): void;
 }
 
-/** Scale factors are set page by page: the browser misplaces windows on screens of different ones. */
+/** The scale factor is set for each page, because the browser misplaces windows on screens with different factors. */
 const describeScreen = ({ bounds }: DesktopDisplay) => `{${bounds.x},${bounds.y} ${bounds.width}x${bounds.height}}`;
 
 export function launchChromium(displays: readonly DesktopDisplay[] = [], switches: readonly string[] = []): Chromium {
@@ -75,10 +75,11 @@ export function launchChromium(displays: readonly DesktopDisplay[] = [], switche
       ...(displays.length > 0 ? [`--screen-info=${displays.map(describeScreen).join('')}`] : []),
     ],
     {
-      // Interrupting the application in a terminal asks it to quit, which takes its windows still to be there.
+      // In a group of its own, so that Ctrl-C in the terminal doesn't end the browser: the application still needs its
+      // windows to quit.
       detached: true,
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-      // Keeps the person's own browser settings out of it, and its crash dumps out of theirs.
+      // Separates the settings and crash dumps from those of the person's own browser.
       env: { ...process.env, XDG_CONFIG_HOME: settings },
     },
   );
@@ -87,7 +88,7 @@ export function launchChromium(displays: readonly DesktopDisplay[] = [], switche
     try {
       if (browser.pid !== undefined) process.kill(-browser.pid, 'SIGKILL');
     } catch {
-      // It has ended already.
+      // The browser has already ended.
     }
     removeProfileFolder(profile);
   };

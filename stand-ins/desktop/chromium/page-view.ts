@@ -13,12 +13,12 @@ interface PageViewOptions {
   bounds: Rectangle;
   scaleFactor: number;
   background: Protocol.DOM.RGBA;
-  /** Runs in every document before its own scripts. */
+  /** Script that runs in every document before the document's own scripts. */
   documentScript: string;
   workerScript: string;
   identity: Promise<Protocol.Emulation.SetUserAgentOverrideRequest | null>;
   ownOrigin: string;
-  /** Origins that a page's own policy must let it connect to. */
+  /** Added to a page's Content-Security-Policy, so that the page can connect to the runtime. */
   socketOrigin: string;
 }
 
@@ -42,7 +42,7 @@ interface PageViewEvents {
   picture: [file: Buffer];
 }
 
-/** What a moving pointer holds down. Without it, an element that has captured the pointer loses it. */
+/** The button held during a pointer move. Without it, an element loses its pointer capture. */
 function heldButton(buttons = 0): Protocol.Input.MouseButton {
   if (buttons & 1) return 'left';
   if (buttons & 2) return 'right';
@@ -52,7 +52,10 @@ function heldButton(buttons = 0): Protocol.Input.MouseButton {
 const CHANGE_TRIES = 20;
 const CHANGE_PAUSE_MS = 5;
 
-/** A page hears of changes of its window later than of messages. Gives up when a newer change has overtaken this one. */
+/**
+ * Waits until the page has noticed a change of its window, which it learns later than messages. Gives up after a newer
+ * change.
+ */
 async function untilPageKnows(knows: () => Promise<boolean>): Promise<void> {
   for (let tries = 0; tries < CHANGE_TRIES && !(await knows()); tries += 1) await delay(CHANGE_PAUSE_MS);
 }
@@ -65,7 +68,7 @@ function admitOrigin(policy: string, origin: string): string {
   return general === undefined ? policy : `${policy}; connect-src ${origin} ${general}`;
 }
 
-/** A window of the browser and the page in it. Calls take effect in their order, also before the window exists. */
+/** A browser window and its page. Calls are carried out in order, even if made before the window exists. */
 export class PageView extends EventEmitter<PageViewEvents> {
   targetId: string | null = null;
   processId = 0;
@@ -76,11 +79,14 @@ export class PageView extends EventEmitter<PageViewEvents> {
   private isVisible = true;
   private bounds: Rectangle;
   private stopScreencast: (() => void) | null = null;
-  /** The last picture of a sharp page. For each, the browser gives the page another size, and then the one before. */
+  /**
+   * The last picture of a page on a display with a high pixel density. Pictures must not overlap: the browser resizes
+   * the page for each and restores the size afterwards.
+   */
   private sharpPicture: Promise<unknown> = Promise.resolve();
   private processesWithoutOurs: Promise<number[]> | null = null;
   private newProcess: Promise<void> | null = null;
-  /** A load that the application started, until the browser asks for its document. */
+  /** True from a load by the application until the browser requests the document. */
   private isOwnLoad = false;
 
   constructor(
@@ -90,7 +96,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     super();
     this.bounds = options.bounds;
     this.target = browser.createWindow(options.bounds).then((target) => this.setUp(target));
-    // Whoever needs the window hears of the failure; nobody may need it yet.
+    // Callers that use the window get the error. Without callers, nobody would handle it.
     this.target.catch(() => {});
   }
 
@@ -105,7 +111,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     this.followLoads(session);
     this.followPage(session);
     const identity = await this.options.identity;
-    // The browser takes these in their order: one answer tells that the page can be loaded.
+    // The browser handles these commands in order, so the last answer is enough to know that the page can be loaded.
     this.browser.placeWindow(target, this.options.bounds).catch(() => {});
     session.attempt('Emulation.setDefaultBackgroundColorOverride', { color: this.options.background });
     this.applyScaleFactor(session, this.options.scaleFactor).catch(() => {});
@@ -116,7 +122,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
 
   private followLoads(session: DevToolsSession): void {
     const isMainFrame = (frameId: string) => frameId === this.targetId;
-    // The empty page of a new window may still be finishing: only what follows a start is ours.
+    // The empty page of a new window may still send its last events. Events count only after a navigation has started.
     let isLoading = false;
     const startLoading = () => {
       isLoading = true;
@@ -135,7 +141,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!isMainFrame(frame.id)) return;
-      // The browser tells of no second start while the empty page still loads.
+      // The browser reports no second start while the empty page is still loading.
       if (!isLoading) startLoading();
       this.findLostProcess();
       this.emit('navigated', frame.url + (frame.urlFragment ?? ''));
@@ -150,7 +156,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     });
   }
 
-  /** The page's process has ended. The next document gets another. */
+  /** Called when the renderer process has ended. The next document gets a new process. */
   processGone(): void {
     this.processId = 0;
     this.processesWithoutOurs = this.browser.pageProcesses();
@@ -170,7 +176,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     this.newProcess.catch(() => {});
   }
 
-  /** Whoever hears that a page has loaded may ask for its process at once. */
+  /** Emits the event once the page's process is known, because listeners may ask for it at once. */
   private tellProgress(event: 'domReady' | 'loaded' | 'loadingStopped'): void {
     if (this.newProcess) this.newProcess.finally(() => this.emit(event)).catch(() => {});
     else this.emit(event);
@@ -183,7 +189,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.on('Target.attachedToTarget', (attached) => this.startWorker(attached));
   }
 
-  /** Lets the worker, or the frame of another origin, begin once it can load the application's addresses. */
+  /** Starts a worker, or a frame of another origin, after it was prepared to load the application's URL schemes. */
   private startWorker({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
     const worker = this.browser.workerSession(sessionId);
     if (targetInfo.type === 'worker') {
@@ -211,7 +217,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.attempt('Fetch.continueRequest', { requestId, interceptResponse: isMainFrame && isForeign });
   }
 
-  /** Adds our socket to what the policy of a page from another server lets it connect to. */
+  /** Adds the runtime's socket to the Content-Security-Policy of a page from another server. */
   private async answerForeign(
     session: DevToolsSession,
     requestId: string,
@@ -220,7 +226,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
   ): Promise<void> {
     const isPolicy = ({ name }: Protocol.Fetch.HeaderEntry) => name.toLowerCase() === 'content-security-policy';
     if (!headers.some(isPolicy)) return session.attempt('Fetch.continueRequest', { requestId });
-    // The browser has read the policy of this answer already; only one that comes from here is read again.
+    // The browser has already parsed this response's policy. It parses the policy again only if the response is
+    // replaced.
     const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId });
     const responseHeaders = headers.map((header) =>
       isPolicy(header) ? { ...header, value: admitOrigin(header.value, this.options.socketOrigin) } : header,
@@ -245,7 +252,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.attempt('Page.reload', { ignoreCache });
   }
 
-  /** Only on request: the browser keeps whatever a page has logged once it is asked for that. */
+  /** Reports console calls of the page. Not on by default, since the browser then keeps everything that pages log. */
   async followConsole(listener: (call: Protocol.Runtime.ConsoleAPICalledEvent) => void): Promise<void> {
     const session = await this.session();
     session.on('Runtime.consoleAPICalled', listener);
@@ -268,7 +275,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
   async setBounds(bounds: Rectangle, scaleFactor: number): Promise<void> {
     this.bounds = bounds;
     const target = await this.target;
-    // Of a hidden page, a picture ends only when it is shown again.
+    // A picture of a hidden page would finish only when the page is shown again.
     if (this.isVisible) await this.sharpPicture;
     if (!this.isVisible) return;
     await Promise.all([this.browser.placeWindow(target, bounds), this.applyScaleFactor(target.session, scaleFactor)]);
@@ -293,7 +300,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
   }
   private appliedScaleFactor = 1;
 
-  /** A page that is not visible knows it, and draws nothing. */
+  /** Shows or hides the page. A hidden page knows that it is hidden, and isn't drawn. */
   async setVisible(isVisible: boolean, scaleFactor: number): Promise<void> {
     if (this.isVisible === isVisible) return;
     this.isVisible = isVisible;
@@ -318,7 +325,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
         : { clickCount: clickCount ?? (button ? 1 : 0) }),
     });
     await sending.catch((error) => {
-      // A click may close its own window before the browser has confirmed the release.
+      // The click has closed its own window before the browser confirmed the release.
       if (type !== 'up' || !(error instanceof ClosedPageError)) throw error;
     });
   }
@@ -334,7 +341,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
   }
 
-  /** Any command of the debugging protocol, for tests that look for something on the page. */
+  /** Sends any command of the debugging protocol, so that tests can inspect the page. */
   async inspect(command: string, params?: object): Promise<unknown> {
     const session = await this.session();
     if (command === 'Tracing.end') return endTracing(session);
@@ -366,7 +373,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
       return Buffer.from(data, 'base64');
     };
     if (this.appliedScaleFactor === 1) return capture();
-    // Without a clip the browser enlarges the view of a sharp page for the picture, and misplaces the pointer meanwhile.
+    // Without a clip, the browser enlarges a page with a high pixel density for the picture, and mouse events hit the
+    // wrong places until it is done.
     const picture = this.sharpPicture.then(async () => capture(await this.partInView(session)));
     this.sharpPicture = picture.catch(() => {});
     return picture;

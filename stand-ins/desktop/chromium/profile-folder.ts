@@ -4,7 +4,7 @@ import path from 'node:path';
 
 const PREFIX = 'lumarek-chromium-';
 
-/** The pages' zoom. It is set in the profile because only there it applies to every page from its first frame. */
+/** The zoom factor of all pages. It is set in the profile, because only there it applies from the first frame on. */
 export const PAGE_ZOOM = 0.8;
 const ZOOM_STEP = 1.2;
 
@@ -19,20 +19,20 @@ function isRunning(processId: number): boolean {
   }
 }
 
-/** Where the browser waited for other launches: beside the profile, which only links to it. */
+/** Deletes the browser's socket folder, which lies outside the profile; the profile only has a link to it. */
 function removeSocketFolder(profile: string): void {
   try {
     const folder = path.dirname(readlinkSync(path.join(profile, 'SingletonSocket')));
     for (const name of ['SingletonSocket', 'SingletonCookie']) rmSync(path.join(folder, name), { force: true });
     rmdirSync(folder);
   } catch {
-    // The browser has not got that far, or has cleaned up by itself.
+    // The browser hasn't made the folder yet, or has deleted it.
   }
 }
 
 /**
- * Deletes what a browser that has ended leaves on disk. Its last writes may still go on, and bring files into a folder
- * that has just been emptied: each try looks for them again. What is left then is for the next start.
+ * Deletes the profile of a browser that has ended. Its last writes may still add files to folders that were just
+ * emptied, so this tries several times. The next start deletes what is left.
  */
 export function removeProfileFolder(profile: string): void {
   removeSocketFolder(profile);
@@ -41,12 +41,12 @@ export function removeProfileFolder(profile: string): void {
       rmSync(profile, { recursive: true, force: true, maxRetries: 1, retryDelay: 20 });
       return;
     } catch {
-      // Another start may remove it at the same time too.
+      // Another start may delete the folder at the same time.
     }
   }
 }
 
-/** A run that was killed leaves its profile behind; the name tells whose it was. */
+/** Deletes profiles of killed runs. The folder's name contains the process id. */
 function removeLeftProfiles(): void {
   for (const name of readdirSync(os.tmpdir())) {
     const owner = name.startsWith(PREFIX) ? Number.parseInt(name.slice(PREFIX.length), 10) : Number.NaN;
@@ -54,7 +54,7 @@ function removeLeftProfiles(): void {
   }
 }
 
-/** Makes a browser profile of this process's own. */
+/** Creates a browser profile for this process. */
 export function createProfileFolder(): string {
   removeLeftProfiles();
   const folder = mkdtempSync(path.join(os.tmpdir(), `${PREFIX}${process.pid}-`));

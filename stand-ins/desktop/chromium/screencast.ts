@@ -4,17 +4,16 @@ const JPEG_QUALITY = 80;
 const REST_MS = 250;
 
 interface ScreencastOptions {
-  /** JPEG has no alpha, so only such a window can use it. */
+  /** Only opaque windows can be sent as JPEG, which has no alpha channel. */
   isOpaque: boolean;
   takeLosslessPicture: () => Promise<Buffer>;
   onPicture: (file: Buffer) => void;
 }
 
 /**
- * Sends what a page shows until the returned function is called. An opaque page comes as JPEG while it changes, which
- * is far quicker to make and to send. Once a page has come to rest, it is pictured again: without loss, with all pixels
- * of a sharp display, of which the browser sends one a point, and as it ended. While earlier frames wait for their
- * confirmation, the browser drops new ones, also the last.
+ * Sends pictures of a page until the returned function is called. While an opaque page changes, it is sent as JPEG,
+ * which is much faster. Once the page has come to rest, a lossless picture in full resolution follows: the browser's
+ * stream has one pixel a point, and drops frames, even the last one, while earlier ones await confirmation.
  */
 export function startScreencast(session: DevToolsSession, options: ScreencastOptions): () => void {
   const { isOpaque, takeLosslessPicture, onPicture } = options;
@@ -27,7 +26,7 @@ export function startScreencast(session: DevToolsSession, options: ScreencastOpt
   };
   const receive = ({ data, sessionId }: { data: string; sessionId: number }) => {
     session.attempt('Page.screencastFrameAck', { sessionId });
-    // Taking the lossless picture makes the browser draw the same frame again.
+    // Taking the lossless picture makes the browser send the same frame again.
     if (data === newest) return;
     newest = data;
     onPicture(Buffer.from(data, 'base64'));

@@ -1,2 +1,2 @@
-/** Parts of the browser's own tool bar, which no window here shows: each would keep a page busy all the time. */
+/** Parts of the browser's own tool bar. No window shows it, and each part would keep a page busy. */
 export const TOOL_BAR_FEATURES = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'WebUIOmniboxFullPopup'];

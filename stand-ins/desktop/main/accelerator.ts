@@ -13,7 +13,7 @@ const MODIFIERS: Record<string, 'meta' | 'control' | 'alt' | 'shift'> = {
   shift: 'shift',
 };
 
-/** Names of keys in accelerators, and the `code` of the key on the keyboard. */
+/** The keyboard `code` of each key name in accelerators. */
 const KEYS: Record<string, string> = {
   plus: 'Equal',
   space: 'Space',
@@ -57,7 +57,7 @@ function codeOf(key: string): string | null {
 
 const inOrder = (modifiers: Set<string>, code: string) => [...[...modifiers].sort(), code].join('+');
 
-/** One text for all ways to write the same keys; null when the accelerator is invalid. */
+/** Normalises an accelerator, so that equal shortcuts give equal texts. Null if it is invalid. */
 export function parseAccelerator(accelerator: string): string | null {
   const names = accelerator.toLowerCase().split('+');
   const code = codeOf(names.pop() ?? '');
@@ -72,7 +72,7 @@ export function parseAccelerator(accelerator: string): string | null {
   return inOrder(modifiers, code);
 }
 
-/** The keys of a press, in the same form. */
+/** Writes a key press as a normalised accelerator. */
 export function pressedKeys({ code, modifiers = {} }: KeyInput): string {
   const held = Object.entries(modifiers).flatMap(([name, isHeld]) => (isHeld ? [name] : []));
   return inOrder(new Set(held), code);

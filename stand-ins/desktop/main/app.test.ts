@@ -7,7 +7,7 @@ import { endSamples, launchSample, type SampleApplication, startSample } from '.
 
 afterAll(endSamples);
 
-/** Processes whose command line names the run's browser profile. */
+/** Processes whose command line names this run's browser profile. */
 function browserProcesses(runtimeId: number): string[] {
   const { stdout } = spawnSync('pgrep', ['-f', '-l', `lumarek-chromium-${runtimeId}-`], { encoding: 'utf8' });
   return stdout.split('\n').filter((line) => line && !line.includes('pgrep'));
@@ -98,7 +98,7 @@ test('a start after a killed run stays, however long the machine takes to tell t
   killed.process.kill('SIGKILL');
   await killed.exit;
 
-  // Only the process that asks for a running application is held up.
+  // Delays only the process that looks for a running application.
   const delay = path.join(killed.home, 'delay.cjs');
   writeFileSync(
     delay,
@@ -111,7 +111,7 @@ test('a start after a killed run stays, however long the machine takes to tell t
 test('a relaunch starts the application again with the same home', async () => {
   const sample = await startSample();
   const again = sample.outputWith('relaunched');
-  // Its streams close only when the new launch has ended too.
+  // The process's streams close only after the relaunched process has ended, too.
   const end = sample.finish(({ electron: { app } }) => {
     process.env.SAMPLE_RELAUNCHED = '1';
     app.relaunch();

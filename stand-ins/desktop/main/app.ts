@@ -52,7 +52,7 @@ const isMac = () => process.env.LUMAREK_PLATFORM === 'darwin';
 class Application extends EventEmitter implements AppPart {
   readonly isPackaged = runtime().isPackaged;
   readonly dock = isMac() ? dock : undefined;
-  /** The browser runs before the application does, with switches of its own. */
+  /** Has no effect: the browser is already running with switches of its own. */
   readonly commandLine = { appendSwitch() {}, removeSwitch() {} };
 
   private readonly paths: ApplicationPaths;
@@ -117,7 +117,7 @@ class Application extends EventEmitter implements AppPart {
     });
   }
 
-  /** For `run`: the application's main module has been evaluated. */
+  /** Called by `run` once the application's main module has been evaluated. */
   start(): void {
     if (this.hasStarted) return;
     mkdirSync(this.getPath('userData'), { recursive: true });
@@ -163,13 +163,13 @@ class Application extends EventEmitter implements AppPart {
   requestSingleInstanceLock(additionalData: Record<string, unknown> = {}): boolean {
     this.instance ??= holdSingleInstance(this.getPath('userData'), additionalData, (launch) => {
       const { argv, workingDirectory } = launch;
-      // As the real runtime does, nothing is told before the application is ready.
+      // The event waits until the application is ready, as in the real runtime.
       void this.readiness.then(() => this.emit('second-instance', {}, argv, workingDirectory, launch.additionalData));
     });
     return this.instance !== null;
   }
 
-  /** Links reach the application over the desktop, whatever their scheme. */
+  /** Nothing to register: the desktop passes links of every scheme to the application. */
   setAsDefaultProtocolClient = (_scheme: string) => true;
 
   quit(): void {

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 
-/** The folders that a person's home has; they exist on every desktop system. */
+/** Names of the usual folders in a person's home folder. */
 const HOME_FOLDERS: Record<string, string> = {
   desktop: 'Desktop',
   documents: 'Documents',

@@ -6,10 +6,10 @@ import { app } from './app';
 import { lifecycle } from './lifecycle';
 import { BrowserWindow } from './windows/browser-window';
 
-/** Unpacking a release and checking its signature take longer than that. */
+/** Simulated time for unpacking a release and checking its signature. A real system takes longer. */
 const PREPARATION_MS = 1500;
 
-/** Restarts the same application in place of a new one: it installs nothing. */
+/** Replaces the system's updater. It installs nothing and restarts the same application. */
 class SystemUpdater
   extends EventEmitter
   implements Pick<AutoUpdater, 'setFeedURL' | 'checkForUpdates' | 'quitAndInstall'>
@@ -41,7 +41,7 @@ class SystemUpdater
     this.emit('update-downloaded', {});
   }
 
-  /** A window that stays only delays it: the restart follows whenever the last one closes. */
+  /** Closes all windows. The restart follows when the last one has closed, however late. */
   quitAndInstall(): void {
     this.emit('before-quit-for-update');
     this.isRestartDue = true;

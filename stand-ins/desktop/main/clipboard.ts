@@ -5,7 +5,7 @@ import type { NativeImage } from './native-image';
 
 const PNG_FORMATS = ['public.png', 'image/png'];
 
-/** One write replaces everything that was there. */
+/** Replaces the whole content of the clipboard. */
 const replace = (next: ClipboardContent) => desktop.change('clipboard', next);
 
 export const clipboard = {

@@ -5,10 +5,13 @@ import { runtime } from '../runtime';
 import { app } from './app';
 import { lifecycle } from './lifecycle';
 
-/** The browser has written the dump of a lost page beside its own profile before it tells of the loss. */
+/**
+ * Moves the crash dumps to the application's folder. The browser writes them beside its profile before it reports a
+ * crash.
+ */
 function collectDumps(): void {
   const source = runtime().browser.dumpsFolder;
-  // Where the collector keeps the dumps that it doesn't send.
+  // Electron's folder for dumps that aren't uploaded.
   const keptFolder = path.join(app.getPath('crashDumps'), 'completed');
   mkdirSync(keptFolder, { recursive: true });
   for (const name of readdirSync(source).filter((name) => name.endsWith('.dmp'))) {

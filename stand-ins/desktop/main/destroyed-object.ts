@@ -2,7 +2,7 @@ type Prototype = Record<string, unknown>;
 
 const destroyedPrototypes = new Map<object, object>();
 
-/** What stays usable: listeners may be removed late, and everybody may ask whether the object lives. */
+/** Members that still work on a destroyed object, because listeners may be removed late. */
 const USABLE = new Set(['constructor', 'isDestroyed']);
 
 const refuse = () => {
@@ -22,7 +22,7 @@ function destroyedPrototypeOf(prototype: object): object {
   return destroyed;
 }
 
-/** From now on every method of the object fails, as those of a closed window do. */
+/** Makes every other method of the object throw, as on a closed window. */
 export function markDestroyed(object: object): void {
   Object.setPrototypeOf(object, destroyedPrototypeOf(Object.getPrototypeOf(object)));
   for (const [name, value] of Object.entries(object)) {

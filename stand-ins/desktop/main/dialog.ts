@@ -15,7 +15,7 @@ import { desktop } from '../desktop-state';
 import { showErrorBox } from './error-boxes';
 import { BrowserWindow } from './windows/browser-window';
 
-/** Each function takes its options after a parent window, or alone. */
+/** Splits the arguments of a dialog function, whose first one may be a parent window. */
 function splitArguments<Options>(args: unknown[]): { windowId: number | null; options: Options } {
   const [first, second] = args;
   if (first instanceof BrowserWindow) return { windowId: first.id, options: (second ?? {}) as Options };
@@ -25,7 +25,7 @@ function splitArguments<Options>(args: unknown[]): { windowId: number | null; op
 const base = (windowId: number | null, title = '') => ({ id: desktop.nextId(), windowId, title });
 const pathsOf = (answer: DialogAnswer) => ('paths' in answer ? answer.paths : []);
 
-/** What choosing a file and naming a new one have in common. */
+/** Options that open and save dialogs share. */
 const fileDialogBase = (windowId: number | null, options: OpenDialogOptions | SaveDialogOptions) => ({
   ...base(windowId, options.title),
   defaultPath: options.defaultPath ?? '',
@@ -33,7 +33,7 @@ const fileDialogBase = (windowId: number | null, options: OpenDialogOptions | Sa
   filters: (options.filters ?? []).map(({ name, extensions }) => ({ name, extensions: [...extensions] })),
 });
 
-/** macOS opens a folder that exists, and a project is one. The name in it is then its own. */
+/** The path that a save panel proposes. As on macOS, an existing folder is opened, and a project is a folder. */
 function placeToSave({ defaultPath = '', filters = [] }: SaveDialogOptions): string {
   const place = path.resolve(os.homedir(), defaultPath);
   const [extension] = filters[0]?.extensions ?? [];
@@ -41,13 +41,13 @@ function placeToSave({ defaultPath = '', filters = [] }: SaveDialogOptions): str
   return isFolder ? path.join(place, extension ? `Untitled.${extension}` : 'Untitled') : place;
 }
 
-/** Where an open panel begins unless it is told another place. */
+/** Folder in which an open panel begins by default. */
 function usualPlaceToOpen(): string {
   const downloads = path.join(os.homedir(), 'Downloads');
   return existsSync(downloads) ? downloads : os.homedir();
 }
 
-/** The first button that says so cancels, as on the real system; else the first of all. */
+/** Index of the button that cancels: the given one, or the first one named "Cancel" or "No", or 0. */
 function cancelButtonOf({ cancelId, buttons = [] }: MessageBoxOptions): number {
   if (cancelId !== undefined) return cancelId;
   return Math.max(

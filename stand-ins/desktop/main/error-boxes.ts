@@ -2,7 +2,9 @@ import { desktop } from '../desktop-state';
 
 const waiting = new Set<Promise<void>>();
 
-/** The real box stops the whole application; here the application can end only once the boxes are closed. */
+/**
+ * Error boxes that are still open. The real ones block the application; here it only can't end before they are closed.
+ */
 export const openErrorBoxes = () => [...waiting];
 
 export function showErrorBox(title: string, content: string): void {

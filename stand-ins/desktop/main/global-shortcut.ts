@@ -24,7 +24,7 @@ const publish = () =>
 type GlobalShortcutPart = Pick<GlobalShortcut, 'register' | 'isRegistered' | 'unregister' | 'unregisterAll'>;
 
 export const globalShortcut = {
-  /** False when the keys are taken, by this application or by another. */
+  /** Returns false if this application or another one has registered the keys. */
   register(accelerator: string, callback: () => void): boolean {
     const keys = keysOf(accelerator);
     const isTaken = desktop.state.shortcutsOfOthers.some((other) => parseAccelerator(other) === keys);
@@ -45,12 +45,12 @@ export const globalShortcut = {
 
 function pressShortcut(keys: string): boolean {
   const shortcut = byKeys.get(keys);
-  // As an event of its own, so that its errors are the application's and not the desktop's.
+  // Called in a separate task, so that an error counts as the application's.
   if (shortcut) setImmediate(shortcut.callback);
   return shortcut !== undefined;
 }
 
-/** Keys whose press was a shortcut: the release belongs to it too. */
+/** Keys that were pressed as part of a shortcut. Their release isn't sent to a window. */
 const heldShortcutKeys = new Set<string>();
 
 desktop.takesShortcut = (input) => {

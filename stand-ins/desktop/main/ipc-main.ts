@@ -30,7 +30,7 @@ class IpcMainChannels extends EventEmitter implements IpcMainPart {
     this.handlers.delete(channel);
   }
 
-  /** Answers a request of a page; the failure reaches the page as the runtime words it. */
+  /** Answers a page's request. An error is worded as in the real runtime. */
   async answer(sender: WebContents, document: PageDocument, [, callId, channel, args]: PageCall) {
     try {
       const handler = this.handlers.get(channel);

@@ -1,4 +1,4 @@
-/** What happens to windows and pages, for those who can't import them without a circle. */
+/** Events of windows and pages. In a module of its own to avoid an import cycle. */
 import { EventEmitter } from 'node:events';
 import type { BrowserWindow } from './windows/browser-window';
 import type { WebContents } from './windows/web-contents';
@@ -7,7 +7,7 @@ interface LifecycleEvents {
   pageCreated: [page: WebContents];
   pageGone: [page: WebContents, details: { reason: string; exitCode: number }];
   windowCreated: [window: BrowserWindow];
-  /** The application kept a window that was asked to close. */
+  /** The application kept a window open that was asked to close. */
   closeRefused: [];
   windowClosed: [];
   windowFocused: [window: BrowserWindow];

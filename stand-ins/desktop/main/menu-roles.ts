@@ -8,7 +8,7 @@ interface Role {
   label: string | (() => string);
   accelerator?: string;
   submenu?: MenuItemConstructorOptions[];
-  /** This desktop has nothing of the kind, so the item is shown disabled. */
+  /** True for an item that this desktop doesn't support and shows disabled. */
   isMissing?: true;
   act?: (window: BrowserWindow | null) => void;
 }
@@ -23,7 +23,7 @@ const editing = (label: string, accelerator: string): Role => ({
   act: (window) => window?.webContents.edit(label),
 });
 
-/** The platform's own menu items, by the lower-case names of their roles. */
+/** The platform's menu items by role, in lower case. */
 const ROLES: Record<string, Role> = {
   about: { label: inName('About'), act: showAbout },
   services: { label: 'Services', submenu: [], isMissing: true },

@@ -6,7 +6,7 @@ import { actInRole, roleOf } from './menu-roles';
 import { unhideApplication } from './windows/hidden-application';
 import { focusedWindow } from './windows/window-focus';
 
-/** The items that can be clicked now, by their ids on the desktop. */
+/** The items of the shown menus, by their ids on the desktop. */
 const shownItems = new Map<number, WeakRef<MenuItem>>();
 
 const textOf = (label: string | (() => string) | undefined) => (typeof label === 'function' ? label() : (label ?? ''));
@@ -65,7 +65,7 @@ export class Menu {
     for (const options of template) menu.items.push(new MenuItem(options));
     return menu;
   }
-  /** The dialogs of this desktop act on their keys themselves. */
+  /** Has no effect: this desktop's dialogs handle their keys themselves. */
   static sendActionToFirstResponder(action: string): void {
     if (action === 'unhideWithoutActivation') unhideApplication();
   }
@@ -78,7 +78,7 @@ export class Menu {
     return this.items.map((item) => item.describe());
   }
 
-  /** The item that these keys stand for. */
+  /** Finds the menu item with this shortcut. */
   itemOfKeys(keys: string): MenuItem | null {
     for (const item of this.items) {
       const isMatch = item.enabled && item.accelerator && parseAccelerator(item.accelerator) === keys;
@@ -89,7 +89,7 @@ export class Menu {
   }
 }
 
-/** These are left to the page, which has acted on the keys already. Undo and Redo are up to the menu alone. */
+/** Roles whose shortcuts the page has already handled. Undo and Redo are only handled by the menu. */
 const EDITING_ROLES = ['cut', 'copy', 'paste', 'selectall'];
 
 function pressMenuKeys(input: KeyInput): void {
@@ -99,7 +99,7 @@ function pressMenuKeys(input: KeyInput): void {
 
 function clickItem(item: MenuItem): void {
   item.click();
-  // A check mark may have changed.
+  // The click may have changed a check mark.
   desktop.change('applicationMenu', applicationMenu?.describe() ?? []);
 }
 

@@ -5,13 +5,13 @@ import type { Rectangle } from '../desktop-records';
 
 const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const PNG_END = Buffer.from('IEND');
-/** The end of a PNG: the last chunk's name and its check sum. */
+/** Length of the type and the checksum of a PNG's last chunk. */
 const PNG_END_LENGTH = 8;
 const PNG_HEADER_LENGTH = 24;
 
 const NO_SIZE: Size = { width: 0, height: 0 };
 
-/** Pixel size of an encoded image; none when it can't be shown. A whole PNG is not decoded for it. */
+/** Pixel size of an encoded image, or zero if it can't be decoded. A complete PNG is measured without decoding. */
 function measure(encoded: Buffer): Size {
   if (encoded.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE)) {
     const end = encoded.length - PNG_END_LENGTH;
@@ -40,7 +40,7 @@ type NativeImagePart = Pick<
   | 'isTemplateImage'
 >;
 
-/** Sizes are points: pixels divided by the scale factor. */
+/** An image whose sizes are in points: pixels divided by the scale factor. */
 export class NativeImage implements NativeImagePart {
   private isTemplate = false;
 
@@ -78,7 +78,7 @@ export class NativeImage implements NativeImagePart {
   }
   toDataURL = () => `data:image/png;base64,${this.toPNG().toString('base64')}`;
 
-  /** Four bytes a pixel: blue, green, red, alpha. */
+  /** Returns the pixels, with four bytes each: blue, green, red, alpha. */
   toBitmap(): Buffer {
     const raw = new Transformer(this.encoded).rawPixelsSync();
     const channels = raw.length / (this.pixels.width * this.pixels.height);

@@ -8,7 +8,7 @@ function assertReady(): void {
 }
 
 export const net = {
-  /** With "manual", too, a redirect fails the call instead of being its answer. */
+  /** With `redirect: 'manual'`, too, a redirect is an error, as in the real runtime. */
   async fetch(url: string, init: RequestInit = {}) {
     assertReady();
     const redirect = init.redirect === 'manual' ? 'error' : (init.redirect ?? 'follow');

@@ -4,7 +4,7 @@ import https from 'node:https';
 import type { ClientRequest, ClientRequestConstructorOptions } from 'electron';
 import { mapHost } from '../mapped-hosts';
 
-/** What a socket still has to send, which only its handle knows. */
+/** Bytes that the socket hasn't sent yet. Only its internal handle knows them. */
 const queuedBytesOf = (socket: object) =>
   (socket as { _handle?: { writeQueueSize?: number } })._handle?.writeQueueSize ?? 0;
 
@@ -17,7 +17,7 @@ function openOnce(url: string, { method, headers }: ClientRequestConstructorOpti
   return client.request(address, { ...(method && { method }), ...(headers && { headers }) });
 }
 
-/** A request without a body that asks at each redirect. */
+/** A request without a body that stops at each redirect until `followRedirect` is called. */
 class ManualRequest extends EventEmitter {
   private current: http.ClientRequest | null = null;
   private isFollowing = false;
@@ -56,7 +56,7 @@ class ManualRequest extends EventEmitter {
   }
 }
 
-/** Redirects are followed only when the caller asks for it at each of them. */
+/** Sends a request. Redirects are followed only if the caller does so at each of them. */
 export function openRequest(options: ClientRequestConstructorOptions): ClientRequest {
   const url = addressOf(options);
   if (options.redirect === 'manual') return new ManualRequest(url, options) as unknown as ClientRequest;

@@ -1,4 +1,4 @@
-/** The event object of the runtime's refusable events. */
+/** Creates an event with `preventDefault`, as the runtime's cancellable events have it. */
 export function preventable<Fields extends object>(fields: Fields = {} as Fields) {
   const event = {
     ...fields,

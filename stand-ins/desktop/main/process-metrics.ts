@@ -3,7 +3,7 @@ import os from 'node:os';
 import type { ProcessMetric } from 'electron';
 import { runtime } from '../runtime';
 
-/** Fields of /proc/<pid>/stat, counted after the program's name, and the clock of its times. */
+/** Index of a field in `/proc/<pid>/stat`, counted after the program's name. */
 const USER_TIME = 11;
 const SYSTEM_TIME = 12;
 const START_TIME = 19;
@@ -38,7 +38,7 @@ function attempt<Result>(action: () => Result, fallback: Result): Result {
   }
 }
 
-/** Figures of a status file, in kB. */
+/** Reads a figure in kB from a process's status file. */
 function statusFigures(text: string, name: string): number {
   return Number(text.match(new RegExp(`^${name}:\\s+(\\d+)`, 'm'))?.[1] ?? 0);
 }
@@ -66,7 +66,7 @@ function describe(processId: number, type: ProcessMetric['type']): ProcessMetric
   };
 }
 
-/** This process and all of the browser's. */
+/** Figures of this process and of all browser processes. */
 export function appMetrics(): ProcessMetric[] {
   const browserId = runtime().browser.process.pid;
   const others = browserId === undefined ? [] : attempt(() => [browserId, ...children(browserId)], []);

@@ -5,7 +5,7 @@ import { runtime } from '../runtime';
 const registeredSchemes: CustomScheme[] = [];
 let isLocked = false;
 
-/** The browser learns the schemes when it starts its first page. */
+/** No scheme can be registered any more, since the browser reads them when it starts. */
 export function lockSchemes(): void {
   isLocked = true;
 }

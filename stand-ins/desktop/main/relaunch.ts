@@ -1,7 +1,10 @@
 import { type StdioOptions, spawn } from 'node:child_process';
 import { runtime } from '../runtime';
 
-/** Standard input is not the lifeline because it ends with the first launch, by the starter's own hand. */
+/**
+ * Passes the lifeline pipe on to the new launch. Standard input can't serve as the lifeline, because the starter closes
+ * it with the first launch.
+ */
 const inheritedFiles = (lifeline: number | null): StdioOptions => [
   'inherit',
   'inherit',
@@ -13,7 +16,7 @@ const inheritedFiles = (lifeline: number | null): StdioOptions => [
 
 let isAsked = false;
 
-/** Starts the application anew once this process ends. */
+/** Starts the application again when this process ends. */
 export function relaunch({ args }: { args?: string[] } = {}): void {
   if (isAsked) return;
   isAsked = true;

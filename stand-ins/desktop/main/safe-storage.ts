@@ -8,12 +8,12 @@ const ALGORITHM = 'aes-256-gcm';
 const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
-/** Marks what this version of the storage wrote. */
+/** Marks data that this version has encrypted. */
 const PREFIX = Buffer.from('v10');
 
 const keyFile = () => path.join(app.getPath('userData'), 'Safe Storage Key');
 
-/** The system's keychain holds the real key; here a file that only this user can read stands for it. */
+/** Reads the encryption key from a file that only this user can read. On macOS, the keychain holds it. */
 function readKey(): Buffer {
   const file = keyFile();
   try {
@@ -27,7 +27,7 @@ function readKey(): Buffer {
   return key;
 }
 
-/** LUMAREK_SAFE_STORAGE=unavailable stands for a person who denies the keychain. */
+/** LUMAREK_SAFE_STORAGE=unavailable simulates a person who denies access to the keychain. */
 const isAvailable = () => app.isReady() && process.env.LUMAREK_SAFE_STORAGE !== 'unavailable';
 
 export const safeStorage = {
@@ -39,7 +39,7 @@ export const safeStorage = {
     const encrypted = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
     return Buffer.concat([PREFIX, nonce, cipher.getAuthTag(), encrypted]);
   },
-  /** Fails when the key has been lost or changed since: what it locked can't be unlocked any more. */
+  /** Throws if the key was lost or replaced since the encryption. */
   decryptString(locked: Buffer): string {
     const refuse = () => new Error('Error while decrypting the ciphertext provided to safeStorage.decryptString.');
     if (!isAvailable() || !locked.subarray(0, PREFIX.length).equals(PREFIX)) throw refuse();

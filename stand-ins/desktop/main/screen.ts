@@ -44,7 +44,7 @@ function overlap(one: Rectangle, other: Rectangle): number {
 const best = (score: (display: DesktopDisplay) => number): DesktopDisplay =>
   desktop.state.displays.reduce((leader, display) => (score(display) > score(leader) ? display : leader));
 
-/** The display that a window with these bounds belongs to: it takes its scale factor. */
+/** Returns the display that a window with these bounds belongs to. */
 export function displayOf(bounds: Rectangle): DesktopDisplay {
   const match = best((display) => overlap(display.bounds, bounds));
   if (overlap(match.bounds, bounds) > 0) return match;

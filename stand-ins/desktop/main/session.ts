@@ -22,7 +22,7 @@ export class DefaultSession implements Pick<Session, 'setPermissionRequestHandle
     this.checkHandler = handler;
   }
 
-  /** Whether the page may use the feature. Without handlers every page may. */
+  /** Whether the page may use the feature. Without permission handlers, every page may. */
   async admits(page: WebContents, name: string, mediaTypes: MediaType[] = []): Promise<boolean> {
     const contents = page as unknown as ElectronWebContents;
     const origin = new URL(page.getURL()).origin;
@@ -38,7 +38,7 @@ export class DefaultSession implements Pick<Session, 'setPermissionRequestHandle
       this.requestHandler(contents, name as never, resolve, { ...details, mediaTypes } as never);
     });
     if (!isGranted) return false;
-    // The system too has a say on the microphone and the camera.
+    // The system must allow the microphone and the camera, too.
     for (const mediaType of mediaTypes) if (!(await askPermission(DEVICES[mediaType]))) return false;
     return true;
   }
@@ -46,6 +46,6 @@ export class DefaultSession implements Pick<Session, 'setPermissionRequestHandle
 
 export const session = {
   defaultSession: new DefaultSession(),
-  /** For requests of the main process, which all go the same way here. */
+  /** Partitions exist for requests of the main process only, so all of them use the default session's network. */
   fromPartition: () => new DefaultSession(),
 };

@@ -13,9 +13,9 @@ export interface SecondLaunch {
 }
 
 /**
- * Hands the launch to the holder of the socket, in a process of its own, so that the caller can wait for it. The limit
- * begins once the holder is reached: on a crowded machine this process alone may take longer to start, and a launch
- * that gave up by then would end although nothing else runs.
+ * Sends the launch to the running instance, in a separate process, so that the caller can wait for it. The time limit
+ * begins with the connection: starting this process can take longer than the limit on a busy machine, and the launch
+ * would then end although no instance runs.
  */
 const HAND_OVER = `
   const socket = require('node:net').connect(process.argv[1], () => {
@@ -30,16 +30,16 @@ const HAND_OVER = `
   socket.resume();`;
 const NOBODY_LISTENS = 3;
 
-/** A socket's path has room for about a hundred characters only; this one is short, however deep the folder lies. */
+/** A short link to the folder, since a socket's path is limited to about a hundred characters. */
 function shortPath(folder: string): string {
   return `/proc/${process.pid}/fd/${openSync(folder, 'r')}/${SOCKET_NAME}`;
 }
 
-/** Relative paths mean something in this process alone. */
+/** Makes a file's path absolute, since the other process has another working folder. */
 const absolute = (argument: string) =>
   !argument.startsWith('-') && existsSync(argument) ? path.resolve(argument) : argument;
 
-/** Removes the socket of a process that was killed, unless another launch has just put a new one there. */
+/** Removes the socket of a killed process, unless another launch has just replaced it. */
 function removeLeftSocket(socket: string, leftInode: number): void {
   const aside = `${socket}.${process.pid}`;
   try {
@@ -47,13 +47,13 @@ function removeLeftSocket(socket: string, leftInode: number): void {
     if (statSync(aside).ino === leftInode) rmSync(aside);
     else renameSync(aside, socket);
   } catch {
-    // Somebody else was quicker; the next try shows who holds it now.
+    // Another launch has removed the socket first. The next try shows who holds it now.
   }
 }
 
 /**
- * Tries to become the one instance that works with this folder. The loser's arguments reach the winner's
- * `onSecondLaunch` before this returns null.
+ * Tries to become the only instance for this folder. Otherwise the running instance's `onSecondLaunch` gets the
+ * arguments, and then this returns null.
  */
 export function holdSingleInstance(
   folder: string,
@@ -74,7 +74,7 @@ export function holdSingleInstance(
       });
     });
     server.on('error', () => {});
-    // Binding happens before `listen` returns: the file system lets one process do it.
+    // `listen` binds the socket before it returns, and the file system lets only one process do so.
     server.listen(address);
     if (server.listening) {
       process.on('exit', () => rmSync(socketFile, { force: true }));

@@ -4,10 +4,10 @@ import { desktop } from '../desktop-state';
 import type { Menu } from './menu';
 import type { NativeImage } from './native-image';
 
-/** An icon in the menu bar, which opens its menu. */
+/** An icon in the menu bar with a menu. */
 export class Tray implements Pick<ElectronTray, 'destroy' | 'setToolTip'> {
   private readonly id = desktop.nextId();
-  /** Kept alive here: the desktop knows its items by number only. */
+  /** Keeps the menu from being garbage collected: the desktop only knows the ids of its items. */
   private menu: Menu | null = null;
 
   constructor(image: NativeImage) {

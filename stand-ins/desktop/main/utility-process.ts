@@ -7,9 +7,9 @@ import { tiedToThisProcess } from '../../start-program';
 import { runtime } from '../runtime';
 import { app } from './app';
 
-/** A Node.js process beside the application, which ends with it. */
+/** A Node.js child process that ends with the application. */
 class UtilityProcess extends EventEmitter implements Pick<ElectronUtilityProcess, 'pid' | 'kill'> {
-  /** Known from "spawn" until "exit". */
+  /** Set between "spawn" and "exit". */
   pid: number | undefined;
   private readonly child: ChildProcess;
 
@@ -23,7 +23,7 @@ class UtilityProcess extends EventEmitter implements Pick<ElectronUtilityProcess
         this.emit('spawn');
       })
       .on('message', (message) => this.emit('message', message))
-      // A process that couldn't start closes too.
+      // "close" follows this error, and is handled there.
       .on('error', () => {})
       .on('close', (code, signal) => {
         this.pid = undefined;

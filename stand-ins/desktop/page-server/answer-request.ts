@@ -16,7 +16,7 @@ function toRequest(message: IncomingMessage, url: string): Request {
   return new Request(url, { method, headers, body, duplex: 'half' } as RequestInit);
 }
 
-/** Lets the application's handler answer a request of a page, under the address that the page meant. */
+/** Answers a page's HTTP request with the application's handler for the original URL. */
 export async function answerRequest(
   message: IncomingMessage,
   answer: ServerResponse,
@@ -36,8 +36,8 @@ export async function answerRequest(
     answer.end();
     return;
   }
-  // A media element leaves many answers half read; the pipeline then closes the file. A failed read breaks the
-  // connection, because the page would wait for the bytes that were announced.
+  // A media element often stops reading early; the pipeline then closes the file. After a failed read, the connection
+  // is cut, because the page would wait for the announced bytes.
   await pipeline(Readable.fromWeb(response.body as unknown as NodeReadableStream), answer).catch(() =>
     answer.destroy(),
   );

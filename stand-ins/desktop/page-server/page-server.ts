@@ -11,30 +11,30 @@ const POLICY_TAG = /<meta http-equiv="Content-Security-Policy"[^>]*>/i;
 const SCHEME_SOURCE = / ([a-z-]+):(?=[ ;"])/g;
 
 /**
- * Every page of the application comes from this server, and talks to the main process through it: a browser gives
- * an origin of its own to HTTP addresses only. It asks the handlers that the application installed for its schemes.
+ * Serves the application's pages and connects them to the main process. A browser gives separate origins only to HTTP
+ * addresses. Requests are answered by the handlers that the application registered for its URL schemes.
  */
 export class PageServer {
   readonly handlers = new Map<string, RequestHandler>();
-  /** The scheme whose addresses the pages themselves have. */
+  /** The URL scheme of the application's pages. */
   pageScheme: string | null = null;
   pageHost = 'localhost';
-  /** The schemes that may let other origins read their answers. */
+  /** Schemes whose responses other origins may read. */
   corsSchemes: string[] = [];
 
-  /** Known to our own pages alone: other programs on this machine can reach the port too. */
+  /** Part of the pages' addresses, because other programs on this machine can reach the port. */
   private readonly secret = randomUUID();
   private readonly connections = new Map<string, PageConnection>();
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
   private readonly server = http.createServer((message, answer) => void this.answer(message, answer));
 
-  /** Answers a request of its own: the first one takes a while, because Node.js loads and compiles much for it. */
+  /** Sends one request to itself: the first one is slow, because Node.js loads and compiles much code for it. */
   warm(): void {
     const headers = { host: `localhost:${this.port}` };
     http.get({ host: '127.0.0.1', port: this.port, headers }, (answer) => answer.resume()).on('error', () => {});
   }
 
-  /** Listens on a free port and gives its number. */
+  /** Listens on a free port and returns its number. */
   async listen(): Promise<number> {
     this.server.on('upgrade', (message, socket, head) => this.upgrade(message, socket, head));
     await new Promise<void>((resolve, reject) => {
@@ -50,16 +50,16 @@ export class PageServer {
   get origin(): string {
     return `http://localhost:${this.port}`;
   }
-  /** Each other scheme has an origin of its own, so that the browser applies its rules between origins. */
+  /** Gives each other scheme an origin of its own, so that the browser's cross-origin rules apply. */
   private originOf(scheme: string): string {
     return `http://${scheme}.localhost:${this.port}`;
   }
-  /** Followed by an encoded address of this scheme. */
+  /** Address prefix for URLs of this scheme; the encoded URL follows. */
   resourceBaseOf(scheme: string): string {
     return `${this.originOf(scheme)}/@${this.secret}?`;
   }
 
-  /** Gives the address under which the page's documents open their line. */
+  /** Returns the address at which the page's documents open their WebSocket. */
   connect(connection: PageConnection): string {
     const token = randomUUID();
     this.connections.set(token, connection);
@@ -71,7 +71,7 @@ export class PageServer {
     connection.close();
   }
 
-  /** The address that the browser can load for one of the application. */
+  /** Translates one of the application's URLs into an address that the browser can load. */
   toBrowser(address: string): string {
     if (this.pageScheme && address.startsWith(`${this.pageScheme}:`)) {
       const url = new URL(address);
@@ -89,9 +89,9 @@ export class PageServer {
     const origin = `http://${headers.host}`;
     const scheme =
       origin === this.origin ? this.pageScheme : [...this.handlers.keys()].find((it) => this.originOf(it) === origin);
-    // Another name for this address is a web site that tries to reach the application through the person's browser.
+    // Refuses unknown host names: a web site in the person's browser could point its own name at this address.
     if (scheme === undefined) return void refuse(403, 'Forbidden host');
-    // The browser asks for it by itself; the application knows nothing of it.
+    // The browser requests this icon by itself.
     if (url === '/favicon.ico') return void refuse(404, 'Not found');
     const address = origin === this.origin ? `${scheme}://${this.pageHost}${url}` : this.resourceAddress(url);
     const handler = this.handlers.get(scheme ?? '');
@@ -112,7 +112,7 @@ export class PageServer {
     }
   }
 
-  /** Where a document's policy names one of the application's schemes, the browser needs that scheme's origin. */
+  /** Replaces URL schemes in a document's Content-Security-Policy by the origins that stand for them. */
   private async translatePolicy(response: Response): Promise<Response> {
     if (!response.body || !response.headers.get('Content-Type')?.startsWith('text/html')) return response;
     const translateSource = (source: string, scheme: string) =>

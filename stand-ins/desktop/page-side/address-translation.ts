@@ -1,6 +1,6 @@
 /**
- * The browser can't load the application's own URL schemes. Where a page or a worker uses such an address, it goes
- * to the page server instead; whoever reads the address back gets the original.
+ * Translates the application's URL schemes, which the browser can't load, into addresses of the page server, wherever a
+ * page or worker uses one. Scripts that read an address back get the original.
  */
 import type { PageSettings } from '../bridge/messages';
 
@@ -34,7 +34,7 @@ function replaceProperty(
   if (property) Object.defineProperty(owner, name, { ...property, ...replace(property) });
 }
 
-/** `fetch`, `Request`, `Response` and `XMLHttpRequest`: in pages and in workers. */
+/** Patches `fetch`, `Request`, `Response` and `XMLHttpRequest`, in pages and workers. */
 function translateRequests({ toServer, toOriginal }: Translation): void {
   const translateInput = (input: RequestInfo | URL) => (input instanceof Request ? input : toServer(String(input)));
   const originalFetch = self.fetch;

@@ -1,6 +1,6 @@
 /**
- * The browser has a pointer of its own, which rests in the corner of its screen and "moves" into each window that
- * appears there. A page would take that for the person's, and forget what they point at.
+ * Drops events of the browser's own pointer, which rests in the corner of its screen and "moves" into each window that
+ * appears there. The page would take it for the person's pointer.
  */
 export function ignoreBrowserPointer(): void {
   const ignore = (event: MouseEvent) => {

@@ -1,4 +1,4 @@
-/** Values that cross as they are. Real bytes are copied, which nobody can tell: a message takes its copy at once. */
+/** Values that cross the bridge unchanged. Binary data isn't copied here, since sending a message copies it. */
 const crossesWhole = (value: object) =>
   ArrayBuffer.isView(value) ||
   [ArrayBuffer, Blob, Date, Element, Map, RegExp, Set].some((kind) => value instanceof kind);
@@ -13,7 +13,7 @@ function crossFunction(original: (...args: unknown[]) => unknown) {
   };
 }
 
-/** The copy that the other side of the bridge gets: without prototypes, and of an error only the message. */
+/** Copies a value for the other side of the bridge: without prototypes, and with only the message of an error. */
 function cross(value: unknown, copies = new Map<object, unknown>()): unknown {
   if (typeof value === 'function') return crossFunction(value as () => unknown);
   if (typeof value !== 'object' || value === null) return value;
@@ -27,14 +27,14 @@ function cross(value: unknown, copies = new Map<object, unknown>()): unknown {
     );
   }
   if (copies.has(value)) return copies.get(value);
-  // Spread defines its keys, so that one named "__proto__" is a key like any other.
+  // Spread defines its keys, so "__proto__" is copied as an ordinary key.
   const copy = (Array.isArray(value) ? value.slice() : { ...value }) as Record<string, unknown>;
   copies.set(value, copy);
   for (const key of Object.keys(copy)) copy[key] = cross(copy[key], copies);
   return copy;
 }
 
-/** So that the page can't exchange what other scripts call. */
+/** Freezes what the bridge exposes, so that the page can't replace functions that other scripts call. */
 function freeze(value: unknown): unknown {
   if (typeof value !== 'object' && typeof value !== 'function') return value;
   if (value === null || ArrayBuffer.isView(value) || Object.isFrozen(value)) return value;

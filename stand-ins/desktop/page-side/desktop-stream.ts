@@ -1,4 +1,4 @@
-/** Desktop sources as media streams. The browser itself sees no desktop, so the runtime sends it the pictures. */
+/** Media streams of displays and windows. The browser can't capture the desktop, so the runtime sends it pictures. */
 import type { DesktopStreamRequest } from '../bridge/messages';
 import type { MainProcess } from './main-process';
 
@@ -10,7 +10,7 @@ interface DesktopConstraints {
   maxHeight?: number;
 }
 
-/** Of Chromium alone, so the usual types lack it. */
+/** Exists only in Chromium, so the standard types lack it. */
 declare const MediaStreamTrackGenerator: new (options: {
   kind: 'video';
 }) => MediaStreamTrack & { writable: WritableStream<VideoFrame> };
@@ -25,7 +25,7 @@ export function receiveDesktopPicture(streamId: number, jpeg: ArrayBuffer): void
   receivers.get(streamId)?.(jpeg);
 }
 
-/** The desktop source that the constraints name, in either of the forms that pages use. */
+/** Finds the desktop source that the constraints request, in either of the two forms that pages use. */
 export function desktopRequestOf(constraints: MediaStreamConstraints | undefined): DesktopStreamRequest | null {
   const video = constraints?.video as ({ mandatory?: DesktopConstraints } & DesktopConstraints) | undefined;
   const wanted = video?.mandatory ?? video;
@@ -53,7 +53,7 @@ export async function openDesktopStream(mainProcess: MainProcess, request: Deskt
     end();
   };
 
-  // The generated track knows no size, unlike that of a real source.
+  // The generated track reports no size, so the size of its pictures is added to its settings.
   let size = {};
   const getSettings = track.getSettings.bind(track);
   track.getSettings = () => ({ ...getSettings(), ...size });
@@ -61,7 +61,7 @@ export async function openDesktopStream(mainProcess: MainProcess, request: Deskt
   let isBusy = false;
   const firstPicture = new Promise<void>((resolve) => {
     receivers.set(streamId, async (jpeg) => {
-      // A slow page gets fewer pictures, not late ones.
+      // Pictures are dropped while the page is busy, so that later ones aren't delayed.
       if (isBusy) return;
       isBusy = true;
       const timestamp = performance.now() * MICROSECONDS;

@@ -1,6 +1,6 @@
 import type { MainProcess } from './main-process';
 
-/** Picks a colour anywhere on the desktop, which the browser can't see. */
+/** Replaces the browser's `EyeDropper`, which can't see the desktop, by one that picks any colour on it. */
 export function provideEyeDropper(mainProcess: MainProcess): void {
   class EyeDropper {
     async open({ signal }: { signal?: AbortSignal } = {}): Promise<{ sRGBHex: string }> {

@@ -1,4 +1,4 @@
-/** Features of the browser on which the application has a say: it is asked before the page gets them. */
+/** Replaces features of the browser that need the application's permission, such as the camera. */
 import { desktopRequestOf, openDesktopStream } from './desktop-stream';
 import { provideEyeDropper } from './eye-dropper';
 import type { MainProcess } from './main-process';
@@ -62,7 +62,7 @@ function guardNewWindows(mainProcess: MainProcess): void {
   });
 }
 
-/** A browser ignores `close()` in a window that no script opened; the runtime closes any. */
+/** Lets the runtime close the window. The browser ignores `close()` in windows that no script opened. */
 function provideClose(mainProcess: MainProcess): void {
   window.close = () => mainProcess.post(['close window']);
 }

@@ -2,7 +2,7 @@ import type { MainProcess } from './main-process';
 
 type PushListener = (event: object, ...args: unknown[]) => void;
 
-/** The page's end of the application's channels, for its bridge script. */
+/** The page's side of `ipcRenderer`, for the bridge script. */
 export class IpcRenderer {
   private readonly listeners = new Map<string, PushListener[]>();
 
@@ -50,7 +50,9 @@ export class IpcRenderer {
     return this;
   }
 
-  /** Each listener gets values of its own, so that one can't change what the next one sees. */
+  /**
+   * Calls the listeners. Each gets its own copy of the arguments, so that no listener can change them for the next one.
+   */
   deliver(channel: string, args: unknown[], copyArguments: () => unknown[]): void {
     const event = { sender: this, ports: [] };
     for (const [index, listener] of (this.listeners.get(channel) ?? []).entries()) {

@@ -7,5 +7,5 @@ export function followKeys(): void {
   window.addEventListener('keydown', remember, { capture: true });
 }
 
-/** Asked once the page has handled the key. */
+/** Whether the page called `preventDefault` for the last key. Asked once the page has handled the key. */
 export const keptLastKey = () => lastKey?.defaultPrevented ?? false;

@@ -8,7 +8,7 @@ interface Call {
 
 type Listener = (message: RuntimeMessage, copy: () => RuntimeMessage) => void;
 
-/** The page's line to the main process: one ordered stream, in which bytes follow the text that names them. */
+/** The page's connection to the main process. Messages stay in order, and a message's bytes follow its text. */
 export class MainProcess {
   private readonly socket: WebSocket;
   private readonly calls = new Map<number, Call>();
@@ -31,7 +31,7 @@ export class MainProcess {
     this.socket.onmessage = ({ data }) => this.readFrame(data);
   }
 
-  /** Takes its copy of the values before it returns. */
+  /** Encodes the message at once, so the caller may change its values afterwards. */
   post(message: PageMessage): void {
     const { text, blocks } = encodeValue(message);
     const head = `${blocks.length}\n${text}`;

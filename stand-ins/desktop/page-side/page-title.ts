@@ -1,4 +1,4 @@
-/** The browser names a page's title only when it navigates, and then too early. */
+/** Reports changes of the page's title. The browser reports a title only for navigations, and before it is final. */
 export function reportTitle(report: (title: string) => void): void {
   let reported = '';
   const compare = () => {

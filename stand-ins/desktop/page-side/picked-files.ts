@@ -9,7 +9,7 @@ export function rememberPickedFiles(files: PickedFile[]): void {
 }
 
 export const webUtils = {
-  /** Empty for a file that the page made itself. */
+  /** The file's path, or an empty text for a file that the page created itself. */
   getPathForFile(file: File): string {
     if (!(file instanceof File)) throw new TypeError('getPathForFile expects a File.');
     return pathByFile.get(keyOf(file)) ?? '';

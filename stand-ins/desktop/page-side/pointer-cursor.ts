@@ -1,13 +1,13 @@
 const TYPED_INTO = 'input:not([type=button], [type=checkbox], [type=radio], [type=range], [type=submit]), textarea';
 
-/** What the browser would show for `cursor: auto`. */
+/** The cursor that the browser shows for `cursor: auto`. */
 function automaticCursor(element: Element): string {
   if (element.closest('a[href]')) return 'pointer';
   const isText = element.matches(TYPED_INTO) || (element as HTMLElement).isContentEditable;
   return isText ? 'text' : 'default';
 }
 
-/** The desktop draws the pointer, so it has to know which shape the page wants. */
+/** Reports the cursor's shape to the desktop, which draws the pointer. */
 export function reportCursor(report: (name: string) => void): void {
   let reported = 'default';
   window.addEventListener(

@@ -1,4 +1,4 @@
-/** Runs in every page before its own scripts, and brings up the page's bridge script. */
+/** Runs in every page before the page's own scripts, and starts the bridge script. */
 import type { PageSettings } from '../bridge/messages';
 import { translateAddresses } from './address-translation';
 import { ignoreBrowserPointer } from './browser-pointer';

@@ -1,4 +1,4 @@
-/** The browser has a clipboard of its own. This keeps it out of use: pages copy to the desktop's and paste from it. */
+/** Makes pages copy to the desktop's clipboard and paste from it, instead of the browser's own clipboard. */
 import type { ClipboardContent } from '../desktop-records';
 
 function selectedText(): string {
@@ -12,7 +12,7 @@ function selectedText(): string {
 export function followCopies(report: (text: string) => void): void {
   for (const name of ['copy', 'cut'] as const) {
     window.addEventListener(name, (event) => {
-      // A page that fills the clipboard itself cancels the event.
+      // A page that sets the clipboard's content itself cancels the event.
       const text = event.defaultPrevented ? event.clipboardData?.getData('text/plain') : selectedText();
       if (text) report(text);
     });
@@ -33,6 +33,6 @@ export function paste(content: ClipboardContent): void {
   const target = document.activeElement ?? document.body;
   const options = { clipboardData: toDataTransfer(content), bubbles: true, cancelable: true };
   const isForPageToInsert = !target.dispatchEvent(new ClipboardEvent('paste', options));
-  // The one way to insert text so that it can be undone.
+  // No other way of inserting text can be undone.
   if (!isForPageToInsert && content.text) document.execCommand('insertText', false, content.text);
 }

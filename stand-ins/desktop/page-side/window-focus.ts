@@ -1,6 +1,6 @@
 /**
- * The browser holds every window for the focused one. Only the desktop knows better, so a page hears from it
- * alone when its window gains or loses the focus.
+ * Tells the page about the focus of its window, which only the desktop knows: to the browser, every window has the
+ * focus.
  */
 let isFocused = false;
 

@@ -1,4 +1,4 @@
-/** The id says what the content is: the picture of that window, `SCREEN` or `SOUND`. */
+/** Builds a binary message. The id names the content: a window's picture, `SCREEN` or `SOUND`. */
 export function binaryMessage(id: number, content: Uint8Array): Buffer {
   const head = Buffer.alloc(4);
   head.writeUInt32BE(id);

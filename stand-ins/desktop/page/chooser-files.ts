@@ -12,14 +12,14 @@ export interface FileEntry {
 
 export interface FolderListing {
   path: string;
-  /** Null at the top. */
+  /** The parent folder's path, or null for the root. */
   parent: string | null;
   entries: FileEntry[];
 }
 
 const byName = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
 
-/** Project bundles are folders that a person sees as one file. */
+/** A project is a folder, but a person sees it as one file. */
 const isBundle = (name: string) => name.endsWith('.lumarek');
 
 async function describe(folder: string, name: string): Promise<FileEntry | null> {
@@ -31,8 +31,8 @@ async function describe(folder: string, name: string): Promise<FileEntry | null>
 }
 
 /**
- * Lists the folder itself, or the one that a file lies in; a path that doesn't exist leads to its nearest parent, which
- * may be a project.
+ * Lists a folder. A file's path gives the folder that contains it, and a missing path the nearest existing parent,
+ * which may be a project.
  */
 export async function listFolder(startPath: string): Promise<FolderListing> {
   let folder = path.resolve(startPath || os.homedir());
@@ -51,7 +51,7 @@ export async function makeFolder(parent: string, name: string): Promise<string> 
   return folder;
 }
 
-/** The places that a chooser offers at its side, as far as they exist. */
+/** Returns the folders of the chooser's sidebar, as far as they exist. */
 export async function usualFolders(): Promise<{ name: string; path: string }[]> {
   const home = os.homedir();
   const candidates = [

@@ -4,7 +4,7 @@ import type { Desktop } from '../desktop-state';
 import { listFolder, makeFolder, usualFolders } from './chooser-files';
 import type { InputRouter } from './input-router';
 
-/** What the desktop's page and the tests' remote can ask for, under the names of the desktop's own methods. */
+/** Methods of the desktop that its page and the tests can call remotely. */
 const desktopMethods = [
   'activate',
   'answerDialog',
@@ -35,7 +35,7 @@ export function desktopActions(desktop: Desktop, input: InputRouter) {
     ...(methods as unknown as DesktopMethods),
     sendPointer: input.pointer,
     sendKey: input.key,
-    /** PNG in base64. */
+    /** Returns a PNG in base64. */
     takePicture: async (windowId: number) => Buffer.from(await desktop.takePicture(windowId)).toString('base64'),
     setClipboard: (content: Desktop['state']['clipboard']) => desktop.change('clipboard', content),
     setDisplays: (displays: Desktop['state']['displays']) => desktop.change('displays', displays),

@@ -11,21 +11,21 @@ export interface ActionCall {
   args: unknown[];
 }
 
-/** A binary message begins with four bytes: one of these, or the id of the window whose picture follows. */
+/** First four bytes of a binary message: one of these constants, or the id of the window whose picture follows. */
 export const SCREEN = 0;
 export const SOUND = 0xffffffff;
 
-/** What a viewer says after each picture. */
+/** A viewer sends this after each picture that it has shown. */
 export const PICTURE_SHOWN = 'shown';
 
-/** Text messages. */
+/** Text messages from the server. */
 export type ServerMessage =
   | { kind: 'state'; state: DesktopState }
   | { kind: 'changed'; section: keyof DesktopState; value: never }
   | { kind: 'answer'; id: number; value?: unknown; error?: string };
 
 type Picture = Uint8Array<ArrayBuffer>;
-/** The desktop holds further pictures back until it has settled. */
+/** Shows a picture. The desktop sends further pictures once the promise has settled. */
 type PictureHandler = (windowId: number, picture: Picture) => void | Promise<void>;
 
 interface Waiting {
@@ -33,18 +33,18 @@ interface Waiting {
   reject: (error: Error) => void;
 }
 
-/** The desktop seen over a socket: by its page in a browser, and by tests in Node.js. */
+/** A connection to the desktop, used by its page in a browser and by tests in Node.js. */
 export class DesktopConnection {
   private readonly waiting = new Map<number, Waiting>();
   private readonly listeners = new Set<() => void>();
   private lastId = 0;
   private current: DesktopState;
-  /** Pictures that came before anybody could show them, the newest of each window. */
+  /** Pictures that arrived before a handler was set: the newest of each window. */
   private readonly earlyPictures = new Map<number, Picture>();
   private showPicture: PictureHandler = (windowId, picture) => void this.earlyPictures.set(windowId, picture);
   onSound: (samples: Int16Array) => void = () => {};
 
-  /** Resolves once the whole state is here. */
+  /** Resolves once the complete state has arrived. */
   static open(socket: WebSocket): Promise<DesktopConnection> {
     socket.binaryType = 'arraybuffer';
     return new Promise((resolve, reject) => {
@@ -73,10 +73,10 @@ export class DesktopConnection {
     return this.socket.readyState === this.socket.OPEN;
   }
 
-  /** A new record after each change, with the sections that stayed the same. */
+  /** Returns the state. Each change creates a new record and keeps its unchanged sections. */
   readonly state = (): DesktopState => this.current;
 
-  /** Calls back after each change and when the connection ends. */
+  /** Calls the listener after each change, and when the connection ends. */
   readonly subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener);
     return () => void this.listeners.delete(listener);
@@ -103,7 +103,7 @@ export class DesktopConnection {
   private receive(message: ServerMessage): void {
     if (message.kind === 'changed') {
       this.current = { ...this.current, [message.section]: message.value };
-      // It changes all the time, and whoever moves it knows where it is.
+      // The pointer changes constantly, and the page that moves it knows its position.
       if (message.section !== 'pointer') this.announce();
     }
     if (message.kind === 'answer') {

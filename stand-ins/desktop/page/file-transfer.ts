@@ -1,4 +1,4 @@
-/** Files between the desktop and the person's browser, which may run on another machine. */
+/** Transfers files between the desktop and the person's browser, which may run on another machine. */
 import { createReadStream } from 'node:fs';
 import { type FileHandle, mkdir, open, rm, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
@@ -19,7 +19,7 @@ async function createBesideNamesakes(folder: string, fileName: string): Promise<
   }
 }
 
-/** Stores the request's body in the Downloads folder and answers with its path. */
+/** Saves an uploaded file in the Downloads folder and answers with its path. */
 export async function receiveUpload(
   encodedName: string,
   request: IncomingMessage,
@@ -39,7 +39,7 @@ export async function receiveUpload(
   response.writeHead(200, { 'Content-Type': 'text/plain; charset=utf-8' }).end(filePath);
 }
 
-/** A folder, such as a project bundle, is sent as a tar archive. */
+/** Sends a file. A folder, such as a project, is sent as a tar archive. */
 export async function sendDownload(filePath: string | undefined, response: ServerResponse): Promise<void> {
   if (filePath === undefined) throw new Error('Only a file that the application has shown can be downloaded.');
   const isFolder = (await stat(filePath)).isDirectory();

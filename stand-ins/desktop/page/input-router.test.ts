@@ -5,7 +5,7 @@ import { routeInput } from './input-router';
 
 const BOUNDS = { x: 100, y: 100, width: 200, height: 100 };
 
-/** A desktop with one window whose page has a title bar in its upper half. */
+/** A desktop with one window, whose page has a title bar in its upper half. */
 function setUp() {
   const desktop = new Desktop();
   const heard: string[] = [];
@@ -39,7 +39,7 @@ function setUp() {
 
 test('a drag stays where it began, and the keys follow the press', async () => {
   const { heard, onScreen, input, pointer } = setUp();
-  // Nobody waits for an answer between the events of a person.
+  // A person doesn't wait for an answer between two events.
   await Promise.all([pointer('down', 10, 10, 1), pointer('move', 150, 180, 1), pointer('up', 150, 180)]);
   await input.key({ type: 'down', key: 'a', code: 'KeyA' });
   expect(onScreen).toEqual(['down 10,10', 'move 150,180', 'up 150,180', 'a']);

@@ -5,16 +5,19 @@ import { WindowDrag } from './window-drag';
 
 export type InputRouter = ReturnType<typeof routeInput>;
 
-/** Gives what a person does to the application's windows, and what none of them takes to the captured screen. */
+/** Sends input to the application's windows, and to the captured screen if no window takes it. */
 export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
-  /** A drag that began on the captured screen stays there until the button is up. */
+  /** True from a press on the captured screen until the release. The screen gets the whole drag. */
   let isScreenPressed = false;
   const windowDrag = new WindowDrag(desktop);
-  /** A press waits for its page to say what it hit; what follows must not overtake it. */
+  /**
+   * Settles when the last press has been assigned. The page has to say what was hit, and later events must wait for
+   * that.
+   */
   let lastDecision: Promise<unknown> = Promise.resolve();
 
   return {
-    /** Resolves with the id of the window that took it, or null. */
+    /** Resolves with the id of the window that took the input, or null. */
     async pointer(input: PointerInput): Promise<number | null> {
       if (desktop.isPicking) return desktop.sendPointer(input);
       const decision = lastDecision.then(() => windowDrag.takes(input));
@@ -28,7 +31,7 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
       else if (windowId === null) screen?.pointer(input);
       return windowId;
     },
-    /** A press on the captured screen takes the focus from every window, so its programs get all but the shortcuts. */
+    /** Sends a key. After a press on the captured screen, its programs get all keys except global shortcuts. */
     async key(input: KeyInput): Promise<number | 'shortcut' | null> {
       await lastDecision;
       if (input.key === 'Escape' && desktop.state.fileDrag) await desktop.endFileDrag(null);

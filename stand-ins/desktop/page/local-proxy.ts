@@ -6,7 +6,7 @@ import { throughDesktopPage } from './local-address';
 
 const LINK_ATTRIBUTE = /\b(href|src|action|poster)="(\/[^"]*|http:[^"]*)"/g;
 
-/** Passes a request below `local/<port>/` on to that port, and keeps the answer's links and redirects below the page. */
+/** Forwards a request below `local/<port>/` to that port, and rewrites links and redirects in the answer. */
 export async function proxyLocalRequest(
   pagePath: string,
   request: IncomingMessage,
@@ -24,7 +24,7 @@ export async function proxyLocalRequest(
     throughDesktopPage(link.startsWith('/') ? `http://${host}${link}` : link, pagePath);
   const { location, 'content-type': type } = answer.headers;
   const headers = { ...answer.headers, ...(location && { location: translate(location) }) };
-  // The desktop page's own policy forbids the inline scripts that these pages have.
+  // The policy would forbid the inline scripts of the forwarded pages.
   response.removeHeader('Content-Security-Policy');
   if (!type?.startsWith('text/html')) return pipeline(answer, response.writeHead(answer.statusCode!, headers));
   delete headers['content-length'];

@@ -6,8 +6,8 @@ const LOOPBACK_HOST = /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/;
 const digest = (text: string) => createHash('sha256').update(text).digest();
 
 /**
- * The page controls this machine's application, so a request needs the token as the first part of its path. A foreign
- * page that reaches the port, by its own name or by a link, is refused whatever it knows.
+ * Checks a request and returns the path behind the token, or null. The page controls this machine's application, so
+ * every path begins with the token. Requests from foreign pages are refused even with the token.
  */
 export function pathBehindToken(request: IncomingMessage, token: string): string | null {
   const { host = '', origin } = request.headers;

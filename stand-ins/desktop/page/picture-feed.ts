@@ -6,17 +6,20 @@ import type { Desktop } from '../desktop-state';
 import { binaryMessage } from './binary-message';
 import { SCREEN } from './desktop-connection';
 
-/** One on its way while the other is decoded. More would only wait in the network's buffers and arrive late. */
+/**
+ * Most pictures sent to a viewer without confirmation: one on its way while the other is decoded. More would wait in
+ * network buffers and arrive late.
+ */
 const MOST_UNCONFIRMED = 2;
 
 interface Viewer {
-  /** Windows of which it has not seen the newest picture. */
+  /** Windows whose newest picture the viewer hasn't been sent. */
   due: Set<number>;
-  /** Pictures that it has been sent and has not yet shown. */
+  /** Number of pictures that were sent, but not yet shown. */
   unconfirmed: number;
 }
 
-/** Sends the pictures of the windows and of the captured screen to everybody who watches, and makes none otherwise. */
+/** Sends pictures of the windows and of the captured screen to all viewers. Without viewers, no pictures are made. */
 export class PictureFeed {
   private readonly viewers = new Map<WebSocket, Viewer>();
   private readonly newest = new Map<number, Uint8Array>();
@@ -27,7 +30,7 @@ export class PictureFeed {
     private readonly screen: Pick<CapturedScreen, 'display' | 'width' | 'height'> | null,
   ) {}
 
-  /** Returns the way to end it. */
+  /** Adds a viewer. Returns a function that removes it. */
   sendTo(viewer: WebSocket): () => void {
     this.viewers.set(viewer, { due: new Set(this.newest.keys()), unconfirmed: 0 });
     this.stop ??= this.start();
@@ -68,14 +71,14 @@ export class PictureFeed {
     }
   }
 
-  /** The viewer has shown a picture and can take another. */
+  /** Called when a viewer has shown a picture and is ready for another. */
   confirm(socket: WebSocket): void {
     const viewer = this.viewers.get(socket);
     if (viewer) viewer.unconfirmed = Math.max(0, viewer.unconfirmed - 1);
     this.send(socket);
   }
 
-  /** A slow viewer skips pictures and always gets the newest. */
+  /** Sends the pictures that are due. A slow viewer skips some, but always gets the newest. */
   private send(socket: WebSocket): void {
     const viewer = this.viewers.get(socket);
     for (const id of viewer?.due ?? []) {

@@ -19,19 +19,19 @@ import { pathBehindToken } from './page-guard';
 import { PictureFeed } from './picture-feed';
 
 interface DesktopPageOptions {
-  /** 0 lets the system choose. */
+  /** The port to listen on; with 0, the system chooses one. */
   port: number;
   token: string;
-  /** Shown behind the windows; null shows a wallpaper. */
+  /** The captured screen, shown behind the windows. With null, there is a wallpaper instead. */
   screen: Pick<CapturedScreen, 'display' | 'width' | 'height' | 'pixelsPerPoint'> | null;
-  /** The sound server that the application plays on. */
+  /** Address of the sound server that the application uses. */
   soundServer?: string | undefined;
-  /** The address of the page on which the local cloud's mail arrives. */
+  /** Address of the page that shows the local mailbox. */
   mailbox?: string | undefined;
 }
 
 export interface DesktopPage {
-  /** Opened in a browser, it shows the desktop. */
+  /** Address of the desktop page, for a browser. */
   readonly address: string;
   close(): Promise<void>;
 }
@@ -63,7 +63,7 @@ async function sendFile(name: string, response: ServerResponse): Promise<void> {
 }
 
 const UNSUPPORTED_DATA = 1003;
-/** Sound that would wait behind more than this is too late to be played. */
+/** Limit for unsent data. Sound behind more than this would arrive too late. */
 const MOST_WAITING_BYTES = 1024 ** 2;
 
 function parseCall(text: string): ActionCall | null {
@@ -81,7 +81,7 @@ const sendSound = (soundServer: string, socket: WebSocket) =>
     if (!isSilent && socket.bufferedAmount < MOST_WAITING_BYTES) socket.send(binaryMessage(SOUND, samples));
   });
 
-/** Serves the page that shows the desktop, and the socket through which the page and the tests work with it. */
+/** Serves the page that shows the desktop, and the socket for the page and the tests. */
 export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOptions): Promise<DesktopPage> {
   const input = options.screen && screenInput(options.screen);
   const pictures = new PictureFeed(desktop, options.screen);
@@ -102,7 +102,7 @@ export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOpt
     const sendSection = (section: keyof Desktop['state']) =>
       send({ kind: 'changed', section, value: desktop.state[section] as never });
     desktop.on('changed', sendSection);
-    // The state comes first: pictures mean nothing to a viewer without it.
+    // The state is sent first, because a viewer can't show pictures without it.
     send({ kind: 'state', state: desktop.state });
     const isViewer = request.url?.endsWith('?pictures');
     const stopPictures = isViewer ? pictures.sendTo(socket) : null;
@@ -146,7 +146,7 @@ export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOpt
   });
   const sockets = new WebSocketServer({ noServer: true });
   server.on('upgrade', (request, socket, head) => {
-    // The server no longer listens for the errors of a socket that it has handed on.
+    // The HTTP server doesn't handle errors of a socket after its upgrade.
     socket.on('error', () => socket.destroy());
     if (pathBehindToken(request, options.token) !== 'socket') return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
     sockets.handleUpgrade(request, socket, head, (webSocket) => connect(webSocket, request));

@@ -4,8 +4,8 @@ import { desktop } from '../desktop-state';
 import { type DesktopPage, serveDesktopPage } from './serve-desktop-page';
 
 /**
- * Serves the desktop of this process when its starter asked for that, and tells the address. A relaunch finds the port
- * in the environment and serves it at the same place.
+ * Serves this process's desktop if its starter asked for that, and reports the address. After a relaunch, the same port
+ * is used again.
  */
 export async function serveOwnDesktop(): Promise<DesktopPage | null> {
   const { LUMAREK_DESKTOP_TOKEN: token, LUMAREK_DESKTOP_PORT: port = '0', DISPLAY: display } = process.env;

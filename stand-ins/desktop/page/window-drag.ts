@@ -2,8 +2,8 @@ import type { DesktopWindow, PointerInput, Rectangle } from '../desktop-records'
 import type { Desktop } from '../desktop-state';
 
 /**
- * A page marks the parts that stand for a title bar. The system knows only their places: the last mark in the document
- * counts, whatever lies on top. Takes the place in the page as a fraction of its size.
+ * Tests whether a position, as a fraction of the page's size, is in a title bar. As in the real runtime, only the
+ * marked elements' rectangles count: the last one in the document decides, even if something covers it.
  */
 const isTitleBar = (x: number, y: number) => `(() => {
   const [left, top] = [${x} * innerWidth, ${y} * innerHeight];
@@ -15,7 +15,7 @@ const isTitleBar = (x: number, y: number) => `(() => {
   return [...document.body.querySelectorAll('*')].filter(isThere).map(regionOf).findLast((region) => region !== 'none') === 'drag';
 })()`;
 
-/** A page that is busy or lost gives no answer, and must not hold up the pointer. */
+/** Limit for a page that is busy or has crashed, so that it doesn't block the pointer. */
 const ANSWER_LIMIT_MS = 5000;
 
 interface Held {
@@ -24,13 +24,13 @@ interface Held {
   bounds: Rectangle;
 }
 
-/** Moves a window that the person holds by its title bar. The page hears nothing of that, as on the real system. */
+/** Moves a window that the person drags by its title bar. As on a real system, the page gets none of these events. */
 export class WindowDrag {
   private held: Held | null = null;
 
   constructor(private readonly desktop: Desktop) {}
 
-  /** True when the input belongs to the window's frame and not to its page. */
+  /** Returns true if the input belongs to the window's frame and not to its page. */
   async takes(input: PointerInput): Promise<boolean> {
     if (input.type === 'down' && input.button === 'left') return this.grip(input);
     const { held } = this;

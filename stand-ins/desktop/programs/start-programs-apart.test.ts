@@ -15,7 +15,7 @@ interface Run {
   isAborted?: boolean;
 }
 
-/** What the application hears of a program: its output, or the facts of its failure. */
+/** Result of a program as the application sees it: its output, or the details of its failure. */
 const run = (order: Run) =>
   sample.run(async (_main, { file = 'sh', script, input, timeout = 0, isAborted }: Run) => {
     const execute = process

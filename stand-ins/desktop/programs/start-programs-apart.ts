@@ -1,7 +1,7 @@
 /**
- * A Mac starts a program without touching the process that asks. Linux copies that process first, which stalls one of
- * the application's size for longer than a frame, whichever of its threads asks. So the programs that it runs to their
- * end are started by a small process beside it.
+ * Starts short-lived programs from a small separate process. On Linux, starting a program first copies the calling
+ * process, which stalls one of the application's size for longer than a frame, whichever thread starts it. A Mac has no
+ * such delay.
  */
 import childProcess, { type ChildProcess, type ExecFileOptions } from 'node:child_process';
 import { syncBuiltinESMExports } from 'node:module';
@@ -16,7 +16,7 @@ class Starter {
 
   constructor(private readonly script: string) {}
 
-  /** The promise form of `execFile`. Of the child, there is its standard input. */
+  /** Works like the promise form of `execFile`. Of the child process, only standard input is available. */
   execute = (file: string, args: readonly string[] = [], { signal, ...given }: ExecFileOptions = {}) => {
     const id = ++this.lastId;
     const abort = () => this.send({ id, kind: 'abort' });

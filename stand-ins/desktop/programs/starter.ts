@@ -1,4 +1,4 @@
-/** A process that does nothing but run programs for the application, and so stays small. It ends with the application. */
+/** A small process that only runs programs for the application. It ends with the application. */
 import { type ExecFileException, type ExecFileOptions, execFile } from 'node:child_process';
 
 export type Order = { id: number } & (
@@ -11,7 +11,7 @@ export interface Outcome {
   id: number;
   stdout: string | Buffer;
   stderr: string | Buffer;
-  /** A record, since an error loses its code on the way. */
+  /** A plain record, because an error loses its code when it is sent. */
   failure: Pick<ExecFileException, 'name' | 'message' | 'code' | 'killed' | 'signal'> | null;
 }
 
@@ -40,5 +40,5 @@ process.on('message', (order: Order) => {
   else program?.abort.abort();
 });
 process.on('disconnect', () => process.exit());
-// The terminal sends it to all processes; the application decides whether it quits.
+// Ignored, because Ctrl-C reaches every process in the terminal, but the application decides whether it quits.
 process.on('SIGINT', () => {});

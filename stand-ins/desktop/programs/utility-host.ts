@@ -5,15 +5,16 @@ import { pathToFileURL } from 'node:url';
 import { openRequest } from '../main/open-request';
 
 const parentPort = Object.assign(new EventEmitter(), { postMessage: (message: object) => void process.send!(message) });
-// Messages wait in the channel until the module listens.
+// Messages wait until the module adds its first listener.
 parentPort.once('newListener', () => process.on('message', (data) => parentPort.emit('message', { data, ports: [] })));
 Object.assign(process, { parentPort });
 process.on('disconnect', () => process.exit());
-// The terminal sends it to all processes; the application decides whether it quits.
+// Ignored, because Ctrl-C reaches every process in the terminal, but the application decides whether it quits.
 process.on('SIGINT', () => {});
 
 const modules = new Map<string, unknown>([['electron', { net: { request: openRequest } }]]);
-// The real engine has no model to run here, so a scenario asks for it by leaving this empty.
+// Replaces the speech engine. A scenario leaves this variable empty to test the real one, for which there is no model
+// here.
 if (process.env.LUMAREK_SPEECH_ENGINE) {
   modules.set('sherpa-onnx-node', await import(pathToFileURL(process.env.LUMAREK_SPEECH_ENGINE).href));
 }

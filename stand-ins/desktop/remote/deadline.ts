@@ -2,16 +2,16 @@ import { availableParallelism, loadavg } from 'node:os';
 
 const POLL_MS = 20;
 
-/** How long a test waits for anything, unless it says otherwise. */
+/** Default time limit for everything that a test waits for. */
 export const USUAL_LIMIT_MS = 10_000;
 
-/** A limit is there to catch what hangs. On a machine with more work than processors, everything takes that much longer. */
+/** Extends a time limit by the machine's load, since limits are only meant to catch what hangs. */
 export const stretchedForLoad = (limitMs: number) =>
   Math.round(limitMs * Math.max(1, loadavg()[0]! / availableParallelism()));
 
 /**
- * Tries until the probe gives something else than undefined. A probe that throws is tried again; the last error then
- * says why the time ran out.
+ * Repeats the probe until it returns something other than undefined. An error counts as undefined, and the last error
+ * is included in the timeout's message.
  */
 export async function until<Result>(
   what: string,
@@ -35,5 +35,5 @@ export async function until<Result>(
   }
 }
 
-/** Waiting longer can't help. */
+/** An error that `until` throws at once, because waiting longer can't help. */
 export class FatalError extends Error {}

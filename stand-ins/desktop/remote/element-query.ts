@@ -1,11 +1,11 @@
 import type { Protocol } from 'devtools-protocol';
 import { FatalError } from './deadline';
 
-/** What a person or a screen reader would call the element. `name` and `text` are whole texts. */
+/** Describes an element as a person or a screen reader does. `name` and `text` must match completely. */
 export type ElementQuery =
   { role: string; name?: string } | { text: string } | { testId: string } | { label: string } | { css: string };
 
-/** Sends a command of the debugging protocol to one page. */
+/** Sends a command of the debugging protocol to a page. */
 export type Inspect = <Command extends keyof CommandAnswers>(
   command: Command,
   params?: object,
@@ -20,7 +20,7 @@ export interface CommandAnswers {
   'Runtime.getProperties': Protocol.Runtime.GetPropertiesResponse;
 }
 
-/** Finds the innermost elements with exactly this text, among those that are laid out. */
+/** Finds the innermost visible elements with exactly this text. */
 const BY_TEXT = `(text) => [...document.querySelectorAll('body *')].filter((element) =>
   element.innerText?.trim() === text && element.checkVisibility() &&
   ![...element.children].some((child) => child.innerText?.trim() === text))`;
@@ -53,7 +53,7 @@ async function byRole(inspect: Inspect, role: string, name: string | undefined):
   return resolved.map(({ object }) => object.objectId!);
 }
 
-/** The ids of all elements on the page that the query describes, in the page's order. */
+/** Returns the ids of all matching elements, in document order. */
 export async function findElements(inspect: Inspect, query: ElementQuery): Promise<string[]> {
   if ('role' in query) return byRole(inspect, query.role, query.name);
   const { objectId } = resultOf(await inspect('Runtime.evaluate', { expression: expressionOf(query) }));

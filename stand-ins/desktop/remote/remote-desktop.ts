@@ -21,14 +21,14 @@ const DRAG_STEPS = 12;
 const CALL_LIMIT_MS = 20_000;
 const TAKE_MOUSE_LIMIT_MS = 1000;
 
-/** A dialog that the test foresaw. */
+/** A dialog that a test has announced with `expectDialog`. */
 class RemoteDialog {
   constructor(
     private readonly desktop: RemoteDesktop,
     readonly record: DesktopDialog,
   ) {}
 
-  /** Everything that it says. */
+  /** All text in the dialog. */
   get text(): string {
     const { record } = this;
     return [record.title, 'message' in record && record.message, 'detail' in record && record.detail]
@@ -36,7 +36,7 @@ class RemoteDialog {
       .join('\n');
   }
 
-  /** Presses the button with this label. */
+  /** Clicks the button with this label. */
   async choose(label: string): Promise<void> {
     const buttons = this.record.kind === 'message' ? this.record.buttons : [];
     const button = buttons.indexOf(label);
@@ -44,10 +44,10 @@ class RemoteDialog {
     await this.answer({ button });
   }
 
-  /** Picks these files or folders, or the place to save to. */
+  /** Chooses files or folders to open, or a path to save to. */
   choosePaths = (...paths: string[]) => this.answer({ paths });
 
-  /** "OK" in a dialog that a page's script has opened; the text answers its question. */
+  /** Clicks "OK" in a dialog of a page's script. The text answers a `prompt()`. */
   accept = (text?: string) => this.answer({ accepted: true, ...(text !== undefined && { text }) });
 
   cancel(): Promise<void> {
@@ -59,8 +59,8 @@ class RemoteDialog {
 }
 
 /**
- * The desktop of a running application, for tests that work with it as a person does. Each wait has a limit. A dialog
- * that no `expectDialog` foresaw makes everything fail from then on, instead of waiting for an answer.
+ * Controls the desktop of a running application as a person does. Every wait has a time limit. After a dialog without
+ * `expectDialog`, all calls fail instead of waiting for an answer.
  */
 export class RemoteDesktop {
   private readonly expectedDialogs: ((dialog: RemoteDialog) => void)[] = [];
@@ -70,10 +70,10 @@ export class RemoteDesktop {
     this.fail = reject;
   });
 
-  /** The address is the one that a browser opens. */
+  /** Connects to the desktop at the address that a browser opens. */
   static async connect(address: string): Promise<RemoteDesktop> {
     const socket = new NodeWebSocket(`${address.replace('http', 'ws')}socket`);
-    // It closes too, which the connection tells.
+    // The connection closes after an error and is handled there.
     socket.on('error', () => {});
     return new RemoteDesktop(await DesktopConnection.open(socket as unknown as WebSocket));
   }
@@ -81,7 +81,7 @@ export class RemoteDesktop {
   private constructor(private readonly connection: DesktopConnection) {
     this.failure.catch(() => {});
     connection.subscribe(() => this.meetDialogs());
-    // A dialog of the start may be open before the test can say that it expects one.
+    // The application may open a dialog at its start. The delay lets the test announce it first.
     setTimeout(() => this.meetDialogs(), 0);
   }
 
@@ -96,7 +96,7 @@ export class RemoteDesktop {
     return this.limited(`an answer to "${action}"`, this.connection.call(action, ...args));
   }
 
-  /** Nothing that a test asks for can hang. */
+  /** Adds the time limit to a call, so that a test never hangs. */
   private async limited<Result>(what: string, answer: Promise<Result>): Promise<Result> {
     let timer: NodeJS.Timeout | undefined;
     const limit = new Promise<never>((_, reject) => {
@@ -110,7 +110,7 @@ export class RemoteDesktop {
     }
   }
 
-  /** Waits until the probe gives something else than undefined or false. */
+  /** Waits until the probe returns something other than undefined or false. */
   async until<Result>(what: string, probe: () => Result | undefined | false, limitMs?: number): Promise<Result> {
     const wait = until(what, () => probe() || undefined, limitMs);
     return Promise.race([wait, this.failure]);
@@ -122,7 +122,7 @@ export class RemoteDesktop {
 
   // Windows
 
-  /** The newest window of this route, shown or not; waits until it is there. */
+  /** Returns the newest window of this route, even if it is hidden. Waits until it exists. */
   async window(route: string, limitMs?: number): Promise<RemoteWindow> {
     const search = until(
       `a window of "${route}"`,
@@ -150,7 +150,7 @@ export class RemoteDesktop {
 
   // The pointer
 
-  /** Fails when another window takes it than the one that was meant. */
+  /** Presses a mouse button. Fails if another window than the expected one takes the press. */
   private async press(at: Point, count: number, { button = 'left', modifiers = {}, window }: PointerOptions) {
     const place = { ...at, button, modifiers, clickCount: count };
     const taken = await this.call('sendPointer', { ...place, type: 'down', buttons: BUTTON_BITS[button] });
@@ -169,7 +169,10 @@ export class RemoteDesktop {
     for (let count = 1; count <= (options.count ?? 1); count++) await this.press(at, count, options);
   }
 
-  /** A window that is clicked through beside its content takes the mouse a moment after the pointer has reached that. */
+  /**
+   * Waits until a window takes mouse input. A click-through window does so a moment after the pointer has reached its
+   * content.
+   */
   private async letTakeMouse(window: RemoteWindow): Promise<void> {
     await until('the mouse to be taken', () => window.record.takesMouse || undefined, TAKE_MOUSE_LIMIT_MS).catch(
       () => {},
@@ -199,7 +202,7 @@ export class RemoteDesktop {
   /** Clicks an item of the application menu: `menu('File', 'Open…')`. */
   menu = (...labels: string[]) => this.clickItem('the application menu', () => this.state.applicationMenu, labels);
 
-  /** Clicks an item of the menu behind the status icon. */
+  /** Clicks an item in the status icon's menu. */
   statusMenu = (...labels: string[]) =>
     this.clickItem('the status menu', () => this.state.trays.flatMap(({ menu }) => menu), labels);
 
@@ -220,7 +223,7 @@ export class RemoteDesktop {
 
   // Dialogs and notifications
 
-  /** Foresees the next dialog. Call it before what opens the dialog, and await it after. */
+  /** Announces the next dialog. Call it before the action that opens the dialog, and await it afterwards. */
   expectDialog(limitMs?: number): Promise<RemoteDialog> {
     const opened = new Promise<RemoteDialog>((resolve) => this.expectedDialogs.push(resolve));
     let dialog: RemoteDialog | undefined;
@@ -265,13 +268,13 @@ export class RemoteDesktop {
 }
 
 interface DragOptions {
-  /** Held from the press to the release. */
+  /** Modifier keys that are held from the press to the release. */
   modifiers?: Modifiers;
-  /** Happens at the end of the way, with the button still down. */
+  /** Runs at the end of the drag, before the button is released. */
   beforeRelease?: () => Promise<unknown>;
 }
 
 interface PointerOptions extends PressOptions {
-  /** The window that must take the press. */
+  /** The window that is expected to take the press. */
   window?: RemoteWindow;
 }

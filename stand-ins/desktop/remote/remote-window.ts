@@ -4,7 +4,10 @@ import { FatalError, until } from './deadline';
 import { type CommandAnswers, type ElementQuery, findElements, type Inspect, resultOf } from './element-query';
 import type { RemoteDesktop } from './remote-desktop';
 
-/** Where a person would press; fails while the element moves, is covered or lies outside of the page. */
+/**
+ * Returns the position at which a person would click the element. Fails while it moves, is covered or is outside the
+ * page.
+ */
 const AIM = `async function () {
   this.scrollIntoViewIfNeeded();
   const place = () => { const { x, y, width, height } = this.getBoundingClientRect(); return [x, y, width, height]; };
@@ -40,7 +43,7 @@ export interface PressOptions {
   modifiers?: Modifiers;
 }
 
-/** A window of the application, worked with as a person does: through real input at its place on the desktop. */
+/** A window of the application. Clicks and keys go through the desktop, like those of a person. */
 export class RemoteWindow {
   constructor(
     private readonly desktop: RemoteDesktop,
@@ -53,7 +56,7 @@ export class RemoteWindow {
     return this.desktop.state.windows.some(({ id }) => id === this.id);
   }
 
-  /** Its bounds, its level and everything else that the desktop knows of it. */
+  /** The window's bounds, level and other properties on the desktop. */
   get record(): DesktopWindow {
     const record = this.desktop.state.windows.find(({ id }) => id === this.id);
     if (!record) throw new FatalError(`The window of "${this.route}" is closed.`);
@@ -65,7 +68,7 @@ export class RemoteWindow {
 
   private describe = (query: ElementQuery) => `${JSON.stringify(query)} in "${this.route}"`;
 
-  /** The text of the one element; waits until it is there. */
+  /** Returns the text of the only matching element. Waits until it exists. */
   async text(query: ElementQuery): Promise<string> {
     return until(this.describe(query), async () => {
       const element = await this.one(query);
@@ -85,7 +88,7 @@ export class RemoteWindow {
     await until(`no ${this.describe(query)}`, async () => (await this.count(query)) === 0 || undefined);
   }
 
-  /** The element's middle, as a point of the desktop. */
+  /** Returns the element's centre as a point on the desktop. */
   async place(query: ElementQuery): Promise<Point> {
     return until(this.describe(query), async () => {
       const at = (await this.on(await this.one(query), AIM)) as Point;
@@ -102,13 +105,13 @@ export class RemoteWindow {
     await this.desktop.click(await this.place(query), { ...options, window: this });
   }
 
-  /** Presses on the element and pulls it by this many points. */
+  /** Drags the element by this distance in points. */
   async drag(query: ElementQuery, by: Point): Promise<void> {
     const from = await this.place(query);
     await this.desktop.drag(from, { x: from.x + by.x, y: from.y + by.y });
   }
 
-  /** Replaces what a field holds. */
+  /** Replaces a field's text. */
   async fill(query: ElementQuery, text: string): Promise<void> {
     await this.click(query);
     await this.press('Meta+a');
@@ -119,7 +122,7 @@ export class RemoteWindow {
     for (const key of text) await this.press(key === '\n' ? 'Enter' : key);
   }
 
-  /** One key, with modifiers before it: "Meta+Shift+z". It reaches the window that has the focus. */
+  /** Presses a key with modifiers, such as "Meta+Shift+z". The focused window gets it. */
   async press(keys: string): Promise<void> {
     const parts = keys === '+' ? ['+'] : keys.split(/\+(?=.)/);
     const key = parts.pop()!;
@@ -135,7 +138,7 @@ export class RemoteWindow {
     }
   }
 
-  /** Calls the main process as the page does. */
+  /** Sends a request to the main process through the page's bridge. */
   async request<Member extends keyof PageBridge>(
     member: Member,
     ...args: Parameters<BridgeCall<Member>>
@@ -143,18 +146,18 @@ export class RemoteWindow {
     return (await this.evaluate(`pageBridge[${JSON.stringify(member)}](...${JSON.stringify(args)})`)) as never;
   }
 
-  /** The value of an expression in the page, once it has settled. */
+  /** Evaluates an expression in the page and returns its awaited value. */
   async evaluate(expression: string): Promise<unknown> {
     const options = { expression, awaitPromise: true, returnByValue: true };
     return resultOf(await this.inspect('Runtime.evaluate', options)).value;
   }
 
-  /** PNG with alpha. */
+  /** Returns the window's picture as a PNG with alpha. */
   async picture(): Promise<Buffer> {
     return Buffer.from(await this.desktop.call('takePicture', this.id), 'base64');
   }
 
-  /** Its close button. The application may ask first. */
+  /** Clicks the window's close button. The application may ask a question first. */
   async close(): Promise<void> {
     await this.desktop.call('closeWindow', this.id);
   }
@@ -167,9 +170,9 @@ export class RemoteWindow {
     await until(`"${this.route}" to be shown`, () => this.record.isShown || undefined);
   }
 
-  /** Ends the page's own process, as a crash does. */
+  /** Crashes the page's process. */
   async crash(): Promise<void> {
-    // A dead page answers nothing.
+    // A crashed page never answers.
     this.inspect('Page.crash').catch(() => {});
   }
 

@@ -1,4 +1,4 @@
-/** Starts a small application on the runtime as it is built, and runs code of a test in its main process. */
+/** Starts a small application on the built runtime, and runs a test's functions in its main process. */
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
@@ -16,7 +16,7 @@ interface MainProcess {
   folder: string;
   /** Opens a window with the sample's page and bridge. */
   openWindow(options?: Electron.BrowserWindowConstructorOptions): Promise<Electron.BrowserWindow>;
-  /** Runs the function in the window's page. */
+  /** Runs a function in the window's page. */
   inPage<Arguments extends unknown[], Result>(
     window: Electron.BrowserWindow,
     code: (...args: Arguments) => Result | Promise<Result>,
@@ -24,7 +24,7 @@ interface MainProcess {
   ): Promise<Awaited<Result>>;
 }
 
-/** The global that the sample's bridge gives to pages. */
+/** The global that the sample's bridge script exposes to pages. */
 declare global {
   const pageBridge: {
     request(channel: string, ...args: unknown[]): Promise<unknown>;
@@ -46,7 +46,7 @@ import path from 'node:path';
 import { readFileSync } from 'node:fs';
 const { desktop } = await import(process.env.SAMPLE_DESKTOP);
 const folder = import.meta.dirname;
-// Some loaders of TypeScript wrap named functions in this.
+// Defines a helper that some TypeScript loaders call around named functions.
 const keepNames = 'globalThis.__name = (named) => named;';
 (0, eval)(keepNames);
 const main = {
@@ -108,7 +108,7 @@ contextBridge.exposeInMainWorld('pageBridge', {
 });
 `;
 
-/** The policy that the application's own pages have. */
+/** Has the same Content-Security-Policy as the application's own pages. */
 const PAGE = `<!doctype html>
 <meta http-equiv="content-security-policy" content="default-src 'self' blob: data: sample-file:; script-src 'self' 'unsafe-inline'; style-src 'self' 'unsafe-inline'; worker-src 'self' blob:">
 <title>Sample</title>
@@ -116,7 +116,10 @@ const PAGE = `<!doctype html>
 
 let runtimeFolder: string | null = null;
 
-/** One build for all tests of a file. It lies in the project, where the runtime's packages are found. */
+/**
+ * Builds the runtime once for all tests of a file. The output is inside the project, where the runtime finds its
+ * packages.
+ */
 function builtRuntime(): string {
   if (runtimeFolder) return runtimeFolder;
   const cache = path.join(projectFolder(), '.cache');
@@ -134,7 +137,7 @@ interface SampleOptions {
   runtimeOptions?: string[];
   arguments?: string[];
   environment?: NodeJS.ProcessEnv;
-  /** The home of an earlier run, to start with what it left. */
+  /** Home folder of an earlier run, whose files this run finds again. */
   home?: string;
 }
 
@@ -171,27 +174,27 @@ export class SampleApplication {
     });
   }
 
-  /** What the application sends by itself under this number. */
+  /** Resolves with the application's next message of this number. */
   answerTo(id: number): Promise<unknown> {
     return new Promise((resolve, reject) => this.calls.set(id, { resolve, reject }));
   }
 
-  /** Resolves once the application's main module runs. */
+  /** Resolves once the application's main module is running. */
   started(): Promise<unknown> {
     return this.answerTo(0);
   }
 
-  /** Ends the application and every later launch of it. */
+  /** Ends the application and all its relaunches. */
   cutLifeline(): void {
     (this.process.stdio[4] as Writable).destroy();
   }
 
-  /** Resolves once the application has written the text to its console. */
+  /** Resolves once the application has written this text to its console. */
   async outputWith(text: string): Promise<void> {
     while (!this.output.includes(text)) await once(this.process.stdout!, 'data');
   }
 
-  /** Runs the function in the application's main process. It sees nothing of the test but its arguments. */
+  /** Runs a function in the application's main process. It can use its arguments, but no variables of the test. */
   run<Arguments extends unknown[], Result>(
     code: MainFunction<Arguments, Result>,
     ...args: Arguments
@@ -202,7 +205,7 @@ export class SampleApplication {
     return this.answerTo(id) as Promise<Awaited<Result>>;
   }
 
-  /** As `run`, for code that ends the application. */
+  /** Works like `run`, for a function that ends the application. Resolves with the exit code. */
   async finish(code: MainFunction<[], unknown>): Promise<number | null> {
     this.process.send({ id: -1, code: code.toString(), args: [] });
     return (await this.exit).code;
@@ -253,7 +256,7 @@ export async function startSample(options?: SampleOptions): Promise<SampleApplic
   return sample;
 }
 
-/** For `afterAll`: ends what still runs and removes what it left. */
+/** Ends all running samples and deletes their files. Call it in `afterAll`. */
 export async function endSamples(): Promise<void> {
   for (const { process, exit, home } of started.splice(0)) {
     process.kill('SIGKILL');

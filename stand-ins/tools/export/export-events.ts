@@ -1,23 +1,26 @@
 export const HELPER_VERSION = '1.0-standin';
 
-/** Each line is pushed to every window of the application. */
+/** Shortest time between two reports, each of which is sent to all windows. */
 const REPORT_PAUSE_MS = 100;
-/** The editor's estimate of the time left takes the rendering to lie between these. */
+/** Range of the progress value that belongs to rendering. The editor's estimate of the remaining time relies on it. */
 const RENDERING_FROM = 0.12;
 const RENDERING_TO = 0.9;
 const FINISHED = 0.99;
-/** The speed of fewer frames than this share says little. */
+/** Progress from which the speed is reported. Earlier measurements are unreliable. */
 const FIRST_ESTIMATE_AT = 0.05;
 
 export function printEvent(type: string, fields: object = {}): void {
   process.stdout.write(`${JSON.stringify({ type, helperVersion: HELPER_VERSION, ...fields })}\n`);
 }
 
-/** Tells the application how far an export is. */
+/** Reports an export's progress to the application. */
 export class ProgressReporter {
   private framesEncoded = 0;
   private lastReportMs = Number.NEGATIVE_INFINITY;
-  /** The browser's start is over when the first frames arrive. */
+  /**
+   * Time and count of the first report with frames, from which the speed is measured. The browser's start doesn't
+   * count.
+   */
   private first: { timeMs: number; frames: number } | null = null;
   private encodeFps: number | undefined;
 
@@ -41,7 +44,7 @@ export class ProgressReporter {
     this.report(progress, { stage: 'finalizing', message: 'Finalizing export...', liveSecondsLeft: 0 });
   }
 
-  /** A field that a line leaves out is cleared in the application, so each line has them all. */
+  /** Writes a report. Each has all fields, since the application clears fields that are missing. */
   private report(progress: number, fields: object): void {
     if (performance.now() - this.lastReportMs < REPORT_PAUSE_MS) return;
     this.lastReportMs = performance.now();

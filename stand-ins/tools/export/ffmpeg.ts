@@ -9,16 +9,16 @@ const running = new Set<ChildProcess>();
 export interface MediaProgram {
   input: Writable;
   output: Readable;
-  /** Fails with what the program complained of. */
+  /** Resolves at a successful end, and rejects with the program's error output. */
   ended: Promise<void>;
 }
 
 function start(command: string, args: readonly string[]): MediaProgram {
   const child = startProgram(command, ['-v', 'error', ...args], { stdio: 'pipe' });
   running.add(child);
-  // A program that has stopped reading says why when it ends.
+  // A program that stops reading reports the reason when it ends.
   child.stdin!.on('error', () => {});
-  // Node.js drops what a program has printed when it ends before anybody listens.
+  // Node.js drops output that was printed before the process ended, unless there is a listener.
   child.stdout!.on('readable', () => {});
   const ended = Promise.all([text(child.stderr!), once(child, 'exit')]).then(([complaint, [status, signal]]) => {
     running.delete(child);
@@ -37,7 +37,7 @@ export function killMediaPrograms(): void {
   for (const child of running) child.kill('SIGKILL');
 }
 
-/** Waits until the program has taken the bytes. */
+/** Writes the bytes and waits until the program can take more. */
 export async function feed({ input, ended }: MediaProgram, bytes: Uint8Array): Promise<void> {
   const error = await new Promise((resolve) => input.write(bytes, resolve));
   if (!error) return;
@@ -50,14 +50,14 @@ export async function finish({ input, ended }: MediaProgram): Promise<void> {
   await ended;
 }
 
-/** Keeps a name with a colon in it from being taken for a protocol. */
+/** Marks a path as a file, because ffmpeg takes the text before a colon for a protocol. */
 export const asFile = (source: string): string => (source.startsWith('/') ? `file:${source}` : source);
 
 interface MediaFacts {
   seconds: number;
   width: number;
   height: number;
-  /** 0 without sound. */
+  /** Number of audio channels, or 0 without sound. */
   channels: number;
 }
 
@@ -77,7 +77,7 @@ async function runProbe(source: string): Promise<MediaFacts> {
 
 const probes = new Map<string, Promise<MediaFacts>>();
 
-/** Each source is looked at once: the program takes longer to start than a second of video takes to export. */
+/** Reads a file's properties, once for each file: starting ffprobe takes longer than exporting a second of video. */
 export function probeMedia(source: string): Promise<MediaFacts> {
   const probe = probes.get(source) ?? runProbe(source);
   probes.set(source, probe);

@@ -1,4 +1,4 @@
-/** Mixes the sound a second at a time, so that neither a long video nor one with hundreds of cuts needs more memory. */
+/** Mixes the sound one second at a time, so that memory doesn't grow with the video's length or number of cuts. */
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { ExportAudioPlan } from '#contracts/export/native-export-manifest';
 import { type AudioClip, planAudioClips } from '#export-engine/plan/audio-clips';
@@ -11,9 +11,9 @@ const CHANNELS = 2;
 const BYTES_PER_FRAME = CHANNELS * Float32Array.BYTES_PER_ELEMENT;
 const RAW_SOUND = ['-f', 'f32le', '-ar', String(SAMPLE_RATE), '-ac', String(CHANNELS)];
 const DEFAULT_BITRATE = 192_000;
-/** A decoder's first samples after a seek are faint. */
+/** Extra time to decode before a clip, because a decoder's first samples after a seek are too quiet. */
 const MARGIN_SECONDS = 0.25;
-/** One filter slows down to this at most. */
+/** Lowest speed that a single `atempo` filter supports. */
 const SLOWEST_TEMPO = 0.5;
 
 const toFrames = (seconds: number) => Math.round(seconds * SAMPLE_RATE);
@@ -25,7 +25,9 @@ const tempoFilters = (speed: number): string[] => {
     : [`atempo=${SLOWEST_TEMPO}`, ...tempoFilters(speed / SLOWEST_TEMPO)];
 };
 
-/** Surround sound is mixed with ffmpeg's own shares, with which loud moments can go beyond full scale. */
+/**
+ * Filters that convert to stereo. Surround sound is mixed with ffmpeg's default weights, which can exceed full scale.
+ */
 const toStereo = (channels: number): string[] =>
   channels > CHANNELS
     ? ['aformat=channel_layouts=stereo', 'alimiter=level=0:latency=1']
@@ -34,7 +36,7 @@ const toStereo = (channels: number): string[] =>
 function startDecoder({ source, sourceStart, length, speed }: AudioClip, channels: number): MediaProgram {
   const lead = clamp(sourceStart, 0, MARGIN_SECONDS);
   const filters = [
-    // A recording's sound may begin after its picture, or have gaps.
+    // Fills gaps with silence, also the one before sound that begins later than the picture.
     `aresample=${SAMPLE_RATE}:async=1:min_hard_comp=0.02:first_pts=0`,
     ...toStereo(channels),
     `atrim=start_sample=${toFrames(lead)}`,
@@ -47,7 +49,7 @@ function startDecoder({ source, sourceStart, length, speed }: AudioClip, channel
   return startFfmpeg(...seek, '-i', asFile(source), '-map', '0:a:0', '-af', filters.join(','), ...RAW_SOUND, 'pipe:1');
 }
 
-/** A clip while it plays. Positions are sample frames of the whole mix. */
+/** A clip that is being mixed. Positions count sample frames of the whole mix. */
 class PlayingClip {
   private position: number;
   private readonly end: number;
@@ -63,7 +65,7 @@ class PlayingClip {
     this.chunks = decoder.output[Symbol.asyncIterator]();
   }
 
-  /** Adds its share to a block of the mix. False when that was its last. */
+  /** Adds the clip's samples to a block of the mix. Returns false after its last block. */
   async addTo(block: Float32Array, blockStart: number): Promise<boolean> {
     const until = Math.min(this.end, blockStart + block.length / CHANNELS);
     const bytes = await this.read((until - this.position) * BYTES_PER_FRAME);
@@ -81,7 +83,7 @@ class PlayingClip {
     return false;
   }
 
-  /** The decoder adds silence where the file has no sound, so it always has as much as its clip. */
+  /** Reads samples. The decoder fills missing sound with silence, so it always delivers the clip's full length. */
   private async read(byteCount: number): Promise<Buffer> {
     while (this.unread.length < byteCount) {
       const { value, done } = await this.chunks.next();
@@ -97,7 +99,7 @@ class PlayingClip {
   }
 }
 
-/** A video without sound is silent, but a voiceover without it is an error. */
+/** Reads each clip's number of channels. A video without sound is silent, but a voiceover without sound is an error. */
 async function countChannels(clips: readonly AudioClip[]): Promise<Map<string, number>> {
   const channels = new Map<string, number>();
   for (const { source, role, segmentId } of clips) {
@@ -110,7 +112,7 @@ async function countChannels(clips: readonly AudioClip[]): Promise<Map<string, n
   return channels;
 }
 
-/** Writes an AAC file that is as long as the video. */
+/** Writes the mix as an AAC file of the video's length. */
 export async function mixSound(
   scene: ExportScene,
   audioPlan: ExportAudioPlan,

@@ -5,7 +5,7 @@ import type { RenderPlan } from '#export-engine/plan/render-plan';
 import { asFile, startFfmpeg } from './ffmpeg';
 import { feedParts, type PixelEncoding, type VideoPart } from './video-parts';
 
-/** The editor offers a GIF as "640px". It is composed at twice that size. */
+/** A GIF is composed at twice its size. The editor offers it as "640px". */
 const GIF_SCALE = 0.5;
 
 const BT709_TAGS = ['-color_primaries', 'bt709', '-color_trc', 'bt709', '-colorspace', 'bt709', '-color_range', 'tv'];
@@ -22,10 +22,11 @@ export function chooseEncoding(
   const bitrate = String(Math.round(1_000_000 * estimatedVideoBitrateMbps));
   const keyFrameInterval = String(Math.max(1, Math.round(keyFrameIntervalSeconds * fps)));
   const encoderArguments = [
-    // The browser's own encoder gives key frames four times their share, and the frames after them too little.
+    // Used instead of the browser's encoder, which gives key frames four times their share of the bits and the frames
+    // after them too little.
     ...['-c:v', 'libx264', '-preset', 'superfast', '-crf', '20', '-maxrate', bitrate, '-bufsize', bitrate],
-    // The same settings give every range the same parameter sets. Without arithmetic coding, a minute takes a twentieth
-    // less time.
+    // Equal settings give all ranges the same parameter sets, so that they can be joined. Encoding without CABAC takes
+    // 5 % less time.
     ...['-x264-params', 'stitchable=1:cabac=0', '-g', keyFrameInterval, ...BT709_TAGS],
   ];
   return { pixelFormat: 'I420', size, fps, encoderArguments };
@@ -44,7 +45,7 @@ export function joinMp4({ parts, fps, outputPath, onProgress }: Joining, soundPa
   const tags =
     'h264_metadata=colour_primaries=1:transfer_characteristics=1:matrix_coefficients=1:video_full_range_flag=0';
   const program = startFfmpeg(
-    // Without it, ffmpeg ends well even when the disk had no room for the index.
+    // Without this option, ffmpeg reports success even if the disk had no room for the index.
     '-xerror',
     ...readParts(fps),
     ...(soundPath ? ['-i', asFile(soundPath)] : []),
@@ -54,7 +55,7 @@ export function joinMp4({ parts, fps, outputPath, onProgress }: Joining, soundPa
   return feedParts(program, parts, onProgress);
 }
 
-/** Reads the frames twice: once for their colours, and once to draw them in those. */
+/** Writes a GIF. The frames are read twice: first to choose the palette, then to draw them. */
 export async function joinGif({ parts, fps, outputPath, onProgress }: Joining, scratchPath: string): Promise<void> {
   const colors = startFfmpeg(...readParts(fps), '-vf', 'palettegen', '-c:v', 'png', '-f', 'image2pipe', 'pipe:1');
   const [palette] = await Promise.all([
@@ -62,7 +63,7 @@ export async function joinGif({ parts, fps, outputPath, onProgress }: Joining, s
     feedParts(colors, parts, (share) => onProgress(share / 3)),
   ]);
   await writeFile(scratchPath, palette);
-  // Of the dithers, this one comes closest to the colours. Outside of the changed rectangle, it leaves pixels as they are.
+  // This dithering comes closest to the original colours, and keeps the pixels outside the changed rectangle.
   const program = startFfmpeg(
     ...['-xerror', ...readParts(fps), '-f', 'png_pipe', '-i', asFile(scratchPath)],
     ...[

@@ -1,12 +1,12 @@
 import { type FileHandle, open, readdir } from 'node:fs/promises';
 import path from 'node:path';
 
-/** Each file ends with its worker's name for it, a UUID. */
+/** Length of the UUID at the end of each file, which names the worker. */
 const ID_BYTES = 36;
 
 interface PixelFile {
   file: FileHandle;
-  /** Used again for each picture. */
+  /** Buffer that is reused for each picture. */
   pixels: Buffer;
 }
 
@@ -15,13 +15,13 @@ async function readId(file: FileHandle, byteLength: number): Promise<string> {
   return buffer.toString('latin1', 0, bytesRead);
 }
 
-/** Finds the pictures that the browser's workers hand over. Only the browser knows under which names it keeps their files. */
+/** Finds the files in which the browser's workers pass pictures. Only the browser knows their names. */
 export class PixelFiles {
   private readonly found = new Map<string, Promise<PixelFile>>();
 
   constructor(private readonly folder: string) {}
 
-  /** The picture that the file shows now. It is overwritten by the next one of the same file. */
+  /** Reads the file's present picture. The next picture of the same worker overwrites the buffer. */
   async read(id: string): Promise<Buffer> {
     const finding = this.found.get(id) ?? this.find(id);
     this.found.set(id, finding);

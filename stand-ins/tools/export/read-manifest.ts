@@ -18,12 +18,12 @@ const probeSource = (source: string) =>
     throw new Error(`The recording "${source}" could not be read. ${messageOf(error)}`);
   });
 
-/** A released helper doesn't know this field. */
+/** Removes a field that released helpers don't know. */
 const forgetFrameAspect = <Item extends Overlay>({ frameAspect: _, ...overlay }: Item) => overlay;
 
 /**
- * What the helper takes from a manifest. It draws from the scene, with the plan that the application's own engine uses,
- * so both show the same at every moment.
+ * Reads the parts of a manifest that the helper needs. It draws from the scene, by the same plan as the application's
+ * own engine, so that both show the same at every moment.
  */
 export async function readManifest(manifestPath: string): Promise<ExportOrder> {
   const manifest: NativeExportManifest = JSON.parse(await readFile(manifestPath, 'utf8'));

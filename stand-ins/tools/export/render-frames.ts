@@ -10,9 +10,9 @@ import { type Route, sendFile, serveRoutes } from './render-server';
 import type { VideoPart } from './video-parts';
 
 const MOST_WORKERS = 4;
-/** Zooms take many times as long as a still screen: with several ranges each, the workers end at about the same time. */
+/** Frames with zooms take many times as long as a still screen. Several ranges per worker even this out. */
 const MOST_RANGES_PER_WORKER = 4;
-/** Every range costs about thirty frames more than it has, which the decoder reads ahead and then drops. */
+/** Shortest useful range. Each range costs about thirty more frames, which the decoder reads ahead and drops. */
 const WORTHWHILE_RANGE_FRAMES = 200;
 const SHORTEST_RANGE_FRAMES = 60;
 const STALL_LIMIT_MS = 120_000;
@@ -49,7 +49,7 @@ function createRoutes(
 ) {
   const waiting = [...ranges];
   let openRanges = ranges.length;
-  /** The export can't go on without this route's work. */
+  /** Wraps a route so that an error in it ends the export. */
   const essential =
     (route: Route): Route =>
     (...call) =>
@@ -81,7 +81,7 @@ function createRoutes(
   } satisfies Record<string, Route>;
 }
 
-/** Has workers in the browser draw every frame, and fills the parts with what they send. */
+/** Lets workers in the browser draw all frames, and writes them to the parts. */
 export async function renderFrames(chromium: Chromium, rendering: Rendering): Promise<void> {
   let end: (error?: unknown) => void = () => {};
   const ended = new Promise<void>((resolve, reject) => {

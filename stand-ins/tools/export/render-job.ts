@@ -1,28 +1,31 @@
-/** What the helper and the workers in its browser both know of an export. */
+/** Data of an export that the helper shares with the workers in its browser. */
 import type { Size } from '#contracts/base/geometry';
 import type { ExportScene } from '#contracts/export/export-scene';
 import { createRenderPlan, type RenderPlan } from '#export-engine/plan/render-plan';
 
 export interface RenderJob {
   scene: ExportScene;
-  /** The size that a canvas which fits its video is measured against, with the crop applied. */
+  /** Size of the cropped video, from which the size of a canvas that fits the video is calculated. */
   referenceSize: Size;
   wallpaperPath: string | null;
-  /** In which the workers hand their pictures over. */
+  /** Pixel format of the pictures that workers pass to the helper. */
   pixelFormat: PixelFormat;
 }
 
 export type PixelFormat = 'I420' | 'RGBX';
 
-/** Frames of the output that one worker renders in one go, title cards included. */
+/** Frames of the output that one worker renders without interruption, title cards included. */
 export interface FrameRange {
   index: number;
   start: number;
-  /** The first frame after it. */
+  /** The first frame after the range. */
   end: number;
 }
 
-/** The reference size is cropped already. Zooms still need the crop: they follow the cursor through what it leaves. */
+/**
+ * Creates the render plan. The reference size is already cropped, but the scene keeps its crop, since zooms follow the
+ * cursor inside it.
+ */
 export const planJob = ({ scene, referenceSize }: Pick<RenderJob, 'scene' | 'referenceSize'>): RenderPlan => ({
   ...createRenderPlan({ ...scene, canvasReferenceDimensions: referenceSize, cropRegion: null }, referenceSize),
   scene,

@@ -9,7 +9,7 @@ import { explainChangedMedia, explainMissingMedia } from '#contracts/export/expl
 
 export type Route = (request: IncomingMessage, response: ServerResponse, query: URLSearchParams) => unknown;
 
-/** Answers with a file, or with the range of it that was asked for. */
+/** Sends a file, or the range of it that the request asks for. */
 export async function sendFile(request: IncomingMessage, response: ServerResponse, filePath: string): Promise<void> {
   const file = await open(filePath).catch((error: NodeJS.ErrnoException) => {
     throw error.code === 'ENOENT' ? new Error(explainMissingMedia(filePath)) : error;
@@ -26,11 +26,11 @@ export async function sendFile(request: IncomingMessage, response: ServerRespons
     'Cache-Control': 'no-store',
     ...(from && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   });
-  // A reader that has enough hangs up.
+  // A reader that has enough data closes the connection.
   await pipeline(file.createReadStream({ start, end }), response).catch(() => {});
 }
 
-/** Serves the routes to this machine, under an address that nobody else knows. What a route returns is sent as JSON. */
+/** Serves the routes on this machine, below a secret path. A route's result is sent as JSON. */
 export async function serveRoutes(routes: Readonly<Record<string, Route>>): Promise<{ url: string; close(): void }> {
   const prefix = `/${randomUUID()}/`;
   const server = createServer(async (request, response) => {
@@ -44,7 +44,7 @@ export async function serveRoutes(routes: Readonly<Record<string, Route>>): Prom
       response.writeHead(500).end(messageOf(error));
     }
   });
-  // A worker may draw for a long time between two requests on one connection.
+  // Keeps idle connections open, since a worker may draw for a long time between two requests.
   server.keepAliveTimeout = 0;
   await once(server.listen(0, '127.0.0.1'), 'listening');
   return {

@@ -13,7 +13,7 @@ import { renderFrames, splitIntoRanges } from './render-frames';
 import { planJob } from './render-job';
 import { VideoPart } from './video-parts';
 
-/** This browser shows nothing and talks only to the helper. Each process that it does without is a quicker start. */
+/** Switches that save processes, and so time at the start. This browser shows nothing and only talks to the helper. */
 const FEWER_PROCESSES = [
   '--disable-gpu',
   '--disable-software-rasterizer',
@@ -27,7 +27,7 @@ interface ExportPaths {
   finalPath: string;
 }
 
-/** The only files beside the temporary one that the application clears away after a helper that was killed. */
+/** Additional files of an export. The application deletes files with these names after a helper was killed. */
 const sideFilesOf = (tempPath: string) => ({
   scratchPath: `${tempPath}.video.tmp.mp4`,
   soundPath: `${tempPath}.audio.tmp.m4a`,
@@ -71,18 +71,20 @@ async function writeVideo(chromium: Chromium, { manifestPath, tempPath }: Export
   });
 }
 
-/** An older file of the same name is replaced only by one that is safely on the disk. */
+/**
+ * Gives the file its final name. The file is synced first, so that an older file is only replaced by a complete one.
+ */
 async function moveIntoPlace({ tempPath, finalPath }: ExportPaths): Promise<number> {
   const file = await open(tempPath);
   await file.sync();
   const { size } = await file.stat();
   await file.close();
-  // No cancel can be heard between this and the report: it would call a file that is in its place cancelled.
+  // Renaming and reporting must not be interrupted by a cancel, which would report a finished file as cancelled.
   renameSync(tempPath, finalPath);
   return size;
 }
 
-/** Runs one export, and ends the process with it. */
+/** Runs one export and then ends the process. */
 export async function runExport(paths: ExportPaths): Promise<never> {
   let chromium: Chromium | undefined;
   const cleanUp = () => {
@@ -92,7 +94,7 @@ export async function runExport(paths: ExportPaths): Promise<never> {
       try {
         rmSync(file, { force: true });
       } catch {
-        // The folder has gone or can't be written to, which is why the export has failed.
+        // The export has failed because its folder is gone or read-only.
       }
     }
   };
@@ -101,7 +103,7 @@ export async function runExport(paths: ExportPaths): Promise<never> {
     process.kill(process.pid, signal);
   };
   process.once('SIGTERM', stop).once('SIGINT', stop);
-  // Nobody reads any more: the application has ended.
+  // The application has ended, so nobody reads the reports.
   process.stdout.on('error', () => stop('SIGKILL'));
 
   printEvent('started');

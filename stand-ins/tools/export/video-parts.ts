@@ -5,7 +5,7 @@ import type { PixelFormat } from './render-job';
 
 const FFMPEG_FORMATS: Record<PixelFormat, string> = { I420: 'yuv420p', RGBX: 'rgb0' };
 
-/** How ffmpeg turns the pixels of a range into H.264. */
+/** Options with which ffmpeg encodes a range's pixels as H.264. */
 export interface PixelEncoding {
   pixelFormat: PixelFormat;
   size: Size;
@@ -14,7 +14,7 @@ export interface PixelEncoding {
 }
 
 /**
- * The H.264 stream of one range of frames. Its file has no name once it is open, so that nothing stays on the disk
+ * The H.264 stream of one range of frames. The file is unlinked while it is open, so that nothing is left on the disk
  * however the helper ends.
  */
 export class VideoPart {
@@ -36,7 +36,7 @@ export class VideoPart {
     try {
       await feed(this.encoder.program, pixels);
     } catch (error) {
-      // A full disk ends the encoder with a broken pipe, and is what the person needs to know.
+      // Ends the encoder, whose error message then names the cause, such as a full disk.
       this.encoder.program.input.destroy();
       await this.encoder.stored;
       throw error;
@@ -81,7 +81,7 @@ export class VideoPart {
   }
 }
 
-/** Feeds a program the parts in their order, and tells how far that has come. */
+/** Writes the parts to a program in order, and reports the progress. */
 export async function feedParts(
   program: MediaProgram,
   parts: readonly VideoPart[],

@@ -3,7 +3,10 @@ import { Transformer } from '@napi-rs/image';
 import { runCommand } from '../run-program';
 import { readSystemState } from '../system-state';
 
-/** Ends well also when it answers an error: its caller would else show the one that the system reports. */
+/**
+ * Prints an error as its result and exits with status 0: after another status, the caller would show the system's
+ * message instead.
+ */
 await runCommand(([outputPath]) => {
   try {
     if (!outputPath) throw new Error('No file for the wallpaper is named.');

@@ -9,7 +9,7 @@ interface InputCommand {
   deltaY?: number;
 }
 
-/** Each goes where the pointer is when its line arrives, to whatever takes the mouse there. */
+/** Sends each event to whatever takes the mouse at the pointer's present position. */
 await runCommand(async () => {
   const desktop = await connectDesktop(readSystemState());
   for await (const line of createInterface({ input: process.stdin })) {

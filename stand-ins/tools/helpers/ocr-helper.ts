@@ -1,10 +1,10 @@
 import { runCommand, runProgram } from '../run-program';
 
-/** The columns of tesseract's table, as far as they count here. */
+/** The columns of tesseract's table, up to the last one used here. */
 const COLUMNS = ['level', 'page', 'block', 'paragraph', 'line', 'word', 'x', 'y', 'width', 'height'] as const;
 const WORD_LEVEL = 5;
 const PAGE_LEVEL = 1;
-/** In percent: what is less certain is mostly a part of a picture. */
+/** Minimum confidence in percent. Results below it are mostly parts of pictures. */
 const LEAST_CONFIDENCE = 40;
 
 function readRow(row: string) {
@@ -19,7 +19,7 @@ function readRow(row: string) {
 
 await runCommand(([imagePath]) => {
   if (!imagePath) throw new Error('usage: lumarek-ocr-helper PNG_FILE');
-  // Text on a screen lies anywhere, in no columns ("--psm 11").
+  // "--psm 11" finds text anywhere, since text on a screen isn't arranged in columns.
   const table = runProgram('tesseract', [imagePath, '-', '--psm', '11', 'tsv'], {
     env: { ...process.env, OMP_THREAD_LIMIT: '1' },
   });

@@ -12,7 +12,7 @@ function print(line: Record<string, unknown>): void {
   process.stdout.write(`${JSON.stringify(line)}\n`);
 }
 
-/** One recording, from its start until this program ends. */
+/** One recording, from the start of this program to its end. */
 class Recording {
   private readonly takes: Take[] = [];
   private isEnding = false;
@@ -52,14 +52,14 @@ class Recording {
     take.on('paused', (wallClock) => print({ status: 'paused', wallClock }));
     take.on('resumed', (wallClock) => print({ status: 'resumed', wallClock }));
     take.once('ended', (wallClock) => {
-      // The next take may have been asked for before this one has ended.
+      // A resume may already have started the next take before this one has ended.
       if (this.isPaused || take !== this.take) print({ status: 'paused', wallClock });
       else if (!this.isEnding) void this.finish();
     });
     void take.written.then((failure) => failure && this.fail(failure));
   }
 
-  /** The pause is confirmed first, also when its take is slower to end than the next one to begin. */
+  /** Starts the next take after the pause was confirmed, even if the paused take ends slowly. */
   private beginNextTake(): void {
     const last = this.take;
     this.beginTake((wallClock) => {
@@ -91,7 +91,10 @@ class Recording {
     void this.finish();
   }
 
-  /** Unless it was stopped, the recorded window has closed. Whoever goes on talking to it must hear of that. */
+  /**
+   * Finishes the files and ends the program. Without a request to stop, the recorded window has closed, which is
+   * reported as an error, so that the person hears of it.
+   */
   private async finish(): Promise<void> {
     this.isEnding = true;
     const failures = await Promise.all(this.takes.map(({ written }) => written));
@@ -120,7 +123,7 @@ class Recording {
     process.exit();
   }
 
-  /** What was recorded until now stays where it is, and plays. */
+  /** Ends with an error. The files keep what was recorded so far and can be played. */
   private fail(failure: string): void {
     if (!this.isDiscarded) end(new Error(failure));
   }
@@ -149,5 +152,5 @@ createInterface({ input: process.stdin })
     if (command === 'stop') recording.stop();
     if (command === 'discard') void recording.discard();
   })
-  // The application has gone: its recording must not go with it.
+  // Standard input closes when the application has ended. The recording is finished all the same.
   .on('close', () => recording.stop());

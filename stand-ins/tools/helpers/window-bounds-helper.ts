@@ -10,13 +10,13 @@ import { listWindows, type ScreenWindow, startScreenProgram } from '../screen-pr
 import { readSystemState, stateFile, systemFolder } from '../system-state';
 
 const ICON_SIZE = 64;
-/** Icons stand on a white tile, as the Mac's do: many are dark drawings without a ground. */
+/** Margin of the white tile behind icons. macOS draws one, too, since many icons are dark and transparent. */
 const ICON_MARGIN = 8;
 const ICON_FOLDERS = ['64x64', '128x128', '48x48'].map((size) => `/usr/share/icons/hicolor/${size}/apps`);
 
 const print = (value: unknown) => process.stdout.write(`${JSON.stringify(value)}\n`);
 
-/** The program that owns the window takes the place of the application's bundle. */
+/** Returns the path of the window's program, which replaces the path of an application's bundle. */
 function findProgram({ processId }: ScreenWindow): string | undefined {
   try {
     return readlinkSync(`/proc/${processId}/exe`);
@@ -25,7 +25,7 @@ function findProgram({ processId }: ScreenWindow): string | undefined {
   }
 }
 
-/** The system's icon of the application, else the one that its window carries, which is often a small one. */
+/** Returns the application's icon from the system, or else the window's own one, which is often small. */
 function makeIcon({ owner, icon }: ScreenWindow): string | undefined {
   const file = ICON_FOLDERS.map((folder) => path.join(folder, `${owner.toLowerCase()}.png`)).find(existsSync);
   if (!file && !icon) return undefined;
@@ -72,7 +72,7 @@ function watchDock(): void {
     if (next !== last) print(systemDock);
     last = next;
   };
-  // The file is replaced at each change, so the folder must be watched.
+  // Each change replaces the file, so its folder is watched instead.
   watch(systemFolder(), (_event, name) => name === path.basename(stateFile()) && report());
   report();
 }

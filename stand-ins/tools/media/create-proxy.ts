@@ -7,11 +7,11 @@ interface ProxyProfile {
   keyframeIntervalSeconds: number;
 }
 
-/** Writes a small copy of a video's pictures that is quick to seek in. Sound always plays from the source. */
+/** Writes a smaller copy of a video without sound that is fast to seek in. Sound always plays from the original. */
 export async function createProxy(inputPath: string, outputPath: string, profile: ProxyProfile): Promise<void> {
   const { maxLongEdge, maxFps, keyframeIntervalSeconds } = profile;
   const { seconds, framesPerSecond } = probeStream(inputPath, 'video');
-  // A screen recording has few frames while nothing moves; a steady rate keeps a key frame near every moment.
+  // A screen recording has few frames while nothing moves. A constant frame rate puts a key frame near every moment.
   const fps = framesPerSecond >= 24 ? Math.min(framesPerSecond, maxFps) : maxFps;
   const side = (length: string) => `'max(2,2*trunc(${length}*min(1,${maxLongEdge}/max(iw,ih))/2+0.001))'`;
   const args = [

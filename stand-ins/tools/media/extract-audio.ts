@@ -1,6 +1,6 @@
 import { probeStream, runFfmpeg } from './run-ffmpeg';
 
-/** Sound that starts late or has gaps is filled with silence, so that its times are those of the video. */
+/** Fills a late start and gaps with silence, so that times in the sound match the video. */
 export const asMono = (sampleRate: number) => ['-vn', '-ac', '1', '-af', `aresample=${sampleRate}:async=1:first_pts=0`];
 
 export async function extractAudio(inputPath: string, outputPath: string): Promise<void> {

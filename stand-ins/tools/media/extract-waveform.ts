@@ -5,7 +5,7 @@ import { probeStream, reportProgress, runFfmpeg } from './run-ffmpeg';
 const SAMPLE_RATE = 8000;
 const BUCKETS_PER_SECOND = 32;
 const SAMPLES_PER_BUCKET = SAMPLE_RATE / BUCKETS_PER_SECOND;
-/** How many of the finest buckets make one bucket of each level. */
+/** Number of the finest buckets in one bucket of each level. */
 const LEVEL_FACTORS = [1, 4, 16];
 const SAMPLES_PER_REPORT = 60 * SAMPLE_RATE;
 
@@ -21,10 +21,10 @@ function encodeLevel(energies: number[], sampleCount: number, factor: number) {
   return { bucketSeconds: factor / BUCKETS_PER_SECOND, rmsFloat32Base64: bytes.toString('base64') };
 }
 
-/** Writes the loudness of a file's sound over time, at three resolutions. */
+/** Writes a file's loudness over time in three resolutions. */
 export async function extractWaveform(inputPath: string, outputPath: string, sourceFingerprint: string): Promise<void> {
   const { seconds } = probeStream(inputPath, 'audio');
-  /** The sum of the squared samples of each of the finest buckets. */
+  /** The sum of squared samples in each of the finest buckets. */
   const energies: number[] = [];
   let sampleCount = 0;
   await runFfmpeg(inputPath, [...asMono(SAMPLE_RATE), '-f', 'f32le', 'pipe:1'], async (output) => {

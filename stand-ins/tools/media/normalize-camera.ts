@@ -15,20 +15,20 @@ import {
 } from 'mediabunny';
 import { runProgram } from '../run-program';
 
-/** Those that browsers play from an MP4 file. */
+/** Codecs that browsers can play from an MP4 file. */
 const MP4_CODECS: (VideoCodec | null)[] = ['avc', 'hevc', 'vp9', 'av1'];
 
 async function openCamera(filePath: string): Promise<InputVideoTrack> {
   const input = new Input({ source: new FilePathSource(filePath), formats: ALL_FORMATS });
   const track = await input.getPrimaryVideoTrack();
   if (!track) throw new Error(`"${filePath}" has no pictures.`);
-  // Sound can't be stretched with the pictures without changing its pitch.
+  // Refuses files with sound, whose pitch would change with the speed.
   if (await input.getPrimaryAudioTrack())
     throw new Error(`"${filePath}" has sound, which a camera recording never has.`);
   return track;
 }
 
-/** From the first picture to the end of the last one, whose own length a recorder often doesn't know. */
+/** Measures from the first frame to the end of the last one. Recorders often don't store the last frame's duration. */
 async function measure(packets: EncodedPacketSink): Promise<{ start: number; seconds: number }> {
   const times: number[] = [];
   let end = 0;
@@ -42,7 +42,10 @@ async function measure(packets: EncodedPacketSink): Promise<{ start: number; sec
   return { start, seconds: (end > last ? end : last + usualSeconds) - start };
 }
 
-/** The library's own target for files takes a write that a full disk has cut short for a whole one. */
+/**
+ * Writes to a file and checks each write's length. The library's own target doesn't notice a write that a full disk has
+ * cut short.
+ */
 const targetOf = (file: FileHandle) =>
   new StreamTarget(
     new WritableStream<StreamTargetChunk>({
@@ -55,7 +58,7 @@ const targetOf = (file: FileHandle) =>
     { chunked: true },
   );
 
-/** Writes the same pictures, each shown a little longer or shorter, so that the video lasts exactly that long. */
+/** Copies the frames with changed durations, so that the video lasts exactly this long. */
 export async function normalizeCamera(inputPath: string, outputPath: string, wallSeconds: number): Promise<void> {
   if (!(wallSeconds > 0)) throw new Error(`A video can't last ${wallSeconds} seconds.`);
   const convertedPath = `${outputPath}.converted.mp4`;

@@ -5,12 +5,12 @@ import { startProgram } from '../../start-program';
 import { runProgram } from '../run-program';
 
 interface MediaStream {
-  /** 0 for a file that doesn't say. */
+  /** The duration in seconds, or 0 if the file has none. */
   seconds: number;
   framesPerSecond: number;
 }
 
-/** Fails with a reason for people when the file has no such stream. */
+/** Reads the properties of a stream. Throws an error with a message for people if the file has no such stream. */
 export function probeStream(filePath: string, kind: 'audio' | 'video'): MediaStream {
   const entries = ['-show_entries', 'stream=avg_frame_rate:format=duration', '-of', 'json'];
   const output = runProgram('ffprobe', ['-v', 'error', '-select_streams', kind[0]!, ...entries, `file:${filePath}`]);
@@ -24,7 +24,10 @@ export function reportProgress(phase: string, doneSeconds: number, totalSeconds:
   if (totalSeconds > 0) console.log(JSON.stringify({ phase, progress: Math.min(1, doneSeconds / totalSeconds) }));
 }
 
-/** Runs FFmpeg on a file while `readOutput` reads what it prints. It ends with this process, however that ends. */
+/**
+ * Runs FFmpeg on a file while `readOutput` reads its output. FFmpeg ends with this process, even if this process is
+ * killed.
+ */
 export async function runFfmpeg(
   inputPath: string,
   args: string[],

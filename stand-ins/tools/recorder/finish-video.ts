@@ -2,21 +2,21 @@ import { spawn } from 'node:child_process';
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
 
-/** Whoever waits for the recording gives up after half a minute. */
+/** Time limit for the copy. The application waits half a minute for the recorder. */
 const LIMIT_MS = 20_000;
 
 /**
- * Turns the many parts of a recorded video into one, with the index at the front, so that it opens at once anywhere. The
- * video as recorded plays, too: it stays when the disk has no room for a second one or the copy takes too long.
+ * Copies a fragmented video into an ordinary MP4 file with its index at the front, so that every player opens it
+ * quickly. If the disk is full or the copy takes too long, the fragmented file stays, which can be played, too.
  */
 export async function finishVideo(filePath: string, video: number): Promise<void> {
   if (!existsSync(filePath)) console.error(`"${filePath}" was deleted while it was recorded, and is written anew.`);
-  // No name of a recording: a leftover of it would pass for one of its parts.
+  // The name doesn't match those of recordings, so a leftover copy isn't taken for a part of one.
   const copyPath = path.join(path.dirname(filePath), `.${path.basename(filePath)}.unfinished`);
   const copying = spawn(
     'ffmpeg',
     [
-      // Without "-xerror" a copy whose last writes fail, as on a full disk, passes for a good one.
+      // Without "-xerror", ffmpeg reports success even if its last writes fail, as on a full disk.
       ...['-v', 'error', '-xerror', '-nostdin', '-i', `file:/proc/${process.pid}/fd/${video}`],
       ...['-map', '0', '-c', 'copy'],
       ...['-movflags', '+faststart', '-f', 'mp4', '-y', `file:${copyPath}`],

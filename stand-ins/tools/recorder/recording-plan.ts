@@ -3,12 +3,12 @@ import { toScreenPixels } from '../screen-geometry';
 import { listWindows, type PictureSource } from '../screen-program';
 import type { SystemState } from '../system-state';
 
-/** The recorder's one argument. */
+/** Configuration of the recorder, passed as its only argument. */
 export interface RecorderConfig {
   type: 'display' | 'window';
   windowId?: number;
   displayId?: number;
-  /** Points from the display's corner. */
+  /** Recorded area, in points from the display's corner. */
   cropRect?: Rectangle;
   fps: number;
   resolution: string;
@@ -18,18 +18,18 @@ export interface RecorderConfig {
 
 export interface RecordingPlan {
   source: PictureSource;
-  /** Global points; null for a window, which is recorded alone. */
+  /** Recorded area in global points. Null for a window, which is recorded without its surroundings. */
   area: Rectangle | null;
   framesPerSecond: number;
-  /** Of the video, when it is smaller than its source. */
+  /** The video's size if it is smaller than the source. */
   size: { width: number; height: number } | null;
-  /** Of the tone that the microphone hears; 0 without a microphone, and when it hears a file. */
+  /** Pitch of the microphone's test tone; 0 without a microphone or with a sound file. */
   pitchHz: number;
-  /** What the microphone hears instead of the tone. */
+  /** Sound file that the microphone plays instead of the test tone. */
   soundFile: string | null;
 }
 
-/** A recording that can't start. The code is for programs, the message for people. */
+/** An error that prevents a recording. Programs read the code, people the message. */
 export class RecorderError extends Error {
   constructor(
     readonly code: string,
@@ -57,7 +57,7 @@ function findSource(system: SystemState, config: RecorderConfig) {
   return { source, size: source, area };
 }
 
-/** Video stores colours for two by two pixels, so both sides are even. */
+/** Rounds to an even number, since video stores colours for blocks of two by two pixels. */
 const toEven = (pixels: number) => Math.max(2, 2 * Math.round(pixels / 2));
 
 export function planRecording(system: SystemState, config: RecorderConfig): RecordingPlan {

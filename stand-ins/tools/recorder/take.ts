@@ -8,22 +8,22 @@ import { describeSource, startScreenProgram } from '../screen-program';
 import type { RecordingPlan } from './recording-plan';
 import type { WindowLayer } from './window-layer';
 
-/** Each comes with the wall clock at that moment, in milliseconds since 1970. */
+/** Events of a take, with the wall-clock time in milliseconds since 1970. */
 interface TakeEvents {
   first: [wallClock: number];
   paused: [wallClock: number];
   resumed: [wallClock: number];
-  /** No more pictures come: it was stopped, or its window has closed. */
+  /** The last picture has arrived, because the take was stopped or its window has closed. */
   ended: [wallClock: number];
 }
 
 const KEY_FRAME_DISTANCE = 10;
-/** The encoder begins with so many samples of silence, which a file in parts can't tell players to skip. */
+/** Silence that the AAC encoder adds at the start. A fragmented file can't tell players to skip it. */
 const AAC_DELAY_SAMPLES = 1024;
 
 /**
- * Each key frame begins a part of the file that plays without the rest of it, so a file that nobody could finish is
- * as long as the recording was.
+ * ffmpeg arguments for a fragmented file. Each key frame begins a fragment that can be played without the rest, so that
+ * a crash loses at most the last one.
  */
 const encoderArguments = ({ size, soundFile }: RecordingPlan, filePath: string) => [
   ...['-v', 'error', '-nostdin', '-f', 'matroska', '-i', 'pipe:0'],
@@ -52,35 +52,36 @@ const encoderArguments = ({ size, soundFile }: RecordingPlan, filePath: string) 
     '-g',
     String(KEY_FRAME_DISTANCE),
   ],
-  // Times below 0, as the silence has them, would move every picture.
+  // The added silence has negative times. Shifting them to 0 would delay every picture.
   ...['-c:a', 'aac', '-b:a', '128k', '-avoid_negative_ts', 'disabled'],
   ...['-movflags', '+frag_keyframe+empty_moov+default_base_moof', '-flush_packets', '1', '-f', 'mp4', '-y'],
   `file:${filePath}`,
 ];
 
-/** One video file while it is recorded: a program that takes the pictures, and one that encodes them. */
+/** One recorded video file, with a program that captures pictures and one that encodes them. */
 export class Take extends EventEmitter<TakeEvents> {
   private readonly camera: ChildProcess;
   private readonly encoder: ChildProcess;
-  /** The open file. It stays readable when somebody clears the folder meanwhile. */
+  /** File descriptor of the video. It stays readable even if the file is deleted. */
   readonly video: number;
   private startedAt = 0;
   hasEnded = false;
-  /** Of the pictures so far, known once it has ended. */
+  /** Duration of the recorded pictures, set at the take's end. */
   seconds = 0;
-  /** Settles when the file is written: with null, or with what went wrong. The file is there in both cases. */
+  /** Resolves once the file is written, with null or an error message. There is a file in both cases. */
   readonly written: Promise<string | null>;
 
   constructor(
     plan: RecordingPlan,
     readonly filePath: string,
-    /** What lies over the screen and belongs in the video. */
+    /** Windows that lie over the screen and belong in the video. */
     layer: WindowLayer | null,
   ) {
     super();
-    // A place that can't be written shows now, and not after the recording has started. No other video is written over.
+    // Creating the file now reveals a read-only folder before the recording starts. An existing video is never
+    // overwritten.
     this.video = openSync(filePath, 'wx');
-    // It may outlive this process, and then writes down what it still has.
+    // The encoder may outlive this process to write its remaining data.
     this.encoder = spawn('ffmpeg', encoderArguments(plan, filePath), { stdio: ['pipe', 'ignore', 'pipe'] });
     const encoderInput = this.encoder.stdin!;
     this.camera = startScreenProgram(
@@ -88,7 +89,7 @@ export class Take extends EventEmitter<TakeEvents> {
       ['pipe', encoderInput, 'pipe', 'pipe', ...(layer ? [layer.file] : [])],
     );
     this.camera.stdin!.on('error', () => {});
-    // Only the camera may hold it open: its end is the video's.
+    // The video ends when this pipe closes, so only the capturing program may hold it open.
     encoderInput.on('error', () => {}).destroy();
 
     createInterface({ input: this.camera.stdio[3] as Readable }).on('line', (line) => this.hear(line));
@@ -123,7 +124,7 @@ export class Take extends EventEmitter<TakeEvents> {
     this.camera.stdin!.write(`${command}\n`);
   }
 
-  /** Ends it at once, for a recording that nobody wants. */
+  /** Kills both programs, for a recording that is discarded. */
   kill(): void {
     this.camera.kill('SIGKILL');
     this.encoder.kill('SIGKILL');

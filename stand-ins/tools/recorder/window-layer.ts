@@ -11,10 +11,10 @@ import { toScreenPixels } from '../screen-geometry';
 import type { SystemState } from '../system-state';
 
 const HEAD_LENGTH = 12;
-/** Between two pictures: strokes drawn on the screen must still look smooth. */
+/** Pause between two pictures. It is short, so that strokes drawn on the screen look smooth. */
 const REST_MS = 15;
 
-/** The application's own windows over a recorded part of the screen, in a file that the recording program reads. */
+/** Writes the application's windows over a recorded part of the screen to a file, which the recording program reads. */
 export class WindowLayer {
   readonly file: number;
   private readonly size: { width: number; height: number };
@@ -26,7 +26,7 @@ export class WindowLayer {
   ) {
     const folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-layer-'));
     this.file = openSync(path.join(folder, 'layer'), 'w+');
-    // The open file is all that both programs need, and it ends with them.
+    // Both programs have the file open, so its folder isn't needed any more.
     rmSync(folder, { recursive: true });
     this.size = toScreenPixels(system, area);
     ftruncateSync(this.file, HEAD_LENGTH + 2 * this.sideLength);
@@ -41,7 +41,7 @@ export class WindowLayer {
     writeSync(this.file, new Uint32Array([this.side, this.size.width, this.size.height]), 0, HEAD_LENGTH, 0);
   }
 
-  /** Follows the windows for as long as the desktop runs. */
+  /** Updates the layer at every change of the windows while the desktop runs. */
   async follow(): Promise<void> {
     const desktop = await connectDesktop(this.system);
     while (desktop.isOpen) {

@@ -7,7 +7,7 @@ import { runProgram } from '../run-program';
 export const SAMPLE_RATE = 16_000;
 const MODEL_FOLDER = '/usr/share/pocketsphinx/model/en-us';
 
-/** The recogniser counts in frames of 10 ms, and so do these. */
+/** The recogniser counts time in frames of 10 ms. */
 const FRAMES_PER_SECOND = 100;
 const FRAME_SAMPLES = SAMPLE_RATE / FRAMES_PER_SECOND;
 const PAUSE_FRAMES = 30;
@@ -21,7 +21,7 @@ export interface SpokenWord {
   seconds: number;
 }
 
-/** The stretches between pauses. The recogniser hears words in long silences, and is quicker on short pieces. */
+/** Finds the speech between pauses. The recogniser would find words in long silences, and is faster on short pieces. */
 function findUtterances(samples: Float32Array): { first: number; last: number }[] {
   const levels = Float32Array.from({ length: Math.floor(samples.length / FRAME_SAMPLES) }, (_, frame) => {
     const frameSamples = samples.subarray(frame * FRAME_SAMPLES, (frame + 1) * FRAME_SAMPLES);
@@ -46,7 +46,7 @@ function findUtterances(samples: Float32Array): { first: number; last: number }[
     }));
 }
 
-/** A file without a name, so that nothing is left when a cancel kills this process. */
+/** Creates an unlinked temporary file, so that nothing is left if a cancel kills this process. */
 function openNamelessFile(content: string | Int16Array): number {
   const name = path.join(os.tmpdir(), `speech-${randomUUID()}`);
   const descriptor = openSync(name, 'wx+');
@@ -60,7 +60,7 @@ export function recognizeWords(samples: Float32Array): SpokenWord[] {
   if (utterances.length === 0) return [];
   const pcm = new Int16Array(samples.length);
   for (let index = 0; index < pcm.length; index++) pcm[index] = samples[index]! * (2 ** 15 - 1);
-  // Each line names the sound's descriptor, and calls the utterance by its first frame.
+  // Each line has the sound's file descriptor, the utterance's frames, and its first frame as the name.
   const list = utterances.map(({ first, last }) => `3 ${first} ${last} at${first}\n`).join('');
   const files = [pcm, list, ''].map(openNamelessFile);
   try {

@@ -1,4 +1,4 @@
-/** Takes the place of the speech engine's package, whose model can't be downloaded here. It knows English only. */
+/** Replaces the package of the speech engine, whose model can't be downloaded here. Supports only English. */
 import { readFileSync, statSync } from 'node:fs';
 import { recognizeWords, SAMPLE_RATE, type SpokenWord } from './recognize-words';
 
@@ -7,7 +7,7 @@ interface Wave {
   samples: Float32Array;
 }
 
-/** Like the real engine, it reads 16-bit samples of one channel and nothing else. */
+/** Reads a WAV file. Like the real engine, this supports only 16-bit mono. */
 export function readWave(filePath: string, enableExternalBuffer = true): Wave {
   if (enableExternalBuffer) throw new Error('External buffers are not allowed');
   const bytes = readFileSync(filePath);
@@ -37,7 +37,7 @@ class OfflineStream {
 }
 
 export class OfflineRecognizer {
-  /** It runs a model of its own, but refuses to start without the application's. */
+  /** Uses a model of its own, but fails without the application's model files, like the real engine. */
   constructor({ modelConfig }: { modelConfig: { transducer: Record<string, string>; tokens: string } }) {
     for (const file of [...Object.values(modelConfig.transducer), modelConfig.tokens]) statSync(file);
   }

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { runCommand, runProgram } from '../run-program';
 import { systemFolder } from '../system-state';
 
-/** Plays on the desktop's loudspeaker; without one it only takes as long. Either way the sound is noted down. */
+/** Plays a sound on the desktop's loudspeaker, or waits as long without one. The sound is also written to a log. */
 await runCommand(([soundPath]) => {
   if (!soundPath) throw new Error('usage: afplay FILE');
   appendFileSync(path.join(systemFolder(), 'played-sounds.txt'), `${soundPath}\n`);

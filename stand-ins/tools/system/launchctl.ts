@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { parse } from 'plist';
 import { runCommand, runProgram } from '../run-program';
 
-/** A login loads the person's launch agents. */
+/** Loads the person's launch agents, as a login does. */
 await runCommand(([action, agentPath]) => {
   if (!agentPath || action !== 'load') throw new Error('usage: launchctl load FILE');
   const agent = parse(readFileSync(agentPath, 'utf8')) as { ProgramArguments: string[]; RunAtLoad?: boolean };

@@ -6,7 +6,7 @@ const ENTRIES: Record<string, string> = {
   kMDItemDurationSeconds: 'format=duration',
 };
 
-/** Only one raw value, and only of a video's size and length. */
+/** Only prints a single raw value: a video's width, height or duration. */
 await runCommand(([raw, option, key = '', filePath, ...others]) => {
   if (raw !== '-raw' || option !== '-name' || !filePath || others.length > 0)
     throw new Error('usage: mdls -raw -name KEY FILE');

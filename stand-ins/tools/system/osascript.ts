@@ -5,7 +5,7 @@ import { readSystemState } from '../system-state';
 
 const COPY_FILE = 'set the clipboard to POSIX file (item 1 of argv)';
 
-/** Of all that scripts can do, only this one: the file that is named after the script goes to the clipboard. */
+/** Only supports the script that copies the given file to the clipboard. */
 await runCommand(async ([option, script = '', separator, filePath = '']) => {
   const steps = script.split('\n').map((line) => line.trim());
   if (option !== '-e' || separator !== '--' || steps.join('\n') !== `on run argv\n${COPY_FILE}\nend run`)

@@ -19,7 +19,7 @@ function readRegion(text: string): Rectangle {
   return region;
 }
 
-/** What to take, the display that shows it, and its place unless it is a window. */
+/** Returns the source to capture and its display, and the source's position unless it is a window. */
 function findSource(system: SystemState, { region, windowId }: Request) {
   if (windowId !== undefined) {
     const window = listWindows().find(({ id }) => String(id) === windowId);
@@ -38,7 +38,9 @@ interface Request {
   windowId: string | undefined;
 }
 
-/** A region may begin with a minus sign, which the usual readers of arguments take for an option. */
+/**
+ * Parses the arguments by hand, because a region may begin with a minus sign, which usual parsers take for an option.
+ */
 function readArguments(args: string[]): Request {
   const options = new Map<string, string>();
   const paths: string[] = [];

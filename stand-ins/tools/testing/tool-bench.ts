@@ -15,7 +15,7 @@ import { prepareSystem, type SystemState, updateSystemState } from '../system-st
 const execute = promisify(execFile);
 const POLL_MS = 20;
 
-/** Waits until the probe gives something. */
+/** Waits until the probe returns something. */
 export async function until<Value>(what: string, probe: () => Promise<Value> | Value, limitMs = 20_000) {
   for (const end = Date.now() + limitMs; Date.now() < end; await new Promise((next) => setTimeout(next, POLL_MS))) {
     const value = await probe();
@@ -32,7 +32,7 @@ interface ListedWindow extends Rectangle {
   appIcon?: string;
 }
 
-/** A screen with the tools that see it, for the tests of one file. */
+/** A captured screen and the tools that use it, for the tests of one file. */
 export class ToolBench {
   readonly folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-tools-'));
   readonly systemFolder = path.join(this.folder, 'system');
@@ -46,7 +46,8 @@ export class ToolBench {
       this.screen = await openCapturedScreen(size);
       this.environment = { ...process.env, ...prepareSystem(this.systemFolder, this.screen) };
       this.change({ displays: [{ id: 1, bounds: { x: 0, y: 0, ...size }, scaleFactor: 1 }], ...state });
-      // A window manager that begins later would move the windows, and a wallpaper would cover the colours.
+      // The window manager and the wallpaper must be there first: they would move the tests' windows and cover their
+      // colours.
       await until('the desktop', async () => {
         const properties = await this.execute('xprop', '-root', '_NET_CLIENT_LIST_STACKING', '_XROOTPMAP_ID');
         return properties.match(/#/g)?.length === 2;
@@ -61,7 +62,7 @@ export class ToolBench {
 
   change = (state: Partial<SystemState>) => updateSystemState(this.systemFolder, state);
 
-  /** Where the build has put a tool or a helper. */
+  /** Path of a built tool or helper. */
   programPath(name: string): string {
     const part = name.startsWith('lumarek-') ? 'application/main-process/native/.generated' : 'stand-ins/tools/system';
     return path.join(projectFolder(), 'dist', part, name);
@@ -72,10 +73,10 @@ export class ToolBench {
     return stdout;
   }
 
-  /** Runs a tool or a helper to its end. */
+  /** Runs a tool or helper to its end. */
   run = (name: string, ...args: string[]) => this.execute(this.programPath(name), ...args);
 
-  /** Starts one that goes on; it ends with the tests of this file at the latest. */
+  /** Starts a tool or helper that keeps running. It ends with the tests of this file at the latest. */
   start(name: string, ...args: string[]): ChildProcess {
     const program = startProgram(this.programPath(name), args, {
       env: this.environment,
@@ -87,26 +88,26 @@ export class ToolBench {
 
   pointer = (...commands: (string | number)[]) => this.execute('xdotool', ...commands.map(String));
 
-  /** The whole desktop in one colour. */
+  /** Fills the whole desktop with one colour. */
   paint = (colour: string) => this.execute('hsetroot', '-solid', colour);
 
   listWindows = async (...options: string[]): Promise<ListedWindow[]> =>
     JSON.parse(await this.run('lumarek-window-bounds-helper', ...options));
 
-  /** It closes with the running test. */
+  /** Opens a terminal that closes at the end of the test. */
   openTerminal(args: string[]): void {
     const terminal = startProgram('xterm', args, { env: this.environment });
     onTestFinished(() => endProgram(terminal));
   }
 
-  /** Opens a window of one colour and gives it as the helper lists it. */
+  /** Opens a window of one colour. Returns it as the helper lists it. */
   async openWindow(name: string, colour: string, place: string): Promise<ListedWindow> {
     const options = ['-title', name, '-bg', colour, '-cr', colour, '-b', '0', '+sb', '-geometry', place];
     this.openTerminal([...options, '-e', 'sleep', '600']);
     return until(`the window "${name}"`, async () => (await this.listWindows()).find((window) => window.name === name));
   }
 
-  /** Black on white, in a window of its own. */
+  /** Shows black text on white in a new window. */
   async showText(content: string): Promise<void> {
     const style = ['-fa', 'DejaVu Sans Mono', '-fs', '14', '-fg', 'black', '-bg', 'white', '-b', '20', '+sb'];
     const command = ['-e', 'sh', '-c', 'printf "%s\n" "$1"; exec sleep 600', 'sh', content];
@@ -114,7 +115,7 @@ export class ToolBench {
     await until('the text', async () => (await this.listWindows()).some(({ name }) => name === 'Text'));
   }
 
-  /** A picture by `screencapture`. */
+  /** Takes a picture with `screencapture`. */
   async capture(...args: string[]): Promise<TestPicture> {
     const file = path.join(this.folder, `${randomUUID()}.png`);
     await this.run('screencapture', '-x', '-t', 'png', ...args, file);
@@ -124,7 +125,7 @@ export class ToolBench {
 
 interface TestPicture {
   size: string;
-  /** The colour at a pixel, such as "#ff8800". */
+  /** Returns the colour of a pixel, such as "#ff8800". */
   at(x: number, y: number): string;
 }
 

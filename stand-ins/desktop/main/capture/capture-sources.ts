@@ -1,4 +1,4 @@
-/** What can be captured: the displays, and the windows on the captured screen. */
+/** Lists what can be captured: the displays, and the windows on the captured screen. */
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { grabArguments } from '../../captured-screen/grab-arguments';
@@ -12,7 +12,7 @@ export interface CaptureSource {
   id: string;
   name: string;
   displayId: string;
-  /** Pixels of the captured screen. */
+  /** The source's position on the captured screen, in pixels. */
   bounds: Rectangle;
 }
 
@@ -31,7 +31,7 @@ async function describeWindow(windowId: number): Promise<CaptureSource> {
     run('xwininfo', ['-id', String(windowId)]),
     run('xprop', ['-id', String(windowId), '-notype', '_NET_FRAME_EXTENTS']),
   ]);
-  // With its title bar: that is what a person sees as the window, and what its bounds are elsewhere.
+  // The bounds include the title bar, as a person sees the window.
   const [left = 0, right = 0, top = 0, bottom = 0] = (frame.stdout.match(/\d+/g) ?? []).map(Number);
   const figure = (name: string) => Number(stdout.match(new RegExp(`${name}:\\s+(-?\\d+)`))?.[1]);
   return {
@@ -47,7 +47,7 @@ async function describeWindow(windowId: number): Promise<CaptureSource> {
   };
 }
 
-/** The front window first. */
+/** The windows of the captured screen, the front one first. */
 export async function windowSources(): Promise<CaptureSource[]> {
   const { stdout } = await run('xprop', ['-root', '_NET_CLIENT_LIST_STACKING']);
   const ids = (stdout.match(/0x[\da-f]+/g) ?? []).map(Number).reverse();
@@ -71,6 +71,6 @@ export async function findSource(sourceId: string): Promise<CaptureSource> {
   return source;
 }
 
-/** For ffmpeg: this part of the captured screen. */
+/** ffmpeg arguments that read this part of the captured screen. */
 export const grabScreenArguments = (bounds: Rectangle, framesPerSecond?: number, showsPointer = false): string[] =>
   grabArguments(process.env.DISPLAY ?? '', bounds, framesPerSecond, showsPointer);

@@ -13,7 +13,7 @@ import { endSamples, type SampleApplication, startSample } from '../../testing/s
 let screen: CapturedScreen;
 let sample: SampleApplication;
 
-/** The screen gets its own wallpaper a moment after it opens, which would cover a colour painted before. */
+/** The screen gets its wallpaper a moment after it opens. It would cover a colour that was painted before. */
 async function paintScreen(color: string): Promise<void> {
   const env = { ...process.env, DISPLAY: screen.display };
   const grab = ['-v', 'error', '-f', 'x11grab', '-video_size', '1x1', '-i', screen.display, '-frames:v', '1'];
@@ -133,7 +133,7 @@ test('a person moves the windows of the captured screen, and types any character
   const input = screenInput(screen);
   const before = place();
   input.pointer({ type: 'down', x: 200, y: 110 });
-  // The window manager takes the mouse over only after it has heard of the first move. No hand is done by then.
+  // The window manager starts the drag only after the first move, so the pointer moves on until the window follows.
   let step = 0;
   const dragOn = () => {
     step += 1;
@@ -167,6 +167,6 @@ test('the live picture shows a change within a few frames', async () => {
     delaysMs.push(performance.now() - paintedMs);
   }
   stop();
-  // The quickest tells of frames held back; the others may have waited for a busy machine.
+  // The fastest frame shows whether frames are delayed. Others may be slow on a busy machine.
   expect(Math.min(...delaysMs)).toBeLessThan(150);
 });

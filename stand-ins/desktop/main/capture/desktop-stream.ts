@@ -3,7 +3,7 @@ import type { DesktopStreamRequest } from '../../bridge/messages';
 import { pictureReader } from '../../captured-screen/picture-reader';
 import { findSource, grabScreenArguments } from './capture-sources';
 
-/** Sends a source's picture again and again, until the returned function is called. It always shows the pointer. */
+/** Sends pictures of a source, with the pointer, until the returned function is called. */
 export async function startDesktopStream(
   { sourceId, frameRate, maxWidth, maxHeight }: DesktopStreamRequest,
   receive: (jpeg: Buffer) => void,

@@ -19,7 +19,7 @@ async function capturedColor(at: Point): Promise<number[]> {
   return [...stdout];
 }
 
-/** What a person sees at the point: the captured screen with the windows over it. As "#rrggbb". */
+/** Returns the colour at this point as "#rrggbb": the captured screen with the windows over it. */
 export async function colorAt(point: Point): Promise<string> {
   const at = { x: Math.floor(point.x), y: Math.floor(point.y) };
   let color = await capturedColor(at);

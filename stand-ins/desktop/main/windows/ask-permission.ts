@@ -29,7 +29,7 @@ async function askPerson(device: Device): Promise<boolean> {
 
 const questions = new Map<Device, Promise<void>>();
 
-/** The system asks once, and gives the same answer later without asking. */
+/** Asks for the device. As on macOS, the person is asked once, and the answer is stored. */
 export async function askPermission(device: Device): Promise<boolean> {
   const { permissions } = desktop.state;
   if (permissions[device] === 'not-determined') {

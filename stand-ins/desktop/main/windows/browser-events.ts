@@ -10,7 +10,7 @@ desktop.on('watched', () => {
   for (const window of BrowserWindow.getAllWindows()) window.updateStreaming();
 });
 
-/** Tells each window what the browser reports about its page. */
+/** Passes the browser's events on to the window that shows the page. */
 export function followBrowser(browser: Browser): void {
   browser.on('crashed', (targetId, status, exitCode) => windowOf(targetId)?.webContents.processGone(status, exitCode));
   browser.on('closed', (targetId) => windowOf(targetId)?.destroy());

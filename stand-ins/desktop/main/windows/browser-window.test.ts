@@ -81,7 +81,7 @@ test('a window tells of being shown and hidden only as far as a person sees it',
     for (const step of steps) {
       events = [];
       step();
-      // The events of a step come before the second turn of the event loop.
+      // The events of a step arrive within two turns of the event loop.
       for (let turn = 0; turn < 2; turn++) await new Promise((resolve) => setImmediate(resolve));
       heard.push(events.join());
     }
@@ -134,7 +134,7 @@ test('on a sharp display a picture shows what is in view, and taking it does not
 test('a sharp page that is pictured while a person pulls its window takes the new size', async () => {
   const width = await sample.run(async ({ desktop, openWindow, inPage }) => {
     const window = await openWindow({ x: 1700, y: 100, width: 800, height: 600 });
-    // A picture needs a frame, and takes as long as this page takes for one.
+    // A picture needs a drawn frame, so this waits for one.
     await inPage(window, () => {
       const drawSlowly = () => {
         for (const end = performance.now() + 100; performance.now() < end; );
@@ -291,7 +291,7 @@ test('one window at a time has the focus, and its page knows', async () => {
     const logs: string[] = [];
     app.on('browser-window-blur', (_event, window) => logs.push(`blur ${window.id === first.id}`));
     ipcMain.handle('sync', () => {});
-    // Messages arrive in order, so the answer comes after all focus events.
+    // Messages arrive in order, so this answer comes after all focus events.
     const pageFocus = (window: typeof first) =>
       inPage(window, () => pageBridge.request('sync').then(() => document.hasFocus()));
     const state = async () => [
@@ -350,7 +350,7 @@ test('a crashed page leaves the others alive, says why, and leaves a dump', asyn
     );
     const reasons = Promise.all([gone(crashing), gone(killed)]);
     const [crashingId, killedId] = [crashing.webContents.getOSProcessId(), killed.webContents.getOSProcessId()];
-    // Zero would stand for everything that runs with this test.
+    // Signalling process 0 would kill this whole process group.
     if (crashingId <= 0 || killedId <= 0) throw new Error('A page has no process id.');
     process.kill(crashingId, 'SIGTRAP');
     process.kill(killedId, 'SIGKILL');

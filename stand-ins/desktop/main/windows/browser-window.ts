@@ -20,7 +20,7 @@ import { levelNumber } from './window-levels';
 const TRANSPARENT = { r: 0, g: 0, b: 0, a: 0 };
 const WHITE = '#FFFFFF';
 const DEFAULT_SIZE = { width: 800, height: 600 };
-/** Where macOS puts the buttons of a window whose title bar is hidden. */
+/** Position of the buttons in a window with a hidden title bar, as on macOS. */
 const DEFAULT_BUTTONS = { x: 12, y: 12 };
 
 let lastWindowId = 0;
@@ -96,9 +96,9 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   private readonly parent: BrowserWindow | null;
   private readonly minimumSize: [number, number];
   private isClosing = false;
-  /** The bounds to go back to from a maximised window. */
+  /** Bounds before the window was maximised. */
   private normalBounds: Rectangle | null = null;
-  /** The bounds to go back to from full screen. */
+  /** Bounds before full screen. */
   private windowedBounds: Rectangle | null = null;
 
   constructor(readonly options: BrowserWindowConstructorOptions = {}) {
@@ -173,7 +173,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
       this.emit('ready-to-show');
     };
     view.on('painted', drawn);
-    // A page without anything to see is never painted; two frames after its load it is as ready as it gets.
+    // "ready-to-show" for a page that never paints anything: it is sent two frames after the load.
     view.on('loaded', () => {
       view
         .evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))')
@@ -182,7 +182,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     view.on('picture', (file) => desktop.emit('picture', { windowId: this.id, file }));
   }
 
-  /** For the page: what the desktop knows about the window. */
+  /** The desktop's record of the window. Used by its page, too. */
   get record(): DesktopWindow {
     return desktop.state.windows.find(({ id }) => id === this.id)!;
   }
@@ -191,7 +191,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     desktop.changeWindow(this.id, fields);
   }
 
-  /** Tells the page whether it is to be seen. */
+  /** Tells the page whether it is visible. */
   updateVisibility(): void {
     const { isShown, isMinimized, bounds } = this.record;
     const { view } = this.webContents;
@@ -202,7 +202,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.updateStreaming();
   }
 
-  /** Pictures are made only of windows that are to be seen, while somebody looks at the desktop. */
+  /** Starts or stops the pictures, which are made only of visible windows while somebody watches the desktop. */
   updateStreaming(): void {
     void this.webContents.view.setStreaming(this.isVisible() && desktop.isWatched);
   }
@@ -239,7 +239,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.takeFocus();
   }
 
-  /** The window leaves the screen for a moment and comes back as the lowest. */
+  /** Moves the window to the bottom and gives the focus to the next one, as macOS does. */
   blur(): void {
     passFocusOn(this);
     desktop.lowerWindow(this.id);
@@ -290,7 +290,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     desktop.raiseWindow(this.id);
   }
 
-  /** Asks the application, which may keep the window. Its panels end in any case. */
+  /** Asks the application to close the window, which it may refuse. Open file panels end in any case. */
   close(): void {
     if (this.isClosing) return;
     desktop.endPanels(this.id);
@@ -355,7 +355,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.change({ isProtected });
   }
 
-  /** A window that has the focus keeps it. */
+  /** Changes whether the window can get the focus. It keeps a focus that it has. */
   setFocusable(isFocusable: boolean): void {
     this.change({ isFocusable });
   }
@@ -370,7 +370,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   }
   getTitle = () => this.record.title;
 
-  /** There is one workspace. */
+  /** Has no effect: there is one workspace. */
   setVisibleOnAllWorkspaces(_isVisible: boolean): void {}
 
   getChildWindows = () => BrowserWindow.getAllWindows().filter(({ parent }) => parent === this);
@@ -382,7 +382,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.webContents.reload();
   }
 
-  /** For the page. */
+  /** Called when the page's title has changed. */
   pageTitleChanged(title: string): void {
     const event = preventable();
     this.emit('page-title-updated', event, title, true);

@@ -21,7 +21,7 @@ function addressSettings(): Pick<PageSettings, 'resourceBases'> {
   return { resourceBases: Object.fromEntries(bases) };
 }
 
-/** The text that runs in each document of a page before the page's own scripts. */
+/** Builds the script that runs in each document before the document's own scripts. */
 export function documentScript(socketUrl: string, bridgeFile: string | undefined): string {
   const settings: PageSettings = {
     ...addressSettings(),

@@ -1,7 +1,7 @@
 import { openWindows } from '../lifecycle';
 import type { BrowserWindow } from './browser-window';
 
-/** The windows that come back with the application; null while it isn't hidden. */
+/** Windows to show again with the application; null unless it is hidden. */
 let waiting: Set<BrowserWindow> | null = null;
 
 export const isApplicationHidden = () => waiting !== null;
@@ -13,14 +13,14 @@ export function hideApplication(): void {
   waiting = new Set(shown);
 }
 
-/** Without the focus. */
+/** Shows the hidden application's windows without giving them the focus. */
 export function unhideApplication(): void {
   const windows = waiting ?? [];
   waiting = null;
   for (const window of windows) if (!window.isDestroyed()) window.showInactive();
 }
 
-/** A hidden application shows nothing. True when the window has to wait for it. */
+/** Delays showing a window while the application is hidden. Returns true if it has to wait. */
 export function waitForApplication(window: BrowserWindow): boolean {
   waiting?.add(window);
   return waiting !== null;

@@ -1,4 +1,4 @@
-/** Dialogs that a page opens by itself: messages of its scripts, choosers of its file fields, and downloads. */
+/** Dialogs that a page causes: `alert` and the like, file fields, and downloads. */
 import { copyFile, rm, stat } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
@@ -12,7 +12,7 @@ export async function answerPageDialog(
   view: PageView,
   { type, message, defaultPrompt = '' }: Protocol.Page.JavascriptDialogOpeningEvent,
 ): Promise<void> {
-  // A page that wants to keep its window is not asked about here: the window's `close` event decides.
+  // Answered for the page, because the window's `close` event decides whether the window stays.
   if (type === 'beforeunload') return view.answerDialog(true);
   const base = { id: desktop.nextId(), windowId, title: '', message, defaultText: defaultPrompt };
   const answer = await desktop.ask({ kind: 'page', type, ...base }).catch((error: Error) => {
@@ -23,7 +23,7 @@ export async function answerPageDialog(
   await view.answerDialog(isAccepted, 'text' in answer ? answer.text : undefined);
 }
 
-/** Tells the page the paths of the files that it is about to get: a browser never does. */
+/** Sends the paths of the files that the page is about to get, which a browser doesn't tell. */
 export async function announceFiles(connection: PageConnection, paths: string[]): Promise<void> {
   const files = await Promise.all(
     paths.map(async (file) => {
@@ -64,7 +64,10 @@ export async function chooseFiles(
   }
 }
 
-/** Asks where a page's download goes, as the real runtime does, and offers the saved file to the person's browser. */
+/**
+ * Asks where to save a page's download, as the real runtime does. The saved file is also offered to the person's
+ * browser.
+ */
 export async function saveDownload(windowId: number | null, name: string, temporaryPath: string): Promise<void> {
   try {
     const answer = await desktop.ask({

@@ -8,7 +8,7 @@ const MACOS = {
   version: '15.1.0',
 };
 
-/** What pages learn of the program and the system that show them; null where the browser's own words are right. */
+/** The user agent that pages see, or null if the browser's own is right. */
 export async function pageIdentity(): Promise<Protocol.Emulation.SetUserAgentOverrideRequest | null> {
   if (process.env.LUMAREK_PLATFORM !== 'darwin') return null;
   const { applicationPackage, browser } = runtime();

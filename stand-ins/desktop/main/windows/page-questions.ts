@@ -29,7 +29,7 @@ async function answerTo(page: WebContents, document: PageDocument, question: Pag
   }
 }
 
-/** What the page-side runtime asks for itself, not for the application's bridge. */
+/** Answers requests of the page-side runtime itself. */
 export async function answerQuestion(
   page: WebContents,
   document: PageDocument,

@@ -15,7 +15,7 @@ const covers = ({ bounds: upper }: DesktopWindow, { bounds: lower }: DesktopWind
   upper.x + upper.width >= lower.x + lower.width &&
   upper.y + upper.height >= lower.y + lower.height;
 
-/** The ids of the windows of which a person sees anything. */
+/** Ids of the windows that are at least partly visible to a person. */
 function windowsInSight(): Set<number> {
   if (desktop.state.power.isScreenLocked) return new Set();
   const shown = shownWindows(desktop.state);
@@ -37,8 +37,8 @@ function tellChanges(): void {
 }
 
 /**
- * On a Mac, "show" and "hide" tell when a window comes into sight and goes out of it, a moment later: not while others
- * cover it or the screen is locked, and not at all for one that is hidden and shown again at once.
+ * Emits "show" and "hide" as macOS does: a moment after a window has become visible or invisible, which includes being
+ * covered and a locked screen. A window that is hidden and shown at once emits neither.
  */
 export function tellSight(): void {
   desktop.on('changed', (section) => {

@@ -26,7 +26,7 @@ const ERROR_CODES: Record<string, number> = {
   ERR_UNSAFE_PORT: -312,
 };
 
-/** Words of the browser for the end of a page's process, and those of the runtime. */
+/** Translates the browser's reasons for the end of a page's process into the runtime's. */
 const GONE_REASONS: Record<string, string> = {
   killed: 'killed',
   crashed: 'crashed',
@@ -69,7 +69,7 @@ type WebContentsPart = Pick<
   | 'close'
 >;
 
-/** What a page needs of the window that shows it. */
+/** The part of a window that its page uses. */
 export interface PageOwner {
   readonly id: number;
   isFocused(): boolean;
@@ -81,9 +81,9 @@ export interface PageOwner {
 export class WebContents extends EventEmitter implements WebContentsPart {
   readonly id = ++lastPageId;
   readonly session = session.defaultSession;
-  /** Messages come from it alone: frames inside the page have no bridge. */
+  /** The only frame that sends messages: frames inside the page have no bridge. */
   readonly mainFrame: { readonly url: string };
-  /** For the window that shows the page. */
+  /** Used by the window that shows the page. */
   readonly view: PageView;
 
   private readonly connection = new PageConnection(
@@ -92,7 +92,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   );
   private url = '';
   private title = '';
-  /** The page was loaded by its own scheme: what it says about its address is put back into that form. */
+  /** True if the page was loaded by its own URL scheme. Its HTTP address is then translated back. */
   private isOnPageScheme = false;
   private isBusy = false;
   private hasGone = false;
@@ -193,7 +193,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   }
 
   private receive(message: PageMessage, document: PageDocument): void {
-    // A tick of its own: an error in the application's listener must not stop the reading of later messages.
+    // In a separate tick, so that an error in the application's listener doesn't stop later messages.
     process.nextTick(() => {
       if (this.isDestroyed()) return;
       switch (message[0]) {
@@ -226,7 +226,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     this.owner.pageTitleChanged(title);
   }
 
-  /** The page wants a new window. Only refusals are needed here, so an admitted one is an error of ours. */
+  /** Called when the page opens a window. The application denies all of them, so allowing one isn't supported. */
   openedWindow(url: string, frameName = '', features = ''): void {
     const referrer = { url: this.url, policy: 'strict-origin-when-cross-origin' as const };
     const details = { url, frameName, features, disposition: 'foreground-tab' as const, referrer };
@@ -255,7 +255,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
       this.on('did-fail-load', onFailed);
       this.on('destroyed', onDestroyed);
     });
-    // Many callers don't wait for the load; those who do hear of its failure.
+    // Many callers ignore the load's result. The others still get its error.
     outcome.catch(() => {});
     this.view.load(server.toBrowser(url)).catch((error: Error) => {
       if (!this.isDestroyed()) this.emit('did-fail-load', {}, -2, error.message, url, true, this.id, 1);
@@ -289,7 +289,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     this.newWindowHandler = handler;
   }
 
-  /** The profile sets the zoom of every page. */
+  /** Has no effect: the browser profile sets the zoom of every page. */
   setZoomFactor(factor: number): void {
     if (factor !== this.getZoomFactor()) throw new Error(`Pages have the zoom factor 0.8 here, not ${factor}.`);
   }
@@ -297,13 +297,13 @@ export class WebContents extends EventEmitter implements WebContentsPart {
 
   getOSProcessId = () => this.view.processId;
 
-  /** Remembered only: whoever develops pages opens the tools of the browser that shows the desktop. */
+  /** Only remembers the call. The developer tools are those of the browser that shows the desktop. */
   openDevTools(): void {
     if (this.hasDevTools) return;
     this.hasDevTools = true;
     this.emit('devtools-opened');
   }
-  /** No window of them is shown here, so nobody should wait for one to be closed. */
+  /** False, so that nobody waits for developer tools to close. */
   isDevToolsOpened = () => false;
   closeDevTools(): void {
     if (!this.hasDevTools) return;
@@ -332,21 +332,21 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     void this.view.crash();
   }
 
-  /** As on macOS, it returns at once, and nobody hears of the drag's end. */
+  /** Starts a drag of files. As on macOS, it returns at once, and its end isn't reported. */
   startDrag({ file, files, icon }: { file: string; files?: string[]; icon: NativeImage | string }): void {
     const image = typeof icon === 'string' ? NativeImage.fromPath(icon) : icon;
     if (image.isEmpty()) throw new Error('Must specify non-empty "icon" option');
     desktop.change('fileDrag', { windowId: this.owner.id, paths: files ?? [file], icon: image.toDataURL() });
   }
 
-  // For the window that shows the page
+  // Called by the window when it gets or loses the focus.
 
   changeFocus(isFocused: boolean): void {
     this.connection.send(['focus', isFocused]);
     this.emit(isFocused ? 'focus' : 'blur');
   }
 
-  /** What is sent to the page after a change of its window arrives after it. */
+  /** Delays later messages until the page has noticed this change of its window. */
   windowChanges(change: Promise<unknown>): void {
     void this.connection.holdUntil(change);
   }
@@ -359,7 +359,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     return isKept;
   }
 
-  /** Runs one of the browser's editing commands. What is sent to the page after it, such as a paste, arrives after it. */
+  /** Runs one of the browser's editing commands. Later messages to the page wait for it. */
   edit(name: string): void {
     void this.connection.holdUntil(this.view.edit(name));
   }
@@ -380,7 +380,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     this.isBusy = false;
     this.view.processGone();
     const details = { reason: GONE_REASONS[status] ?? 'crashed', exitCode };
-    // First the application as a whole, whose dump then lies on disk, as in the real runtime.
+    // The application is informed first, so that the crash dump is on disk when the window hears of the crash.
     lifecycle.emit('pageGone', this, details);
     this.emit('render-process-gone', {}, details);
   }

@@ -4,7 +4,9 @@ import type { WindowContent } from '../../desktop-state';
 import { displayOf } from '../screen';
 import type { BrowserWindow } from './browser-window';
 
-/** A page stands still while a dialog of its own scripts is open: it has handled the input that led there. */
+/**
+ * Resolves early when the page opens a dialog of its own, since its scripts then stop before they confirm the input.
+ */
 function orDialog<Result>(view: PageView, handled: Promise<Result>, result: Result): Promise<Result> {
   let settle = () => {};
   const opened = new Promise<Result>((resolve) => {
@@ -14,7 +16,7 @@ function orDialog<Result>(view: PageView, handled: Promise<Result>, result: Resu
   return Promise.race([handled, opened]).finally(() => view.off('dialogOpened', settle));
 }
 
-/** A hidden page handles the pointer only with its next frame, which may take seconds. Nobody waits for that. */
+/** Doesn't wait for a hidden page, which handles mouse input only with its next frame, perhaps seconds later. */
 function orHidden(window: BrowserWindow, handled: Promise<void>): Promise<void> {
   let settle = () => {};
   const hidden = new Promise<void>((resolve) => {
@@ -25,7 +27,7 @@ function orHidden(window: BrowserWindow, handled: Promise<void>): Promise<void> 
   return Promise.race([handled, hidden]).finally(() => window.off('hide', settle));
 }
 
-/** A pulled edge stops at the smallest size, and a title bar at the menu bar, under which nobody could grip it. */
+/** Keeps a resized window above its minimum size, and its title bar below the menu bar, where it can be reached. */
 function withinReach(window: BrowserWindow, asked: Rectangle): Rectangle {
   const before = window.getBounds();
   const [minWidth = 0, minHeight = 0] = window.getMinimumSize();
@@ -43,7 +45,7 @@ function withinReach(window: BrowserWindow, asked: Rectangle): Rectangle {
   return bounds;
 }
 
-/** What the desktop can do with a window: everything that a person does to one. */
+/** Creates the actions that a person can take with a window. */
 export function windowContent(window: BrowserWindow): WindowContent {
   const { view } = window.webContents;
   return {

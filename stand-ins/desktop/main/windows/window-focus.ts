@@ -28,7 +28,7 @@ export function focusWindow(window: BrowserWindow): void {
   tell(window, true);
 }
 
-/** For a window that is going away: the highest ordinary one of an active application gets its focus. */
+/** Gives the focus of a closing window to the highest ordinary window, if the application is active. */
 export function passFocusOn(window: BrowserWindow): void {
   if (focused !== window) return;
   blurWindow(window);
@@ -40,7 +40,7 @@ export function passFocusOn(window: BrowserWindow): void {
   if (heir) focusWindow(heir);
 }
 
-/** The system leaves another application's full screen for one that has an ordinary window to show. */
+/** Activates the application. If it has an ordinary window to show, another application's full screen ends. */
 export function activateApplication(): void {
   unhideApplication();
   const hasOwnPlace = desktop.state.windows.some(
@@ -49,7 +49,7 @@ export function activateApplication(): void {
   desktop.patch('application', { isActive: true, ...(hasOwnPlace && { isBehindFullScreen: false }) });
 }
 
-/** Another application has the focus now. */
+/** Takes the focus away when another application becomes active. */
 export function blurApplication(): void {
   if (focused) blurWindow(focused);
   desktop.patch('application', { isActive: false });

@@ -1,4 +1,4 @@
-/** The heights of macOS's named window levels. */
+/** Numeric values of macOS's named window levels. */
 const LEVELS: Record<string, number> = {
   normal: 0,
   floating: 3,

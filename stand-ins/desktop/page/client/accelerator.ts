@@ -27,7 +27,7 @@ const KEYS: Record<string, string> = {
   up: '↑',
 };
 
-/** "CmdOrCtrl+Shift+L" as a menu shows it: "⇧⌘L". */
+/** Formats a shortcut as menus show it: "CmdOrCtrl+Shift+L" becomes "⇧⌘L". */
 export function acceleratorLabel(accelerator: string): string {
   const parts = accelerator.split('+').map((part) => part.trim());
   const key = parts.pop() ?? '';

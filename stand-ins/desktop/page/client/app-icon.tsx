@@ -1,4 +1,4 @@
-/** A viewfinder around a warm dot. */
+/** Draws a viewfinder around an orange dot. */
 export function AppIcon({ size }: { size: number }) {
   return (
     <svg width={size} height={size} viewBox="0 0 64 64" aria-hidden="true">

@@ -12,7 +12,7 @@ export function canPick(dialog: OpenDialog | SaveDialog, filter: FileFilter | un
   return entry.isFolder ? dialog.picksFolders : dialog.picksFiles && passes(filter, entry);
 }
 
-/** The name with the extension of the chosen kind, unless the person gave one. */
+/** Adds the file type's extension to the name, unless the person has typed one. */
 export function fullNameOf(name: string, filter: FileFilter | undefined): string {
   const extension = filter?.extensions.find((each) => each !== '*');
   return extension && name !== '' && !name.includes('.') ? `${name}.${extension}` : name;
@@ -23,7 +23,7 @@ export function pathToSave({ path }: FolderListing, fullName: string): string[] 
   return [path === '/' ? `/${fullName}` : `${path}/${fullName}`];
 }
 
-/** What is selected, or the folder on show when folders are wanted and none is selected. */
+/** Returns the selected paths, or the shown folder if folders are wanted and nothing is selected. */
 export function pathsToOpen(
   dialog: OpenDialog,
   filter: FileFilter | undefined,

@@ -68,7 +68,7 @@ function PageQuestion({ dialog, answer }: AnswerProps<PageDialog>) {
   );
 }
 
-/** What Escape answers. */
+/** The answer that Escape gives. */
 function refusal(dialog: DesktopDialog): DialogAnswer {
   if (dialog.kind === 'message') return { button: dialog.cancelButton };
   return dialog.kind === 'page' ? { accepted: false } : { paths: [] };
@@ -77,14 +77,14 @@ function refusal(dialog: DesktopDialog): DialogAnswer {
 interface DesktopDialogProps {
   dialog: DesktopDialog;
   connection: DesktopConnection;
-  /** The window or display over which it is centred. */
+  /** The window or display on which the dialog is centred. */
   over: Rectangle;
 }
 
 export function DesktopDialogView({ dialog, connection, over }: DesktopDialogProps) {
   const layer = useContext(PopupLayer);
   const popup = useRef<HTMLDivElement>(null);
-  // A click that the dialog doesn't take does nothing.
+  // The desktop refuses the answer while something covers the dialog. The click then has no effect.
   const answer = (given: DialogAnswer) => void connection.call('answerDialog', dialog.id, given).catch(console.warn);
   return (
     <Dialog.Root open modal="trap-focus" disablePointerDismissal onOpenChange={() => answer(refusal(dialog))}>

@@ -4,13 +4,13 @@ import { createContext, type ReactNode, useContext } from 'react';
 import type { DesktopMenuItem } from '../../desktop-records';
 import { acceleratorLabel } from './accelerator';
 
-/** Popups are laid into the scaled desktop, not into the browser's page. */
+/** The element in which menus open. It is scaled with the desktop, unlike the browser's page. */
 export const PopupLayer = createContext<HTMLElement | null>(null);
 
 interface MenuPopupProps {
   items: readonly DesktopMenuItem[];
   onClick: (itemId: number) => void;
-  /** Comes after the items. */
+  /** Shown after the items. */
   children?: ReactNode;
   side?: 'bottom' | 'right';
   sideOffset?: number;

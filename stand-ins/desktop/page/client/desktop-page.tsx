@@ -17,7 +17,7 @@ async function connect(): Promise<DesktopConnection> {
   }
 }
 
-/** Comes back by itself when the application is started again. */
+/** Shows the desktop, and connects again when the application is restarted. */
 function DesktopPage() {
   const [connection, setConnection] = useState<DesktopConnection | null>(null);
   const [wasOpen, setWasOpen] = useState(false);

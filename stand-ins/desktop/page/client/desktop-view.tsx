@@ -17,7 +17,7 @@ import { shareClipboard } from './share-clipboard';
 import { passDrops } from './upload-files';
 import { WindowPictures } from './window-pictures';
 
-/** Windows from this level on lie above the menu bar, such as the overlays that cover a whole display. */
+/** Windows of this level and above cover the menu bar, such as the overlays that fill a display. */
 const MENU_BAR_LEVEL = 24;
 const EMPTY: Rectangle = { x: 0, y: 0, width: 1600, height: 1000 };
 
@@ -32,7 +32,7 @@ function around(rectangles: Rectangle[]): Rectangle {
 
 const GAP = 2;
 
-/** Cuts out the displays, with a dark line between neighbours. */
+/** Clip path that shows the displays, with a dark line between neighbours. */
 function outlineOf(displays: readonly DesktopDisplay[], area: Rectangle): string {
   const parts = displays.map(({ bounds }) => {
     const [left, top] = [bounds.x - area.x, bounds.y - area.y];
@@ -42,7 +42,7 @@ function outlineOf(displays: readonly DesktopDisplay[], area: Rectangle): string
   return `path("${parts.join('')}")`;
 }
 
-/** Fits the desktop into the browser's window, and never enlarges it. */
+/** Returns the scale at which the desktop fits the browser's window, at most 1. */
 function useScale({ width, height }: Rectangle): number {
   const measure = () => Math.min(1, innerWidth / width, innerHeight / height);
   const [scale, setScale] = useState(measure);
@@ -55,7 +55,7 @@ function useScale({ width, height }: Rectangle): number {
   return scale;
 }
 
-/** Control+W, which closes a window of the application, closes the browser's tab. */
+/** Asks before the tab closes. Control+W closes the tab, although the person may mean a window of the application. */
 function useQuestionBeforeLeaving(): void {
   useEffect(() => {
     const ask = (event: Event) => event.preventDefault();
@@ -64,7 +64,7 @@ function useQuestionBeforeLeaving(): void {
   }, []);
 }
 
-/** The layer's corner is the point 0, 0 of the desktop. */
+/** Sends mouse and keyboard input on the layer to the desktop. The layer's corner is the point 0, 0. */
 function useInput(connection: DesktopConnection, layer: HTMLElement | null): void {
   useEffect(() => {
     if (!layer) return;

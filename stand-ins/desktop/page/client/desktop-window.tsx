@@ -6,7 +6,7 @@ import type { WindowPictures } from './window-pictures';
 const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'] as const;
 const MIN_SIZE = 80;
 
-/** The bounds after one or two edges were pulled; the others stay where they are. */
+/** Returns the bounds after one or two edges were dragged. The opposite edges stay in place. */
 function pulled(bounds: Rectangle, edge: string, dx: number, dy: number): Rectangle {
   const width = Math.max(MIN_SIZE, bounds.width + (edge.includes('e') ? dx : edge.includes('w') ? -dx : 0));
   const height = Math.max(MIN_SIZE, bounds.height + (edge.includes('s') ? dy : edge.includes('n') ? -dy : 0));

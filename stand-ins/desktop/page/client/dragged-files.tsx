@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import type { FileDrag } from '../../desktop-records';
 
-/** What the person pulls out of a window, under the pointer. */
+/** Draws the files that the person drags out of a window, at the pointer. */
 export function DraggedFiles({ drag: { icon, paths } }: { drag: FileDrag }) {
   const picture = useRef<HTMLDivElement>(null);
   useEffect(() => {

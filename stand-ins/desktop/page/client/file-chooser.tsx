@@ -9,7 +9,7 @@ import { FileList } from './file-list';
 import { FolderBar } from './folder-bar';
 import { uploadFiles } from './upload-files';
 
-/** The folder on show, and the ways to another one. */
+/** Keeps the shown folder, and the functions that open another one. */
 function useFolder(connection: DesktopConnection, startPath: string) {
   const [listing, setListing] = useState<FolderListing | null>(null);
   const [problem, setProblem] = useState('');
@@ -72,7 +72,7 @@ function FilterChoice(props: { filters: FileFilter[]; chosen: number; choose: (i
   );
 }
 
-/** Picks files of the machine that the browser runs on. */
+/** Uploads files from the computer on which the browser runs. */
 function UploadButton({ dialog, choose }: { dialog: OpenDialog; choose: (paths: string[]) => void }) {
   const field = useRef<HTMLInputElement>(null);
   const upload = (files: FileList | null) => {
@@ -97,7 +97,7 @@ function UploadButton({ dialog, choose }: { dialog: OpenDialog; choose: (paths: 
 interface FileChooserProps {
   dialog: OpenDialog | SaveDialog;
   connection: DesktopConnection;
-  /** No path cancels. */
+  /** Called with the chosen paths, or with an empty list to cancel. */
   choose: (paths: string[]) => void;
 }
 

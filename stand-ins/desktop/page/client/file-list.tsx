@@ -27,7 +27,7 @@ interface FileListProps {
   canPick: (entry: FileEntry) => boolean;
   picksMany: boolean;
   select: (paths: string[]) => void;
-  /** A double click or Enter. */
+  /** Called at a double click or Enter. */
   open: (entry: FileEntry) => void;
 }
 

@@ -9,12 +9,12 @@ interface FolderBarProps {
   makeFolder: (name: string) => void;
 }
 
-/** Where the chooser is, the way up, and a new folder. */
+/** Shows the folder's path, a button to its parent and one for a new folder. */
 export function FolderBar({ listing, show, makeFolder }: FolderBarProps) {
   const [newFolder, setNewFolder] = useState<string | null>(null);
   const handleKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
-    // Neither may answer the dialog itself.
+    // The keys belong to the name of the new folder; the dialog must not take them as its answer.
     event.preventDefault();
     event.stopPropagation();
     setNewFolder(null);

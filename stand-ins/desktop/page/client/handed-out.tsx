@@ -10,11 +10,11 @@ interface OfferProps {
   icon: ReactNode;
   title: string;
   detail: string;
-  /** A link to open in a new tab, or something to do. */
+  /** A URL to open in a new tab, or an action. */
   target: string | (() => unknown);
 }
 
-/** Stays until it is taken or closed. */
+/** A notice with a button. It stays until the person clicks or closes it. */
 function Offer({ icon, title, detail, target }: OfferProps) {
   const [isShown, setShown] = useState(true);
   if (!isShown) return null;
@@ -56,7 +56,7 @@ function AddressOffer({ address, connection }: { address: string; connection: De
   return <Offer icon={<ExternalLink size={20} />} title="Open in your browser" detail={address} target={target} />;
 }
 
-/** Offers what the application has given to the system to open or to show, since this page was opened. */
+/** Shows notices for addresses and files that the application has asked the system to open or to show. */
 export function HandedOut({ state, connection }: { state: DesktopState; connection: DesktopConnection }) {
   const { openedAddresses, revealedFiles } = state;
   const [before] = useState({ addresses: openedAddresses.length, files: revealedFiles.length });

@@ -3,7 +3,7 @@ import type { DesktopConnection } from '../desktop-connection';
 import { keyOf, modifiersOf } from './person-keyboard';
 import { createTypingField, isComposing } from './typing-field';
 
-/** The browser's own keys, for looking at this page itself. */
+/** Keys that stay with the browser, for inspecting this page. */
 const KEPT_KEYS = new Set(['F11', 'F12']);
 
 function isPaste(event: KeyboardEvent): boolean {
@@ -11,7 +11,7 @@ function isPaste(event: KeyboardEvent): boolean {
   return event.key === 'v' && meta === true && !shift && !alt;
 }
 
-/** Passes the keys on while nothing else on the page has them. */
+/** Sends keys to the desktop while no control of this page has the focus. */
 export function passKeys(connection: DesktopConnection, signal: AbortSignal): void {
   const send = (input: KeyInput) => void connection.call('sendKey', input).catch(() => null);
   const hasFreeKeys = createTypingField((text) => {
@@ -20,7 +20,7 @@ export function passKeys(connection: DesktopConnection, signal: AbortSignal): vo
 
   const pass = (type: KeyInput['type']) => (event: KeyboardEvent) => {
     if (!hasFreeKeys() || isComposing(event) || KEPT_KEYS.has(event.key)) return;
-    // The browser then tells what the person has copied elsewhere.
+    // The browser's paste event then provides what the person copied in other programs.
     if (type === 'down' && isPaste(event)) return;
     event.preventDefault();
     send({ type, key: keyOf(event), code: event.code, isRepeat: event.repeat, modifiers: modifiersOf(event) });

@@ -7,13 +7,13 @@ const PIXELS_A_LINE = 20;
 
 const isOnSurface = ({ target }: Event) => target instanceof Element && target.closest('[data-surface]') !== null;
 
-/** Those of windows, the dock and notices. Only menus and dialogs of this page take the keys from the windows. */
+/** True for buttons of windows, the dock and notices. They must not keep the focus, unlike menus and dialogs. */
 const isOnDesktopButton = ({ target }: Event) =>
   target instanceof Element &&
   target.closest('a, button') !== null &&
   !target.closest('[role=dialog], .menu-bar button');
 
-/** Sends one move at a time: a busy application gets fewer moves instead of a long queue. */
+/** Sends pointer moves one at a time, so that a busy application gets fewer moves instead of a long queue. */
 function pointerQueue(connection: DesktopConnection) {
   const send = (input: PointerInput) => connection.call('sendPointer', input).catch(() => null);
   let nextMove: PointerInput | null = null;
@@ -30,7 +30,7 @@ function pointerQueue(connection: DesktopConnection) {
       }
       isMoving = false;
     },
-    /** The place of a press counts, so the moves before it must not come after it. */
+    /** Sends a press or release, after the last pending move, so that it hits the right position. */
     now(input: PointerInput): void {
       if (nextMove) void send(nextMove);
       nextMove = null;
@@ -39,7 +39,7 @@ function pointerQueue(connection: DesktopConnection) {
   };
 }
 
-/** Passes the mouse on from the windows and the captured screen. */
+/** Sends mouse input to the application's windows and to the captured screen. */
 export function passPointer(
   connection: DesktopConnection,
   toPoint: (event: MouseEvent) => Point,
@@ -65,7 +65,7 @@ export function passPointer(
       return;
     }
     event.preventDefault();
-    // The keys go to the windows again.
+    // Removes the focus from this page's controls, so that the windows get the keys again.
     (document.activeElement as HTMLElement | null)?.blur();
     isPressed = true;
     sendButton('down', event);

@@ -1,16 +1,16 @@
 import { SOUND_SAMPLE_RATE } from '../../desktop-records';
 import type { DesktopConnection } from '../desktop-connection';
 
-/** Bridges uneven arrival. Pictures take about as long to arrive, so both stay in step. */
+/** Delay that evens out the arrival of sound. Pictures have about the same delay, so both stay in sync. */
 const BUFFER_SECONDS = 0.1;
 const LONGEST_DELAY_SECONDS = 0.5;
 
-/** Plays what the desktop's loudspeaker plays, until the returned function is called. */
+/** Plays the desktop's sound in the browser until the returned function is called. */
 export function playSound(connection: DesktopConnection): () => void {
   const context = new AudioContext({ sampleRate: SOUND_SAMPLE_RATE });
   let nextStart = 0;
   connection.onSound = (samples) => {
-    // A browser keeps a page silent until the person has pressed something on it.
+    // A browser plays no sound before the person has pressed something on the page.
     if (context.state !== 'running') return void context.resume();
     const ahead = nextStart - context.currentTime;
     if (ahead > LONGEST_DELAY_SECONDS) return;

@@ -3,7 +3,10 @@ import type { DesktopConnection } from '../desktop-connection';
 const pngOf = (base64: string) =>
   new Blob([Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))], { type: 'image/png' });
 
-/** What is copied on the desktop can be pasted into the person's own programs. Returns the way to stop. */
+/**
+ * Copies the desktop's clipboard to the person's own, for pasting into other programs. Returns a function that stops
+ * this.
+ */
 export function shareClipboard(connection: DesktopConnection): () => void {
   let known = connection.state().clipboard;
   return connection.subscribe(() => {
@@ -11,7 +14,7 @@ export function shareClipboard(connection: DesktopConnection): () => void {
     if (clipboard === known) return;
     known = clipboard;
     const { text, image } = clipboard;
-    // The browser refuses while another window has the focus; the desktop's own clipboard has it all the same.
+    // The browser refuses this while another window has the focus. The desktop's clipboard still has the picture.
     if (image) void navigator.clipboard.write([new ClipboardItem({ 'image/png': pngOf(image) })]).catch(() => {});
     else if (text) void navigator.clipboard.writeText(text).catch(() => {});
   });

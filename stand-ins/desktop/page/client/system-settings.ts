@@ -10,7 +10,7 @@ const allow = (name: string, permission: object): SettingsChange => ({
   make: (connection) => connection.call('patch', 'permissions', permission),
 });
 
-/** What a person would do in each pane of the system's settings, by the end of the pane's address. */
+/** Changes that a person would make in a pane of the system's settings, by the end of the pane's address. */
 const CHANGES: Record<string, SettingsChange> = {
   'Keyboard-Settings.extension': {
     label: 'Turn off the Screenshot shortcuts',

@@ -1,19 +1,20 @@
-/** Browsers mark the keys from which they compose a letter with this code, and only then say that they compose. */
+/** Key code of keys from which the browser composes a character. It comes before `isComposing` is set. */
 const COMPOSING_KEY_CODE = 229;
 
-/** The letter comes to the text field once it is complete. */
+/** True while a character is being composed. The text field gets the complete character. */
 export const isComposing = (event: KeyboardEvent): boolean =>
   event.isComposing || event.key === 'Dead' || event.keyCode === COMPOSING_KEY_CODE;
 
 /**
- * An invisible text field that has the keys while nothing else on the page wants them: browsers compose letters, such as
- * an accented one or those of an input method, only in such a field. Returns whether the keys are free.
+ * Creates an invisible text field that has the focus while no other control needs it. Browsers compose characters, such
+ * as accented ones or those of an input method, only in text fields. Returns a function that tells whether the field
+ * has the focus.
  */
 export function createTypingField(type: (text: string) => void, signal: AbortSignal): () => boolean {
   const field = document.body.appendChild(document.createElement('textarea'));
   field.className = 'typing';
   field.ariaLabel = 'Keyboard of the desktop';
-  // A tablet's own keyboard would cover the desktop after every tap.
+  // Keeps a tablet's on-screen keyboard closed, which would cover the desktop after every tap.
   field.inputMode = 'none';
 
   const isFree = () => [null, document.body, field].includes(document.activeElement as HTMLElement | null);
@@ -29,7 +30,7 @@ export function createTypingField(type: (text: string) => void, signal: AbortSig
 
   field.addEventListener('input', give);
   field.addEventListener('compositionend', give);
-  // The focus is nowhere until such an event has ended.
+  // During such an event, no element has the focus yet.
   for (const name of ['focusout', 'mouseup', 'keyup'])
     addEventListener(name, () => setTimeout(() => !signal.aborted && takeKeys()), { signal });
   signal.addEventListener('abort', () => field.remove());

@@ -1,7 +1,7 @@
 import type { Point } from '../../desktop-records';
 import type { DesktopConnection } from '../desktop-connection';
 
-/** Copies the person's own files to the desktop's machine and returns their paths there. */
+/** Copies the person's files to the desktop's machine and returns their paths there. */
 export function uploadFiles(files: Iterable<File>): Promise<string[]> {
   return Promise.all(
     [...files].map(async (file) => {
@@ -13,7 +13,7 @@ export function uploadFiles(files: Iterable<File>): Promise<string[]> {
   );
 }
 
-/** Files that are dropped on the page are dropped on the window at that place. */
+/** Uploads files that are dropped on the page, and drops them on the window at that position. */
 export function passDrops(
   connection: DesktopConnection,
   toPoint: (event: MouseEvent) => Point,

@@ -3,12 +3,15 @@ import type { DesktopConnection } from '../desktop-connection';
 interface Target {
   canvas: HTMLCanvasElement | null;
   newest: ImageBitmap | null;
-  /** Counts pictures, since a small one can be decoded before an older, larger one. */
+  /**
+   * Number of received pictures. A small picture can be decoded before an older, larger one, which must then be
+   * dropped.
+   */
   received: number;
   drawn: number;
 }
 
-/** Draws the pictures that arrive into the canvases of their windows, outside of React. */
+/** Draws incoming pictures into the windows' canvases, without React. */
 export class WindowPictures {
   private readonly targets = new Map<number, Target>();
 
@@ -16,14 +19,14 @@ export class WindowPictures {
     connection.onPicture((windowId, picture) => this.receive(windowId, picture));
   }
 
-  /** For a canvas' `ref`. */
+  /** Sets the canvas of a window; used as its `ref`. */
   attach(windowId: number, canvas: HTMLCanvasElement | null): void {
     const target = this.target(windowId);
     target.canvas = canvas;
     this.draw(target);
   }
 
-  /** Lets go of the pictures of closed windows. */
+  /** Frees the pictures of closed windows. */
   keepOnly(windowIds: number[]): void {
     for (const [id, { newest }] of this.targets) {
       if (windowIds.includes(id)) continue;

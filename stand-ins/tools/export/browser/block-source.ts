@@ -10,8 +10,8 @@ async function fetchRange(url: string, start: number, length: number): Promise<R
 }
 
 /**
- * Reads a file of the helper's a block at a time. The toolkit's own reader asks for all the rest of a file and hangs up
- * when it has enough, by when this machine has sent it ten times as much.
+ * Reads one of the helper's files in blocks. The library's own reader requests the whole rest of a file and cancels the
+ * request later, when ten times as much has been sent.
  */
 export function createBlockSource(url: string): Source {
   const blocks = new Map<number, Promise<ArrayBuffer>>();

@@ -3,7 +3,7 @@ import { CanvasFrames } from '#export-engine/encode/canvas-frames';
 import type { FrameRange, PixelFormat } from '../render-job';
 import { askHelper } from './helper-link';
 
-/** Only workers have it. */
+/** Type of a file handle that exists only in workers. */
 interface SyncAccessHandle {
   write(bytes: Uint8Array, options: { at: number }): number;
 }
@@ -15,14 +15,14 @@ async function createFile(name: string): Promise<SyncAccessHandle> {
 }
 
 /**
- * Hands over each picture in a file, which the helper reads where the browser keeps it. Uploads of this size all pass
- * through one thread of the browser, which takes longer than drawing them.
+ * Passes pictures to the helper in files of the browser's private file system. Uploads would take longer than drawing,
+ * since they all pass through one thread of the browser.
  */
 export class PixelWriter {
   private pixels: Uint8Array;
   private readonly frames: CanvasFrames;
   private isStored = false;
-  /** The helper has read the file when it answers. The next picture is drawn meanwhile. */
+  /** Settles when the helper has read the file. The next picture is drawn in the meantime. */
   private handingOver: Promise<unknown> = Promise.resolve();
 
   private constructor(
@@ -42,7 +42,7 @@ export class PixelWriter {
     return writer;
   }
 
-  /** Takes what the canvas shows now as the picture of the next frames. */
+  /** Reads the canvas. The next frames will show this picture. */
   async read(canvas: OffscreenCanvas): Promise<void> {
     this.isStored = false;
     if (this.format === 'RGBX') return this.copy(new VideoFrame(canvas, { timestamp: 0 }), { format: 'RGBX' });
@@ -60,7 +60,7 @@ export class PixelWriter {
     this.handingOver.catch(() => {});
   }
 
-  /** Waits until the helper has every frame. */
+  /** Waits until the helper has received every frame. */
   async finish(): Promise<void> {
     await this.handingOver;
   }

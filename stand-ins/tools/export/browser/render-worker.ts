@@ -1,4 +1,4 @@
-/** Renders one range of frames after the other, until the helper has none left. */
+/** Renders ranges of frames until the helper has none left. */
 import { messageOf } from '#contracts/base/message-of';
 import { SceneRenderer } from '#export-engine/frames/scene-renderer';
 import { type FrameRange, planJob, type RenderJob } from '../render-job';

@@ -8,7 +8,7 @@ import type { RenderJob } from '../render-job';
 import { createBlockSource } from './block-source';
 import { askHelper, urlOfMedia } from './helper-link';
 
-/** The pictures of a translucent video, on black. The engine's own decoder leaves those to a media element. */
+/** Decodes a translucent video's pictures on black. The export engine's own decoder doesn't support transparency. */
 async function openTranslucentVideo(file: Source): Promise<VideoPictures | null> {
   const track = await new Input({ source: file, formats: ALL_FORMATS }).getPrimaryVideoTrack();
   if (!(await track?.canDecode()) || !track) return null;
@@ -39,7 +39,9 @@ async function loadPicture(source: string): Promise<ImageBitmap> {
   return createImageBitmap(await response.blob());
 }
 
-/** What can't be opened is left out of the video, as in the editor's preview. */
+/**
+ * Loads a picture or video, or returns null if it can't be opened. The export then lacks it, like the editor's preview.
+ */
 async function loadOptional<Medium>(
   sources: string[],
   load: (source: string) => Promise<Medium>,
@@ -55,7 +57,7 @@ async function loadOptional<Medium>(
   return media;
 }
 
-/** Captions ask for the font under one name, texts under another. */
+/** Loads the font under both names by which captions and texts refer to it. */
 async function loadFonts(): Promise<void> {
   const bytes = await (await fetch('font')).arrayBuffer();
   const { fonts } = self as unknown as { fonts: FontFaceSet };
