@@ -7,7 +7,9 @@ import { createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { useCaptureKeyboard } from '../controller/use-capture-keyboard';
 import { findLayers, listLayers, refOf } from '../document/layers';
-import { addBlurOverlay, addImageOverlay, addShapeOverlay } from '../document/new-layers';
+import { addBlurOverlay, addImageOverlay, addShapeOverlay, addTextOverlay } from '../document/new-layers';
+import { drawTextLayout } from '../drawing/text-drawing';
+import { resolveTextLayout } from '../geometry/text-geometry';
 import { openSample } from '../testing/open-sample';
 import { CaptureCanvas } from './capture-canvas';
 
@@ -102,6 +104,23 @@ test('what lies inside a frame can be pressed, and so can its empty middle', asy
     pressed.push(layer?.kind === 'shape' ? layer.data.kind : layer!.kind);
   }
   expect(pressed).toEqual(['blur', 'arrow', 'rectangle', 'circle']);
+});
+
+test('a text on the stage is drawn as in an exported picture', async () => {
+  const { editor, store } = await openStage();
+  store.edit(addTextOverlay);
+  editor.updateSelectedLayers('text', { text: 'Settings -> Export' });
+  const [text] = store.getDocument().textOverlays;
+  const findCanvas = () => document.querySelector<HTMLCanvasElement>('canvas[data-layer-kind=text]');
+  await expect.poll(findCanvas).not.toBeNull();
+  const shown = findCanvas()!.getContext('2d')!;
+  const { width, height } = shown.canvas;
+  const exported = new OffscreenCanvas(width, height).getContext('2d')!;
+  exported.setTransform(shown.getTransform());
+  drawTextLayout(exported, resolveTextLayout(text!, editor.view.getState().metrics!));
+  const [pixels, expected] = [shown, exported].map((context) => context.getImageData(0, 0, width, height).data);
+  expect(expected!.some((value) => value > 0)).toBe(true);
+  expect(pixels!.filter((value, index) => value !== expected![index])).toHaveLength(0);
 });
 
 test('a quick stroke ends where the pen was lifted', async () => {
