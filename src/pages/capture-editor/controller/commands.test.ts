@@ -212,13 +212,51 @@ test('what changes nothing is nothing to undo or to save', () => {
   }
 });
 
-test('layers move with the screenshot when the padding changes, and aligned texts stay with the canvas', () => {
+test('layers move with the screenshot when the padding changes', () => {
   editor.addBlur(box);
-  editor.selectTool('text');
-  editor.alignSelectedLayers('horizontal', 'end');
   editor.changeSettings({ video: { ...getDocument().settings.video, padding: 250 } });
   expect(getDocument().blurOverlays[0]).toMatchObject(near({ x: 350 / 1500, y: 0.35, width: 200 / 1500, height: 0.1 }));
-  expect(getDocument().textOverlays[0]).not.toHaveProperty('positionX');
+});
+
+test.each<[string, () => void, object]>([
+  [
+    'put by hand and centred across goes with its row',
+    () => {
+      editor.dragLayerGroupBy({ x: 0.1, y: -0.3 });
+      editor.alignSelectedLayers('horizontal', 'center');
+    },
+    // 100 of the screenshot's pixels from its top.
+    { positionX: undefined, positionY: expect.closeTo(350 / 750) },
+  ],
+  [
+    'put by hand and aligned at the top goes with its column',
+    () => {
+      editor.dragLayerGroupBy({ x: 0.1, y: -0.3 });
+      editor.alignSelectedLayers('vertical', 'start');
+    },
+    { positionX: expect.closeTo(850 / 1300), positionY: undefined },
+  ],
+  [
+    'aligned at the top since it was added stays in the middle',
+    () => editor.alignSelectedLayers('vertical', 'start'),
+    { positionX: 0.5, positionY: undefined },
+  ],
+])('a text that was %s when the screenshot is cropped and framed', (_, place, expected) => {
+  editor.selectTool('text');
+  place();
+  editor.setCropRegion({ x: 0, y: 0, width: 0.8, height: 0.5 });
+  editor.changeSettings({ video: { ...getDocument().settings.video, padding: 250 } });
+  const { positionX, positionY } = getDocument().textOverlays[0]!;
+  expect({ positionX, positionY }).toEqual(expected);
+  expect(listShownTexts(getDocument())).toHaveLength(1);
+});
+
+test('a text that is centred across goes with its row when that is cropped away', () => {
+  editor.selectTool('text');
+  editor.dragLayerGroupBy({ x: 0, y: 0.3 });
+  editor.alignSelectedLayers('horizontal', 'center');
+  editor.setCropRegion({ x: 0, y: 0, width: 1, height: 0.5 });
+  expect(listShownTexts(getDocument())).toEqual([]);
 });
 
 test('a crop of the canvas cuts off the same pixels and as much of the margin after a change of padding and crop', () => {

@@ -2,7 +2,6 @@
 import type { CropRegion, Rectangle } from '#contracts/base/geometry';
 import type { CaptureManifest, CaptureTextLayer } from '#contracts/project/capture-manifest';
 import type { ProjectSettings } from '#contracts/project/project-settings';
-import { isFiniteNumber } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { isSameShape } from '#render-model/overlays/overlay-frame';
 import {
@@ -18,7 +17,7 @@ import {
   rectToFractions,
   sameRect,
 } from '#shared/boxes/unit-geometry.ts';
-import { remapLayersForFrame } from './layer-edits';
+import { CANVAS_CENTER, findPlaceByHand, remapLayersForFrame } from './layer-edits';
 import { type CaptureLayerRef, type CaptureLayerSnapshot, findLayers, listLayers } from './layers';
 
 function placeScreenshot(document: CaptureManifest): PicturePlace {
@@ -83,9 +82,9 @@ export const keepCopiesAfterSave = (copies: CopiedLayers, saved: CaptureManifest
  */
 export function listShownTexts(document: CaptureManifest): CaptureTextLayer[] {
   const png = placePng(document);
-  return document.textOverlays.filter(({ positionX: x, positionY: y }) => {
-    if (!isFiniteNumber(x) || !isFiniteNumber(y) || isUnitPoint({ x, y })) return true;
-    return !isUnitPoint(mapPointBetweenRects({ x, y }, png, FULL_CROP_REGION));
+  return document.textOverlays.filter((text) => {
+    const place = { ...CANVAS_CENTER, ...findPlaceByHand(text) };
+    return isUnitPoint(place) || !isUnitPoint(mapPointBetweenRects(place, png, FULL_CROP_REGION));
   });
 }
 

@@ -1,7 +1,7 @@
 /** Edits of the layers, from document to document. What an edit leaves alone stays the same object. */
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { AnnotationStroke } from '#contracts/capture/annotation-document';
-import type { AnnotationLayer, CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
+import type { AnnotationLayer, CaptureManifest, CaptureTextLayer, PngSize } from '#contracts/project/capture-manifest';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import {
   clampMoveOfPoints,
@@ -164,6 +164,21 @@ function mapPair(name: string, x: number | undefined, y: number | undefined, { f
 const mapBox = <Box extends Rectangle>(box: Box, { from, to }: CaptureFrameTransform) =>
   mapRectBetweenRects(box, from, to);
 
+export const CANVAS_CENTER: Point = { x: 0.5, y: 0.5 };
+
+/**
+ * Where a text was put by hand, and so follows the screenshot. In a direction that is missing, its alignment places it on
+ * the canvas. A new text is stored in the middle of the canvas: once one direction is aligned, a middle that is left in the
+ * other one counts as an alignment, too, or a headline would slide off it.
+ */
+export function findPlaceByHand({ positionX: x, positionY: y }: CaptureTextLayer): Partial<Point> {
+  const [hasX, hasY] = [isFiniteNumber(x), isFiniteNumber(y)];
+  return {
+    ...(hasX && (hasY || x !== CANVAS_CENTER.x) && { x }),
+    ...(hasY && (hasX || y !== CANVAS_CENTER.y) && { y }),
+  };
+}
+
 /** How all that says where a layer lies follows the screenshot. */
 const LAYER_MAPS: {
   [Kind in CaptureLayerKind]: (
@@ -179,7 +194,15 @@ const LAYER_MAPS: {
     ...mapPair('curve', shape.curveX, shape.curveY, transform),
     ...mapPair('end', shape.endX, shape.endY, transform),
   }),
-  text: (text, transform) => ({ ...text, ...mapPair('position', text.positionX, text.positionY, transform) }),
+  text(text, { from, to }) {
+    const place = findPlaceByHand(text);
+    const moved = mapPointBetweenRects({ ...CANVAS_CENTER, ...place }, from, to);
+    return {
+      ...text,
+      ...(place.x !== undefined && { positionX: moved.x }),
+      ...(place.y !== undefined && { positionY: moved.y }),
+    };
+  },
   annotation: (layer, transform) =>
     keepPenSize(
       movePoints(layer, (point) => mapPointBetweenRects(point, transform.from, transform.to)),
