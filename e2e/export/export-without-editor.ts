@@ -66,10 +66,18 @@ await scenario('export-without-editor', async (machine) => {
   const dock = await lumarek.window('/dock');
   const continued = await expectEditor(lumarek, () => dock.click({ role: 'button', name: 'Continue Editing' }));
   await exportAndGiveUp(lumarek, continued, inFolder('Demo.mp4'));
+
+  // The editor of the next recording leaves the export alone, which then announces its end.
+  copyFileSync(long, second);
+  const next = await openEditor(lumarek, { videoPath: second });
+  assert.ok(await readJob(lumarek), 'the export is still under way');
   const library = await openLibrary(lumarek);
   const isAnnounced = () => lumarek.desktop.state.notifications.some(({ body }) => body === 'Demo.mp4 is ready.');
   await until('the export to be announced', () => isAnnounced() || undefined, EXPORT_LIMIT_MS);
   assert.ok(existsSync(inFolder('Demo.mp4')), 'the video is whole');
+  await next.close();
+  await next.click({ role: 'button', name: 'Discard' });
+  await next.waitUntilClosed();
   // It stays in front, so nothing but the news of the export makes it look again.
   await library.waitFor({ css: '[data-scroll-area] [aria-label=Demo] img' });
   await until('the recording to go', () => !existsSync(first) || undefined);

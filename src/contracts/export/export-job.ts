@@ -115,6 +115,6 @@ export interface ExportJobSnapshot extends ExportProgress {
 }
 
 export interface ListedExportJob extends ExportJobSnapshot {
-  /** The window that has started it is still open, and isn't the one that asks. */
+  /** Started by another window than the one that asks. That window may be closed: its export goes on by itself. */
   isOtherWindows: boolean;
 }

@@ -41,6 +41,7 @@ beforeEach(async () => {
   vi.spyOn(app, 'getPath').mockReturnValue(folder);
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   onExportCompleted.mockClear();
+  onUnseenEnd.mockClear();
   await registerManagedRoot(folder);
 });
 afterEach(() => void vi.useRealTimers());
@@ -111,7 +112,7 @@ test('a runner reports on its own job only, cannot move its files, and is not he
   await expect.poll(() => existsSync(inFolder('.other'))).toBe(false);
 });
 
-test('an export of another window is marked until that window closes, and keeps its file’s name to itself', async () => {
+test('no other window takes over an export, also once its own has closed, nor writes to its file', async () => {
   const [editor, other] = [new BrowserWindow(), new BrowserWindow()];
   for (const window of [editor, other]) markTrustedWindow(window as never, 'app');
   const outputTarget = { kind: 'file', tempPath: inFolder('.clip'), finalPath: inFolder('clip.mp4') } as const;
@@ -124,7 +125,7 @@ test('an export of another window is marked until that window closes, and keeps 
   expect([await isOtherWindows(editor), await isOtherWindows(other)]).toEqual([[false], [true]]);
   await expect(ask(other, 'export:start', request)).rejects.toThrow('Another export is still writing');
   editor.destroy();
-  expect(await isOtherWindows(other)).toEqual([false]);
+  expect(await isOtherWindows(other)).toEqual([true]);
   manager.stopEveryEngine();
   await untilEnd();
 });
@@ -159,7 +160,7 @@ test('an export can’t replace the recording that its project or another editor
   expect(manager.listJobs()).toEqual([]);
 });
 
-test('an export that ends after its window has closed is announced, unless another page has taken it over', async () => {
+test('an export that ends after its window has closed is announced', async () => {
   const request = (name: string) =>
     ({
       engine: 'renderer',
@@ -169,13 +170,12 @@ test('an export that ends after its window has closed is announced, unless anoth
   const [closed, open] = [new BrowserWindow(), new BrowserWindow()];
   const startFor = (name: string, window: BrowserWindow) =>
     manager.startJob(request(name), { page: window.webContents as never }).jobId;
-  const left = startFor('left', closed);
-  const taken = startFor('taken', closed);
+  const jobIds = [startFor('left', closed), startFor('seen', open)];
   closed.destroy();
+  // As an editor does when it opens.
   manager.listJobs(open.webContents as never);
-  const jobIds = [left, taken, startFor('seen', open), startFor('unseen', closed)];
   for (const jobId of jobIds) manager.reportUpdate(jobId, { status: 'failed' });
-  expect(onUnseenEnd.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual(['left', 'unseen'].map(inFolder));
+  expect(onUnseenEnd.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual([inFolder('left')]);
   await untilEnd();
 
   startFor('quit', open);

@@ -93,16 +93,9 @@ export class ExportManager {
     return this.jobs.get(jobId)?.request ?? null;
   }
 
-  /** The newest first. A page that asks, and has no export of its own, takes over one whose page has closed. */
+  /** The newest first. */
   listJobs(asker?: WebContents): ListedExportJob[] {
-    const jobs = [...this.jobs.values()].reverse();
-    const running = jobs.filter(({ snapshot }) => !isTerminalStatus(snapshot.status));
-    if (asker && !running.some(({ starter }) => starter.page === asker)) {
-      // Only one: a page shows one export at a time, and a second one's end would go unannounced.
-      const abandoned = running.find(({ starter }) => starter.page?.isDestroyed());
-      if (abandoned) abandoned.starter.page = asker;
-    }
-    return jobs.map(({ snapshot, starter: { page } }) => ({
+    return [...this.jobs.values()].reverse().map(({ snapshot, starter: { page } }) => ({
       ...snapshot,
       isOtherWindows: page !== undefined && page !== asker,
     }));
