@@ -43,10 +43,13 @@ export async function askToReplaceNewerWork(projectDir: string): Promise<boolean
   return response === 0;
 }
 
-/** Asks where to save a project, and opens that place to pages. */
+/**
+ * Asks where to save a project, and opens that place to pages. The panel belongs to the editor: as a window of its own,
+ * it could lie behind the editor, which can't be saved or closed until somebody answers it.
+ */
 export async function showSaveProjectDialog(
   options: Pick<SaveDialogOptions, 'title' | 'defaultPath'>,
-  parent: BrowserWindow | null = null,
+  parent: BrowserWindow | null,
 ): Promise<ChosenProject> {
   const filePath = await choosePathToSave(parent, { ...options, filters });
   if (filePath === null) return { canceled: true, projectDir: null };

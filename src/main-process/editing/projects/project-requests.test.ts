@@ -81,7 +81,10 @@ test('a save goes over the own project, but not over one that is open elsewhere 
     dialog.answers.push({ canceled: false, filePath: projectDir });
     return ipcMain.request(own.page, 'save-project-dialog', []);
   };
+  const showPanel = vi.spyOn(dialog, 'showSaveDialog');
   expect(await chooseFor(own)).toEqual({ canceled: false, projectDir: own.projectDir });
+  // On its own, the panel could lie behind the editor, which waits for its answer.
+  expect(showPanel).toHaveBeenCalledWith(BrowserWindow.fromWebContents(own.page), expect.anything());
   for (const [project, message] of [
     [other, '"Other.lumarek" is open in another window.'],
     [lost, '"Lost.lumarek" has unsaved changes waiting in the dock.'],

@@ -1,6 +1,6 @@
 import { mkdir, realpath } from 'node:fs/promises';
 import path from 'node:path';
-import type { WebContents } from 'electron';
+import { BrowserWindow, type WebContents } from 'electron';
 import type { ChosenProject } from '#contracts/editing/project-bundle';
 import { buildDefaultProjectPath, getHomeProjectFolder } from '../../library/default-paths';
 import { services } from '../../services';
@@ -52,7 +52,10 @@ async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> 
 }
 
 async function chooseWhereToSave(sender: WebContents): Promise<ChosenProject> {
-  const chosen = await showSaveProjectDialog({ defaultPath: await buildDefaultProjectPath('Recording') });
+  const chosen = await showSaveProjectDialog(
+    { defaultPath: await buildDefaultProjectPath('Recording') },
+    BrowserWindow.fromWebContents(sender),
+  );
   const { projectDir } = chosen;
   if (projectDir === null) return chosen;
   const editors = await listEditorsOfProject(projectDir);
