@@ -1,5 +1,6 @@
 import type { CropRegion, HorizontalAlignment, Rectangle, Size, VerticalAlignment } from '../base/geometry';
 import type { AnnotationDocument } from '../capture/annotation-document';
+import type { CanvasCrop } from './canvas-crop';
 import type { BlurOverlay, ImageOverlay } from './overlays';
 import type { ProjectSettings } from './project-settings';
 
@@ -106,5 +107,5 @@ export interface CaptureManifest {
   cropRegion?: CropRegion | null;
   cropRegionSource: (typeof CAPTURE_CROP_SOURCES)[number] | null;
   /** Fractions of the framed canvas. */
-  canvasCropRegion?: CropRegion | null;
+  canvasCropRegion?: CanvasCrop | null;
 }

@@ -1,5 +1,6 @@
 import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
 import { getOwn } from '#contracts/base/get-own';
+import type { CanvasCrop } from '#contracts/project/canvas-crop';
 import type { FrameAspectRatio, FrameSettings } from '#contracts/project/project-settings';
 import { clamp } from '../base/numbers';
 import { hasArea } from '../base/rounded-rectangle';
@@ -50,6 +51,13 @@ const toPixels = (start: number, length: number, total: number, shortest: number
 };
 
 const toWholeSide = (length: number): number => atLeastOne(Math.round(length));
+
+/** Null for a crop that keeps the whole canvas: the part that it cut off was cropped away with the picture. */
+export const getEffectiveCanvasCrop = (crop: CanvasCrop | null | undefined): CropRegion | null => {
+  if (!crop) return null;
+  const { x, y, width, height } = crop;
+  return x === 0 && y === 0 && width === 1 && height === 1 ? null : { x, y, width, height };
+};
 
 /** The crop in whole pixels of a picture, at least one in each direction. */
 export const resolvePixelCropRect = (

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
 import type { FrameAspectRatio } from '#contracts/project/project-settings';
+import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { layoutMosaic } from '#render-model/overlays/blur-overlay-render';
 import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import { listShownTexts } from '../document/framing';
@@ -266,12 +267,30 @@ test('a crop of the canvas cuts off the same pixels and as much of the margin af
   setPadding(100);
   // From 200 to 800 of the screenshot's 1000 pixels, and without half of the upper margin.
   editor.setCanvasCropRegion({ x: 0.25, y: 50 / 700, width: 0.5, height: 650 / 700 });
+  const drawn = cropOfCanvas();
   setPadding(250);
-  expect(cropOfCanvas()).toEqual(near({ x: 0.3, y: 0.125, width: 0.4, height: 0.875 }));
+  expect(cropOfCanvas()).toMatchObject(near({ x: 0.3, y: 0.125, width: 0.4, height: 0.875 }));
   editor.setCropRegion({ x: 0.1, y: 0, width: 0.9, height: 1 });
-  expect(cropOfCanvas()).toEqual(near({ x: 350 / 1400, y: 0.125, width: 600 / 1400, height: 0.875 }));
+  expect(cropOfCanvas()).toMatchObject(near({ x: 350 / 1400, y: 0.125, width: 600 / 1400, height: 0.875 }));
+  // Nothing would be left.
   editor.setCropRegion({ x: 0.9, y: 0, width: 0.1, height: 1 });
-  expect(cropOfCanvas()).toBeNull();
+  expect(cropOfCanvas()).toMatchObject(FULL_CROP_REGION);
+  setPadding(0);
+  editor.setCropRegion(null);
+  setPadding(100);
+  expect(cropOfCanvas()).toEqual(drawn);
+});
+
+test.each([
+  ['along the screenshot', { x: 100 / 700, width: 500 / 700 }, { x: 100 / 1200, width: 1000 / 1200 }],
+  ['a hair inside it', { x: 101 / 700, width: 498 / 700 }, { x: 101 / 1200, width: 998 / 1200 }],
+  ['through it', { x: 200 / 700, width: 300 / 700 }, { x: 400 / 1200, width: 300 / 1200 }],
+])('a crop of the canvas that was drawn %s goes with the crop of the screenshot', (_, drawn, moved) => {
+  editor.changeSettings({ video: { ...getDocument().settings.video, padding: 100 } });
+  editor.setCropRegion({ x: 0.2, y: 0, width: 0.5, height: 1 });
+  editor.setCanvasCropRegion({ y: 0, height: 1, ...drawn });
+  editor.setCropRegion(null);
+  expect(getDocument().canvasCropRegion).toMatchObject(near(moved));
 });
 
 test('looking at a crop of the canvas is no edit, also where other padding has put it between pixels', () => {

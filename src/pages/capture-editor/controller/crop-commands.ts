@@ -2,7 +2,7 @@ import type { CropRegion, CropTarget, Point, Rectangle } from '#contracts/base/g
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { createLatestWins } from '#page-services/latest-wins';
-import { FULL_CROP_REGION, snapCropRegionToPixels } from '#render-model/frame/canvas-crop';
+import { FULL_CROP_REGION, getEffectiveCanvasCrop, snapCropRegionToPixels } from '#render-model/frame/canvas-crop';
 import {
   layoutCaptureFrame,
   resolvePngSize,
@@ -20,7 +20,7 @@ const CAPTURE_BALANCE_OFF_DELAY_MS = 360;
 
 /** Without padding, cropping the canvas would be the same as cropping the screenshot. */
 export const canCropCanvas = ({ settings, canvasCropRegion }: CaptureManifest): boolean =>
-  settings.video.padding > 0 || Boolean(canvasCropRegion);
+  settings.video.padding > 0 || getEffectiveCanvasCrop(canvasCropRegion) !== null;
 
 /** The two crops, their modes and the automatic balance crop. */
 export function createCropCommands({ store, view }: EditorContext) {

@@ -1,5 +1,6 @@
 /** Changes of the frame and of the screenshot's crop. The layers follow the screenshot's pixels. */
 import type { CropRegion, Rectangle } from '#contracts/base/geometry';
+import type { PicturePlace } from '#contracts/project/canvas-crop';
 import type { CaptureManifest, CaptureTextLayer } from '#contracts/project/capture-manifest';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
@@ -9,7 +10,7 @@ import {
   resolvePngSize,
   resolveVisibleSource,
 } from '#render-model/screenshot/capture-frame-layout';
-import { moveCanvasCrop, type PicturePlace } from '#shared/boxes/crop-geometry.ts';
+import { moveCanvasCrop } from '#shared/boxes/crop-geometry.ts';
 import {
   isUnitPoint,
   mapPointBetweenRects,
@@ -37,8 +38,7 @@ const placePng = (document: CaptureManifest): Rectangle => placeScreenshot(docum
  */
 function moveLayersWithScreenshot(before: CaptureManifest, after: CaptureManifest): CaptureManifest {
   const [from, to] = [placeScreenshot(before), placeScreenshot(after)];
-  if (sameRect(from.whole, to.whole)) return after;
-  const moved = remapLayersForFrame(after, { from: from.whole, to: to.whole });
+  const moved = sameRect(from.whole, to.whole) ? after : remapLayersForFrame(after, { from: from.whole, to: to.whole });
   const crop = after.canvasCropRegion;
   return crop ? { ...moved, canvasCropRegion: moveCanvasCrop(crop, from, to) } : moved;
 }

@@ -68,7 +68,8 @@ const pngSize = v.nullish(
   }),
   null,
 );
-const crop = v.nullish(v.object(box));
+const rectangle = v.object(box);
+const drawnCrop = v.object({ crop: rectangle, picture: v.object({ shown: rectangle, whole: rectangle }) });
 const listOf = <Item>(item: Check<Item>) => v.nullish(v.array(item), []);
 /** JSON writes the endless time of these layers as null. */
 const alwaysShown = <Fields extends object>(checks: Checks<Fields>) =>
@@ -151,9 +152,9 @@ const storedManifest = recordOf<StoredManifest>({
   }),
   globalColor: v.nullish(text, DEFAULT_CAPTURE_GLOBAL_COLOR),
   savedColors: listOf(text),
-  cropRegion: crop,
+  cropRegion: v.nullish(rectangle),
   cropRegionSource: v.nullish(v.picklist(CAPTURE_CROP_SOURCES)),
-  canvasCropRegion: crop,
+  canvasCropRegion: v.nullish(v.object({ ...box, drawn: v.exactOptional(drawnCrop) })),
 });
 
 /** Checks a manifest from a file and fills in what older versions didn't write. Throws a message for the user. */

@@ -1,6 +1,7 @@
 import type { CropRegion, Point } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
+import { boxOf } from '#shared/boxes/unit-geometry.ts';
 import { cropVideo } from '../document/crop-edits';
 import { merge } from '../document/pieces';
 import type { Editor } from '../editor/editor';
@@ -12,12 +13,10 @@ const UNKNOWN_SIZE = { width: 1920, height: 1080 };
 export function createCropActions(editor: Editor) {
   /** Of the video or of the canvas, whichever is being cropped. */
   const setRegion = (region: CropRegion | null) =>
-    editor.edit((document) =>
-      editor.getView().cropTarget === 'canvas'
-        ? merge(document, { canvasCropRegion: region })
-        : // What follows the crop can't come back from beyond the canvas's border, so each move of a drag begins anew.
-          cropVideo(merge(document, editor.getDragStart() ?? {}), region),
-    );
+    editor.getView().cropTarget === 'canvas'
+      ? editor.edit((document) => merge(document, { canvasCropRegion: region && boxOf(region) }))
+      : // What follows the crop can't come back from beyond the canvas's border, so each move of a drag begins anew.
+        editor.edit((document) => cropVideo(document, region), { isFromDragStart: true });
 
   return {
     setRegion,

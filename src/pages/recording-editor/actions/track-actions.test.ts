@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { CropRegion } from '#contracts/base/geometry';
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { BlurOverlay } from '#contracts/project/overlays';
 import type { FrameSettings } from '#contracts/project/project-settings';
@@ -128,7 +129,13 @@ describe('overlays', () => {
     const setFrame = (frame: Partial<FrameSettings>) =>
       look.updateSettings({ video: { ...project().settings.video, ...frame } });
     setFrame({ aspectRatio: '16:9', padding: 0 });
-    editor.edit((document) => ({ ...document, canvasCropRegion: { x: 0.4, y: 0, width: 0.6, height: 1 } }));
+    const setCanvasCrop = (region: CropRegion) => {
+      crop.setTarget('canvas');
+      crop.setRegion(region);
+      crop.setTarget('screenshot');
+    };
+    const drawn = { x: 0.4, y: 0, width: 0.6, height: 1 };
+    setCanvasCrop(drawn);
     const start = () => project().canvasCropRegion?.x;
     // The video is then half as large.
     setFrame({ padding: 270 });
@@ -140,8 +147,38 @@ describe('overlays', () => {
     expect(start()).toBeCloseTo((0.4 - 0.2) / 0.8, 9);
     setFrame({ aspectRatio: 'custom', customCanvasWidth: 960, customCanvasHeight: 540 });
     expect(start()).toBeCloseTo(0.25, 9);
+    crop.setRegion({ x: 0, y: 0, width: 0.4, height: 0.4 });
+    expect(getExportInput(editor.getState(), DEFAULT_EXPORT_SETTINGS).canvasCropRegion).toBeNull();
+    crop.setRegion(null);
+    expect(project().canvasCropRegion).toEqual(drawn);
+
+    setFrame({ padding: 135 });
+    const redrawn = { ...project().canvasCropRegion!, x: 0.3 };
+    setCanvasCrop(redrawn);
+    expect(project().canvasCropRegion).not.toHaveProperty('drawn');
+    // Earlier versions move the crop and keep the field, which they don't know.
+    editor.edit((document) => ({ ...document, canvasCropRegion: redrawn }));
+    setFrame({ padding: 0 });
+    expect(start()).toBeCloseTo((0.3 - 0.25) / 0.5, 9);
     setFrame({ aspectRatio: '9:16' });
     expect(project().canvasCropRegion).toBeNull();
+  });
+
+  test('a text that was placed by hand ends where one move of the crop puts it, however the drag went', () => {
+    const cropBy = (...widths: number[]) => {
+      const { overlays, crop, editor, project } = createSampleEditor(undefined, {
+        sourceDimensions: [{ width: 1920, height: 1080 }],
+      });
+      overlays.text.addAtPlayhead();
+      overlays.text.move(project().textOverlays[0]!.id, 0.1, 0.2);
+      const endDrag = editor.beginDrag();
+      for (const width of widths) crop.setRegion({ x: 0, y: 0, width, height: 1 });
+      endDrag(true);
+      const { x, y, width, height } = project().textOverlays[0]!;
+      return { x, y, width, height };
+    };
+    expect(cropBy(0.8, 0.5, 0.5)).toEqual(cropBy(0.5));
+    expect(cropBy(0.5, 1)).toEqual(cropBy(1));
   });
 
   test('a blurred area hides all of its span, and its fades leave out the clip next to it', () => {

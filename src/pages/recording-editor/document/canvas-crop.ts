@@ -1,9 +1,10 @@
+import type { PicturePlace } from '#contracts/project/canvas-crop';
 import { computeExportVideoLayout } from '#render-model/compose/video-layout';
 import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { isSameShape } from '#render-model/overlays/overlay-frame';
-import { moveCanvasCrop, type PicturePlace } from '#shared/boxes/crop-geometry.ts';
-import { mapRectBetweenRects, rectToFractions, sameRect } from '#shared/boxes/unit-geometry.ts';
+import { moveCanvasCrop } from '#shared/boxes/crop-geometry.ts';
+import { mapRectBetweenRects, rectToFractions } from '#shared/boxes/unit-geometry.ts';
 import { getCanvasDimensions, getReferenceVideoDimensions } from './derived';
 import { merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
@@ -29,6 +30,5 @@ export function keepCanvasCrop(before: Project, after: Project): Project {
     return merge(after, { canvasCropRegion: null });
   }
   const [from, to] = [placeVideo(before), placeVideo(after)];
-  if (!from || !to || sameRect(from.whole, to.whole)) return after;
-  return merge(after, { canvasCropRegion: moveCanvasCrop(crop, from, to) });
+  return from && to ? merge(after, { canvasCropRegion: moveCanvasCrop(crop, from, to) }) : after;
 }

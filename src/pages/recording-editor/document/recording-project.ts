@@ -5,6 +5,7 @@ import type { AnnotationDocument } from '#contracts/capture/annotation-document'
 import { type CameraSegment, type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { AudioSettings, VoiceoverSegment } from '#contracts/project/audio-settings';
+import type { CanvasCrop } from '#contracts/project/canvas-crop';
 import type { CursorSettings } from '#contracts/project/cursor-settings';
 import { formatDefaultProjectName } from '#contracts/project/default-project-name';
 import type { FillerBlock } from '#contracts/project/filler-block';
@@ -117,7 +118,7 @@ export interface RecordingProjectState {
   /** Crops the recorded video. */
   readonly cropRegion: CropRegion | null;
   /** Crops the finished composition. */
-  readonly canvasCropRegion: CropRegion | null;
+  readonly canvasCropRegion: CanvasCrop | null;
 
   readonly blurOverlays: readonly BlurOverlay[];
   readonly imageOverlays: readonly ImageOverlay[];

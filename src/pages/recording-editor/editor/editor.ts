@@ -40,8 +40,11 @@ export interface Editor {
   getTimeMaps(): TimeMaps;
   /** Hears every change of the document, the selection or the view. Gives the function that ends this. */
   subscribe(listener: () => void): () => void;
-  /** Applies an edit and the consistency step at once. Tells whether the document changed. */
-  edit(change: Edit, options?: { history?: HistoryMode }): boolean;
+  /**
+   * Applies an edit and the consistency step at once. Tells whether the document changed. With `isFromDragStart`, the edit
+   * replaces all that the drag under way has done so far.
+   */
+  edit(change: Edit, options?: { history?: HistoryMode; isFromDragStart?: boolean }): boolean;
   /**
    * Begins a drag, which may edit as it moves. The function that this gives ends it: what it has changed becomes one undo
    * step, or is taken back and leaves none.
@@ -100,15 +103,16 @@ export function createEditor(document = createRecordingProject()): Editor {
     for (const subscriber of subscribers) subscriber();
   }
 
-  function edit(change: Edit, { history = 'debounced' }: { history?: HistoryMode } = {}): boolean {
-    const previous = state.document;
+  const edit: Editor['edit'] = (change, { history = 'debounced', isFromDragStart = false } = {}) => {
+    // The consistency step compares with the document that the edit was made from.
+    const previous = isFromDragStart && drag ? merge(state.document, drag.start) : state.document;
     const next = change(previous);
-    if (next === previous) return false;
+    if (next === state.document) return false;
     // A command that comes in the middle of a drag, such as an import that ends, is no part of it.
     if (history === 'immediate' || history === 'separate') drag?.end(true);
     commit({ document: keepConsistent(previous, next) }, drag ? 'none' : history);
     return true;
-  }
+  };
 
   const setView = (patch: Partial<EditorViewState>) => commit({ view: merge(state.view, patch) });
 

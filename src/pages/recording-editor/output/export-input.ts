@@ -1,4 +1,5 @@
 import type { ExportSettings } from '#contracts/export/export-scene';
+import { getEffectiveCanvasCrop } from '#render-model/frame/canvas-crop';
 import { getSegmentSourceIndex, listPlayedSources } from '#render-model/timeline/segment-sources';
 import { getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
 import { getDrawnBlurs } from '../document/drawn-blurs';
@@ -44,7 +45,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     settings: document.settings,
     zoomPoints: [...document.zoomPoints],
     cropRegion: document.cropRegion,
-    canvasCropRegion: document.canvasCropRegion,
+    canvasCropRegion: getEffectiveCanvasCrop(document.canvasCropRegion),
     segmentPaddingById: document.segmentPaddingById,
     cursorData: getPlaybackCursorData(document),
     cursorSettings: document.cursorSettings,

@@ -1,8 +1,10 @@
 /** The crops of a screenshot, a video or a canvas, in fractions of what they cut. */
 import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
+import type { CanvasCrop, PicturePlace } from '#contracts/project/canvas-crop';
 import { clamp } from '#render-model/base/numbers';
+import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { type BoxHandle, limitHandleTravel, resizeAbout, sidesOf } from './box-resize';
-import { clampUnit, mapPointBetweenRects, moveRectWithin, resizeRectByStep } from './unit-geometry';
+import { boxOf, clampUnit, mapPointBetweenRects, moveRectWithin, resizeRectByStep, sameRect } from './unit-geometry';
 
 const SMALLEST_CROP = 0.05;
 
@@ -47,34 +49,43 @@ export const nudgeCropRegion = (crop: CropRegion, step: Point, isResize: boolean
 const ROUNDING_ERROR = 1e-6;
 /** Less than a pixel of most canvases. */
 const SMALLEST_SHARE = 0.0005;
-
-/** A picture on its canvas, in fractions of that. */
-export interface PicturePlace {
-  /** The part of the picture that its own crop leaves. */
-  shown: Rectangle;
-  /** What all of the picture would fill. */
-  whole: Rectangle;
-}
+/** A crop that is drawn by hand along the picture's edge misses the edge by this much, two to four pixels. */
+const HAND_SLACK = 0.002;
 
 const endOf = (rect: Rectangle, axis: keyof Point): number => rect[axis] + rect[axis === 'x' ? 'width' : 'height'];
 
+const isSamePlace = (a: PicturePlace, b: PicturePlace): boolean =>
+  sameRect(a.shown, b.shown) && sameRect(a.whole, b.whole);
+
 /**
- * The crop of a canvas whose picture has gone from one place to another. An edge on the picture stays on the same pixel,
- * so that nothing comes back that was cut off. One beside it leaves as large a part of the margin, and one on the
- * canvas's border all of it. Null when nothing would be left.
+ * A crop as it was drawn, on the canvas as it is now. An edge on the picture stays on its pixel, so that nothing comes
+ * back that was cut off. An edge beside the picture leaves as large a part of the margin, and one on the canvas's border
+ * all of the margin. The crop becomes a full one when nothing would be left.
  */
-export function moveCanvasCrop(crop: CropRegion, from: PicturePlace, to: PicturePlace): CropRegion | null {
+function placeCanvasCrop({ crop, picture: from }: NonNullable<CanvasCrop['drawn']>, to: PicturePlace): CropRegion {
   const moveEdge = (edge: number, axis: keyof Point): number => {
     if (edge < ROUNDING_ERROR || edge > 1 - ROUNDING_ERROR) return Math.round(edge);
     const [start, newStart] = [from.shown[axis], to.shown[axis]];
     const [end, newEnd] = [endOf(from.shown, axis), endOf(to.shown, axis)];
-    if (edge < start) return (edge / start) * newStart;
-    if (edge > end) return 1 - ((1 - edge) / (1 - end)) * (1 - newEnd);
+    const growth = (endOf(to.whole, axis) - to.whole[axis]) / (endOf(from.whole, axis) - from.whole[axis]);
+    const moveCut = (cut: number, margin: number, newMargin: number) =>
+      Math.min(1, cut / margin) * newMargin + Math.max(0, cut - margin) * growth;
+    if (edge < start + HAND_SLACK) return moveCut(edge, start, newStart);
+    if (edge > end - HAND_SLACK) return 1 - moveCut(1 - edge, 1 - end, 1 - newEnd);
     const moved = mapPointBetweenRects({ x: edge, y: edge }, from.whole, to.whole)[axis];
     return clampUnit(clamp(moved, newStart, newEnd));
   };
   const [left, top] = [moveEdge(crop.x, 'x'), moveEdge(crop.y, 'y')];
   const width = moveEdge(crop.x + crop.width, 'x') - left;
   const height = moveEdge(crop.y + crop.height, 'y') - top;
-  return Math.min(width, height) < SMALLEST_SHARE ? null : { x: left, y: top, width, height };
+  return Math.min(width, height) < SMALLEST_SHARE ? FULL_CROP_REGION : { x: left, y: top, width, height };
+}
+
+/** The crop of a canvas whose picture has gone from one place to another. */
+export function moveCanvasCrop(crop: CanvasCrop, from: PicturePlace, to: PicturePlace): CanvasCrop {
+  if (isSamePlace(from, to)) return crop;
+  // The canvas may have changed without a move, and earlier versions moved the crop without what they knew nothing of.
+  const isAsDrawn = crop.drawn && sameRect(placeCanvasCrop(crop.drawn, from), crop);
+  const drawn = isAsDrawn ? crop.drawn! : { crop: boxOf(crop), picture: from };
+  return isSamePlace(drawn.picture, to) ? drawn.crop : { ...placeCanvasCrop(drawn, to), drawn };
 }

@@ -11,6 +11,7 @@ import type { CameraSegment, CameraSettings } from '#contracts/capture/camera-bu
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { AudioSettings, VoiceoverSegment } from '#contracts/project/audio-settings';
 import type { BackgroundSettings, GradientStop } from '#contracts/project/background-settings';
+import type { CanvasCrop } from '#contracts/project/canvas-crop';
 import type { FillerBlock, FillerImageLayer, FillerTextLayer } from '#contracts/project/filler-block';
 import type { BlurOverlay, ImageOverlay, TextOverlay } from '#contracts/project/overlays';
 import type { FrameSettings, ProjectSettings } from '#contracts/project/project-settings';
@@ -58,6 +59,9 @@ const listOrEmpty = <Item>(item: Check<Item>) => v.nullish(v.array(item), (): It
 const span = { id, ...each(number, 'startTime endTime') };
 const rectangle = each(number, 'x y width height');
 const crop = record<CropRegion>(rectangle);
+const canvasCrop = record<CanvasCrop>(rectangle, {
+  drawn: v.exactOptional(record({ crop, picture: record({ shown: crop, whole: crop }) })),
+});
 const gradientStops = v.nullish(v.array(record<GradientStop>({ color: text, position: number })));
 const animated = { ...optional(text, 'animation'), ...optional(record(), 'animationSettings') };
 const ids = v.array(text);
@@ -158,7 +162,8 @@ const projectFileSchema = v.looseObject({
   ...each(byId(text), 'imageOverlayFilenames fillerImageFilenames transcriptWordEdits'),
   ...each(v.nullish(flag, false), 'hasRecordedAudio audioTrackEnabled showSubtitles'),
   ...each(ids, 'removedVideoAudioSegmentIds hiddenCameraSegmentIds hiddenCursorSegmentIds'),
-  ...each(v.nullish(crop, null), 'cropRegion canvasCropRegion'),
+  cropRegion: v.nullish(crop, null),
+  canvasCropRegion: v.nullish(canvasCrop, null),
   deletedVideoAudioSegmentIds: listOrEmpty(text),
   videoSegments: v.array(videoSegment),
   segmentTrimBaselines: v.fallback(byId(record<SegmentTrimBaseline>(each(number, 'startTime endTime'))), {}),
