@@ -60,8 +60,8 @@ function useFileMenu({ editor, session }: EditorMenuProps, diagnose: () => void)
 function useEditMenu({ editor, session, onStartVoiceover }: EditorMenuProps): AppSubmenu {
   const { segments, crop, zooms, cards } = getActions(editor);
   const hasVideo = useHasVideo(editor);
-  const canUndo = useView(editor, (view) => view.canUndo || view.pendingSegmentTrim !== null);
-  const canRedo = useView(editor, (view) => view.canRedo && !session.history.isRedoHeld());
+  const canUndo = useView(editor, session.history.canUndo);
+  const canRedo = useView(editor, session.history.canRedo);
   const canAddZoom = useView(editor, (view) => view.zoomCandidate !== null);
   const isRecording = useEditorState(editor, isVoiceoverRecording);
   const isAnythingSelected = useEditorState(editor, ({ selection }) => hasSelection(selection));

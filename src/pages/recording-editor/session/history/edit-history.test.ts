@@ -135,8 +135,7 @@ test('Undo takes back what was edited while a trim waits, and then gives that up
   const { undo, redo } = history;
   const stepThrough = (step: () => void) => {
     step();
-    const isRedoOffered = editor.getView().canRedo && !history.isRedoHeld();
-    return [editor.getDocument().cropRegion?.x, editor.getView().pendingSegmentTrim?.draftEndTime, isRedoOffered];
+    return [editor.getDocument().cropRegion?.x, editor.getView().pendingSegmentTrim?.draftEndTime, history.canRedo()];
   };
   expect([undo, redo, undo, undo, redo, undo, undo].map(stepThrough)).toEqual([
     [1, 5, true],
@@ -147,6 +146,24 @@ test('Undo takes back what was edited while a trim waits, and then gives that up
     [1, undefined, true],
     [undefined, undefined, true],
   ]);
+});
+
+test('Undo and Redo do nothing while a voiceover is recorded', () => {
+  for (const x of [1, 2, 3]) cropAt(x, 'separate');
+  history.undo();
+  const clip = { id: 'take', startTime: 0, endTime: 1 };
+  for (const voiceover of [
+    { phase: 'countdown', count: 3 },
+    { phase: 'recording', clip },
+    { phase: 'saving', clip },
+  ] as const) {
+    editor.setView({ voiceover });
+    history.undo();
+    history.redo();
+    expect([editor.getDocument().cropRegion?.x, history.canUndo(), history.canRedo()]).toEqual([2, false, false]);
+  }
+  editor.setView({ voiceover: { phase: 'idle' } });
+  expect([history.canUndo(), history.canRedo()]).toEqual([true, true]);
 });
 
 test('edits that were taken back leave no step, and Redo as it was', () => {

@@ -86,16 +86,21 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
   });
   /** Whether what Redo would bring back was undone before the trim that waits. */
   const isRedoHeld = () => trim.pending !== null && trim.after === readNeighbours().after;
+  /** The running voiceover is no step yet: Undo would remove the one before it, which Redo could not bring back. */
+  const isVoiceoverRunning = () => editor.getView().voiceover.phase !== 'idle';
 
   return {
+    /** Whether the menu offers Undo. */
+    canUndo: () => !isVoiceoverRunning() && (editor.getView().canUndo || trim.pending !== null),
+    /** Whether the menu offers Redo. */
+    canRedo: () => !isVoiceoverRunning() && editor.getView().canRedo && !isRedoHeld(),
     undo(): void {
-      if (isIntercepted()) return;
+      if (isVoiceoverRunning() || isIntercepted()) return;
       steps.endStep();
       if (trim.pending && trim.before === readNeighbours().before) getActions(editor).segments.giveUpPendingTrim();
       else steps.undo();
     },
-    redo: () => isIntercepted() || isRedoHeld() || steps.redo(),
-    isRedoHeld,
+    redo: () => isVoiceoverRunning() || isIntercepted() || isRedoHeld() || steps.redo(),
     /** Whether the edit that is being told of puts an earlier or later state back. */
     isRestoring: () => isRestoring,
     /** Ends the step that is under way, so that the next edit begins one of its own. */
