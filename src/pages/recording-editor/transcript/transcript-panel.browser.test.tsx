@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { SubtitlePreset } from '#contracts/project/subtitles';
@@ -59,6 +59,18 @@ test('the keyboard alone selects, mutes and corrects words', async () => {
   // The bar is gone, and the focus is back on its paragraph.
   await userEvent.keyboard('{ArrowRight}{Enter}!{Enter}');
   expect(editor.getDocument().transcriptWordEdits).toEqual({ '0.0': 'Hello,!' });
+});
+
+test('Command+S takes over the word that is corrected and reaches the editor, and no other key does', async () => {
+  const { editor } = await show();
+  const heard: [string, unknown][] = [];
+  const listen = (event: KeyboardEvent) =>
+    heard.push([event.key, event.defaultPrevented || editor.getDocument().transcriptWordEdits]);
+  addEventListener('keydown', listen);
+  onTestFinished(() => removeEventListener('keydown', listen));
+  await word('dear').dblClick();
+  await userEvent.keyboard('est{Meta>}z{/Meta}{Backspace}{Meta>}s{/Meta}');
+  expect(heard).toEqual([['s', { '0.1': 'deares' }]]);
 });
 
 test('removing a transcript asks when corrections would be lost with it', async () => {

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { letterOfKey } from '#ui-kit/letter-of-key.ts';
 import { BarButton, BarDivider, FloatingBar } from './floating-bar';
 import styles from './transcript-text.module.css';
 
@@ -41,12 +42,15 @@ export function WordCorrection({
     end(() => onSave(editorRef.current!.textContent.replace(/\s+/g, ' '), withSimilars));
 
   function handleKey(event: KeyboardEvent): void {
-    event.stopPropagation();
-    const isInEditor = event.target === editorRef.current;
-    if (event.nativeEvent.isComposing || !(event.key === 'Escape' || (event.key === 'Enter' && isInEditor))) return;
-    event.preventDefault();
-    if (event.key === 'Enter') save();
-    else end(onCancel);
+    const { key, metaKey, ctrlKey, shiftKey, altKey } = event;
+    const savesProject = (metaKey || ctrlKey) && !shiftKey && !altKey && letterOfKey(event) === 's';
+    // The editor hears that key as well, and saves the project with the corrected word.
+    if (!savesProject) event.stopPropagation();
+    if (event.nativeEvent.isComposing) return;
+    if (savesProject || (key === 'Enter' && event.target === editorRef.current)) save();
+    else if (key === 'Escape') end(onCancel);
+    else return;
+    if (!savesProject) event.preventDefault();
     event.currentTarget.closest<HTMLElement>('[tabindex]')?.focus();
   }
 
