@@ -12,11 +12,13 @@ export interface SegmentOption<Value> {
 interface SegmentedControlProps<Value> {
   options: readonly SegmentOption<Value>[];
   value: Value | undefined;
+  /** Disables all options. */
+  disabled?: boolean;
   onChange: (value: Value) => void;
 }
 
 /** Picks one option out of a few. */
-export function SegmentedControl<Value>({ options, value, onChange }: SegmentedControlProps<Value>) {
+export function SegmentedControl<Value>({ options, value, disabled = false, onChange }: SegmentedControlProps<Value>) {
   const selectedIndex = options.findIndex((option) => option.value === value);
   const widthPercent = 100 / options.length;
   return (
@@ -45,7 +47,7 @@ export function SegmentedControl<Value>({ options, value, onChange }: SegmentedC
           type="button"
           className={styles.segment}
           aria-pressed={index === selectedIndex}
-          disabled={option.disabled}
+          disabled={disabled || option.disabled}
           onClick={() => onChange(option.value)}
         >
           {option.label}

@@ -16,8 +16,8 @@ interface VisibilitySwitchProps {
   onChange: (visibility: ShareVisibility) => void;
 }
 
-export const VisibilitySwitch = ({ disabled = false, ...choice }: VisibilitySwitchProps) => (
-  <SegmentedControl options={VISIBILITY_OPTIONS.map((option) => ({ ...option, disabled }))} {...choice} />
+export const VisibilitySwitch = (props: VisibilitySwitchProps) => (
+  <SegmentedControl options={VISIBILITY_OPTIONS} {...props} />
 );
 
 export const ErrorLine = ({ children }: { children: string | null | undefined }) =>
@@ -26,6 +26,9 @@ export const ErrorLine = ({ children }: { children: string | null | undefined })
       {children}
     </p>
   ) : null;
+
+/** Blanks and marks around an address that was copied out of a list of recipients, as in "<ada@example.org>,". */
+const MARKS_AROUND_ADDRESS = /^[\s<>,;.]+|[\s<>,;.]+$/g;
 
 export interface ViewerListHandle {
   /** Adds what is typed and not entered yet. Gives the whole list, or null when it shows why that can't be added. */
@@ -50,7 +53,8 @@ export function ViewerList({ ref, emails, text, onType, disabled, onAdd, onRemov
 
   /** Set while the typed address is being added. */
   const adding = useRef<Promise<boolean>>(undefined);
-  const email = text.trim().toLowerCase();
+  const email = text.replace(MARKS_AROUND_ADDRESS, '').toLowerCase();
+  const isComplete = isValidEmail(email);
 
   async function send(): Promise<boolean> {
     const error = await onAdd(email);
@@ -61,7 +65,7 @@ export function ViewerList({ ref, emails, text, onType, disabled, onAdd, onRemov
   }
 
   function add(): void {
-    if (disabled || !isValidEmail(text)) return;
+    if (disabled || !isComplete) return;
     if (emails.includes(email)) setAddError('This person already has access.');
     else adding.current ??= send();
   }
@@ -69,7 +73,7 @@ export function ViewerList({ ref, emails, text, onType, disabled, onAdd, onRemov
   useImperativeHandle(ref, () => ({
     async complete() {
       if (email === '' || emails.includes(email)) return emails;
-      if (!isValidEmail(text)) {
+      if (!isComplete) {
         setAddError(`"${text.trim()}" is no email address. Correct it, or clear the field.`);
         return null;
       }
@@ -99,7 +103,7 @@ export function ViewerList({ ref, emails, text, onType, disabled, onAdd, onRemov
             void add();
           }}
         />
-        {isValidEmail(text) && (
+        {isComplete && (
           <IconButton
             className={styles.add}
             aria-label="Add viewer"

@@ -139,9 +139,14 @@ test('the form keeps its values until a link is ready with them', async () => {
   const name = sheet.getByRole('textbox', { name: 'Video name' });
   await trigger.click();
   await button('Private').click();
-  await sheet.getByRole('textbox', { name: 'Add viewer email' }).fill('ada@example.org');
+  const viewer = sheet.getByRole('textbox', { name: 'Add viewer email' });
+  // As mail programs list them.
+  await viewer.fill('<ada@example.org>,');
   await button('Add viewer').click();
-  await sheet.getByRole('textbox', { name: 'Add viewer email' }).fill('grace@example.org');
+  await viewer.fill('Ada@example.org.');
+  await button('Add viewer').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This person already has access.');
+  await viewer.fill('grace@example.org ;');
   await name.fill('For Ada');
   await button('Close share panel').click();
   await trigger.click();
@@ -300,6 +305,8 @@ test.each([
   await trigger.click();
   await button('Share').click();
   await expect.poll(() => bridge.callsOf('exportGetCapabilities')).toHaveLength(1);
+  // Another choice would show in the form, but not reach the link.
+  for (const choice of ['Private', 'Disable']) await expect.element(button(choice)).toBeDisabled();
   editor.edit((document) => ({ ...document, projectId: 'other' }));
   await expect.element(sheet).not.toBeInTheDocument();
   goOn();

@@ -59,7 +59,7 @@ export function ShareForm({
       <FieldGroup label="Access" labelTone="subtle">
         <VisibilitySwitch
           value={linkVisibility ?? visibility}
-          disabled={linkVisibility !== undefined}
+          disabled={submitting || linkVisibility !== undefined}
           onChange={(next) => onChange({ visibility: next })}
         />
         {linkVisibility && <FieldLabel tone="subtle">Updates the existing link.</FieldLabel>}
@@ -79,6 +79,7 @@ export function ShareForm({
         <Switcher
           options={COMMENTS_OPTIONS}
           value={commentsMode ?? undefined}
+          disabled={submitting}
           onChange={(next) => onChange({ commentsMode: next })}
         />
         {!commentsMode && <FieldLabel tone="subtle">Choose whether viewers can comment.</FieldLabel>}
