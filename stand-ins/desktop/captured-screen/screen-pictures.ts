@@ -9,8 +9,11 @@ const FRAMES_A_SECOND = 20;
  * smaller changes arrive, too.
  */
 const MOSTLY_CHANGES = 'mpdecimate=hi=64:lo=64:frac=0:max=4';
-/** Two frames of a busy machine can get the same time, at which the encoder gives up. */
-const COUNTED_TIMES = `setpts=N/${FRAMES_A_SECOND}/TB`;
+/**
+ * Gives each frame a whole second, since nothing reads the times. The encoder gives up when two frames get the same time,
+ * and it rounds times to a frame rate that ffmpeg guesses from the first frames, which may come late.
+ */
+const DISTINCT_TIMES = 'setpts=N/TB';
 
 /** Sends the screen as JPEG pictures, the first at once and then one for each change. Returns the way to stop it. */
 export function watchScreen(
@@ -21,7 +24,7 @@ export function watchScreen(
     'ffmpeg',
     [
       ...grabArguments(display, { x: 0, y: 0, width, height }, FRAMES_A_SECOND),
-      ...['-vf', `${MOSTLY_CHANGES},${COUNTED_TIMES}`, '-fps_mode', 'passthrough'],
+      ...['-vf', `${MOSTLY_CHANGES},${DISTINCT_TIMES}`, '-fps_mode', 'passthrough'],
       // An encoder with several threads delays each picture until later ones arrive.
       ...['-threads', '1'],
       ...['-pix_fmt', 'yuvj444p', '-q:v', '3', '-flush_packets', '1', '-f', 'mpjpeg', '-'],
