@@ -40,8 +40,8 @@ export type EditorEnd = 'agreed' | 'unasked' | 'lost';
 
 export interface EditorRecoveryService {
   initialize(): Promise<void>;
-  /** The user sees what was lost from now on. What nobody was offered before is kept for another day. */
-  startOffers(): void;
+  /** To be called when the dock has come into view: the work that it offers is kept for a day from now on. */
+  startOffer(): void;
   subscribe(listener: () => void): () => void;
   getLatestSummary(): RecoverySummary | null;
   /** Paths that no sweep may delete. */

@@ -57,7 +57,7 @@ replaceNeighbours({
   },
   desktopIcons: { setDesktopIconsHidden: async (hidden) => calls.push(`hide icons: ${hidden}`) > 0 },
   drawOverlay: { closeDrawOverlayWindow: note('close draw overlay'), focusDrawOverlay: note('go on drawing') },
-  editorRecovery: { startOffers: note('offer lost work') },
+  editorRecovery: { startOffer: note('offer lost work') },
   globalShortcuts: {
     setModeKeyActive: (isActive) => {
       hasModeKey = isActive;
@@ -162,9 +162,14 @@ test('lost work counts as offered once the dock is in sight, and not while it wa
   captureDock.createDockWindow({ showOnReady: false });
   dock().emit('ready-to-show');
   expect(calls).not.toContain('offer lost work');
-  captureDock.createDockWindow();
-  await eventsOfWindow();
-  expect(calls).toContain('offer lost work');
+  // Each time, since the next work may have taken the first one's place.
+  for (const show of [captureDock.createDockWindow, captureDock.revealDockWindow]) {
+    show();
+    await eventsOfWindow();
+    captureDock.hideDockWindow();
+    await eventsOfWindow();
+  }
+  expect(calls.filter((call) => call === 'offer lost work')).toHaveLength(2);
 });
 
 test.each([

@@ -34,11 +34,11 @@ export function applyDockCaptureProtection(): void {
 }
 
 function followWindow(dock: BrowserWindow): void {
-  // The dock offers lost work for a limited time, which begins when it is first shown: after a launch at login, nobody
-  // may look at it for days.
-  dock.once('show', () => services.editorRecovery.startOffers());
   dock.on('show', () => {
     traceDock('dock-window-show');
+    // Lost work is offered for a limited time, which begins when somebody can see it: after a launch at login, nobody may
+    // look at the dock for days.
+    services.editorRecovery.startOffer();
     startDockCursorPolling();
     // Whoever shows the dock completes the activation and knows more about it; this is for every other way to show it.
     setImmediate(() => completePendingDockActivation('dock-window-show'));

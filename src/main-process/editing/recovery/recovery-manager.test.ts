@@ -123,29 +123,41 @@ test('a sidecar is stored once under a harmless name, for as long as a checkpoin
   await expect(write('png')).rejects.toThrow('not active');
 });
 
-test('lost work is offered, the latest first, for a day from the first start that can offer it', async () => {
+test('lost work is offered, the latest first, each for a day from when the dock first shows it', async () => {
   const recording = layRecording('screen.mp4');
   const older = await begin(recording);
   vi.setSystemTime(Date.now() + HOUR_MS);
   const newer = await begin();
-  // Nobody signs in at either start, so the offer's day doesn't begin.
+  // Nobody signs in at either start, so no dock is shown.
   for (const hours of [1, 99]) await restart(Date.now() + hours * HOUR_MS);
-  manager.startOffers();
+  manager.startOffer();
   expect(manager.getLatestSummary()?.sessionId).toBe(newer);
-  manager.suppress(newer);
-  expect(manager.getLatestSummary()?.sessionId).toBe(older);
-  await manager.activate(newer);
 
-  await manager.readLaunch(older);
-  await restart(Date.now() + 23 * HOUR_MS);
-  manager.startOffers();
-  vi.advanceTimersByTime(HOUR_MS - 1);
-  expect(readdirSync(at('sessions'))).toHaveLength(2);
-  vi.advanceTimersByTime(1);
-  await expect.poll(() => existsSync(recording)).toBe(false);
   await manager.readLaunch(newer);
   await restart(Date.now() + 23 * HOUR_MS);
+  manager.startOffer();
+  vi.advanceTimersByTime(HOUR_MS - 1);
+  expect(manager.getLatestSummary()?.sessionId).toBe(newer);
+  vi.advanceTimersByTime(1);
+  expect(manager.getLatestSummary()?.sessionId).toBe(older);
+
+  vi.advanceTimersByTime(99 * HOUR_MS);
+  manager.startOffer();
+  vi.advanceTimersByTime(24 * HOUR_MS - 1);
+  expect(existsSync(recording)).toBe(true);
+  vi.advanceTimersByTime(1);
+  await expect.poll(() => existsSync(recording)).toBe(false);
   expect(readdirSync(at('sessions'))).toEqual([]);
+});
+
+test('work that this run loses is kept until a later one offers it, and so is the work behind that', async () => {
+  await begin();
+  await restart(Date.now() + HOUR_MS);
+  await manager.markRecoverable(await begin());
+  // The dock comes back by itself when the last editor is lost, perhaps with nobody there.
+  manager.startOffer();
+  vi.advanceTimersByTime(99 * HOUR_MS);
+  expect(readdirSync(at('sessions'))).toHaveLength(2);
 });
 
 test.each([
@@ -155,13 +167,13 @@ test.each([
   const id = await begin();
   const rightMs = Date.now() + HOUR_MS;
   await restart(rightMs + hours * HOUR_MS);
-  manager.startOffers();
+  manager.startOffer();
   vi.setSystemTime(rightMs);
   expect(manager.getLatestSummary()?.sessionId).toBe(id);
   await manager.readLaunch(id);
 
   await restart(rightMs);
-  manager.startOffers();
+  manager.startOffer();
   vi.advanceTimersByTime(24 * HOUR_MS - 1);
   expect(manager.getLatestSummary()?.sessionId).toBe(id);
   vi.advanceTimersByTime(1);
@@ -171,11 +183,11 @@ test.each([
 test('a recording that was first offered while the clock was days behind is offered for a whole day once it is right', async () => {
   const recording = layRecording('screen.mp4');
   const rightMs = Date.now() + HOUR_MS;
-  await restart(rightMs - 99 * HOUR_MS);
+  vi.setSystemTime(rightMs - 99 * HOUR_MS);
   const id = await begin(recording);
-  await manager.markRecoverable(id);
+  await restart(Date.now());
   for (const nextStartMs of [rightMs, rightMs + HOUR_MS]) {
-    manager.startOffers();
+    manager.startOffer();
     await manager.readLaunch(id);
     await restart(nextStartMs);
   }
@@ -189,7 +201,7 @@ test('work that is being opened again when its day ends is not deleted', async (
   const recording = layRecording('screen.mp4');
   const id = await begin(recording);
   await restart();
-  manager.startOffers();
+  manager.startOffer();
   manager.suppress(id);
   vi.advanceTimersByTime(24 * HOUR_MS);
   expect(await manager.activate(id)).toBe(true);

@@ -82,6 +82,8 @@ export class EditorRecoveryManager {
   private readonly deletions = new Map<RecoverySession, readonly string[]>();
   /** By session. They end on time also when the clock is put right meanwhile. */
   private readonly expiryTimers = new Map<string, NodeJS.Timeout>();
+  /** Work that an earlier run has lost and no dock has offered yet. What this run loses is kept until the next start. */
+  private readonly unseen = new Set<RecoverySession>();
   private heartbeat: NodeJS.Timeout | undefined;
 
   constructor(private readonly customRoot?: string) {}
@@ -97,7 +99,9 @@ export class EditorRecoveryManager {
     for (const entry of entries) if (entry.isDirectory()) await this.load(entry.name, nowMs);
     // Only after all sessions are read is it known which files the remaining ones need.
     await Promise.all(this.withStatus('discarded').map(({ manifest }) => this.discard(manifest.sessionId)));
-    await Promise.all(this.withStatus('recoverable').map((session) => this.limitOffer(session, nowMs)));
+    const lost = this.withStatus('recoverable');
+    for (const session of lost) if (session.manifest.expiresAtIso === null) this.unseen.add(session);
+    await Promise.all(lost.map((session) => this.limitOffer(session, nowMs)));
     this.heartbeat ??= setInterval(() => {
       for (const session of this.withStatus('active')) {
         session.update({ updatedAtIso: toIso(Date.now()) }).catch(warnOfFailedWrite);
@@ -110,13 +114,13 @@ export class EditorRecoveryManager {
     return () => this.listeners.delete(listener);
   }
 
-  startOffers(): void {
+  /** Begins the day after which the work that the dock offers now is deleted. The work behind it has not been seen yet. */
+  startOffer(): void {
+    const session = this.sessions.get(this.getLatestSummary()?.sessionId ?? '');
+    if (!session || !this.unseen.delete(session)) return;
     const nowMs = Date.now();
-    for (const session of this.withStatus('recoverable')) {
-      if (session.manifest.expiresAtIso !== null) continue;
-      session.update({ expiresAtIso: getOfferEnd(nowMs) }).catch(warnOfFailedWrite);
-      void this.limitOffer(session, nowMs);
-    }
+    session.update({ expiresAtIso: getOfferEnd(nowMs) }).catch(warnOfFailedWrite);
+    void this.limitOffer(session, nowMs);
   }
 
   async createSession({
@@ -185,6 +189,7 @@ export class EditorRecoveryManager {
     const session = this.sessions.get(sessionId);
     if (!session) return null;
     const nowMs = Date.now();
+    this.unseen.delete(session);
     await session.update({ ...describeCrash(nowMs), updatedAtIso: toIso(nowMs) }).catch(warnOfFailedWrite);
     this.notify();
     return summarize(session.manifest, nowMs);

@@ -137,7 +137,7 @@ async function offerRecording(recording: UnopenedRecording): Promise<void> {
 
 export const editorRecovery: EditorRecoveryService = {
   initialize: () => manager.initialize(),
-  startOffers: () => manager.startOffers(),
+  startOffer: () => manager.startOffer(),
   subscribe: (listener) => manager.subscribe(listener),
   getLatestSummary: () => manager.getLatestSummary(),
   getLeasedPaths: () => manager.getLeasedPaths(),
@@ -182,7 +182,10 @@ export function registerRecoveryRequests(): void {
   registerIpc('editor-recovery:discard', async ({ sender }, sessionId) => {
     if (!isDockWindowSender(sender) || typeof sessionId !== 'string') return false;
     // Its files may be those of an open editor, which then decides about them.
-    if (!(await returnToOpenEditor(sessionId))) await manager.giveUp(sessionId);
+    if (await returnToOpenEditor(sessionId)) return true;
+    await manager.giveUp(sessionId);
+    // The dock goes on to offer the next work, without being shown anew.
+    manager.startOffer();
     return true;
   });
 }
