@@ -51,6 +51,29 @@ test('"See changes" opens the notes once and takes the notice away', async () =>
   expect(main.callsOf('openExternalLink')).toHaveLength(1);
 });
 
+test('a second click on the bin spares the work that is offered next', async () => {
+  const offer = (sessionId: string) =>
+    dock.update({
+      recoverySummary: { sessionId, kind: 'recording', title: '', crashedAtIso: '', expiresAtIso: '' },
+    });
+  const main = installFakePageBridge({
+    getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }),
+    discardEditorRecovery: () => {
+      offer('second');
+      return true;
+    },
+  });
+  const dock = createTestDock({ view: 'controls', instant: true });
+  offer('first');
+  await render(<CaptureDockPage dock={dock} />);
+  const bin = page.getByTitle('Discard Recovery');
+  await bin.click({ clickCount: 2, delay: 50 });
+  await expect.poll(() => dock.state.recoverySummary?.sessionId).toBe('second');
+  expect(main.callsOf('discardEditorRecovery')).toEqual([['first']]);
+  await bin.click();
+  await expect.poll(() => main.callsOf('discardEditorRecovery')).toEqual([['first'], ['second']]);
+});
+
 test('a menu of the bar lies over the notice', async () => {
   installFakePageBridge({ getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }) });
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('no camera'));

@@ -15,6 +15,7 @@ import {
 import { RecordingBanner } from './banners/recording-banner';
 import { RecoveryPrompt } from './banners/recovery-prompt';
 import { UpdateNotice } from './banners/update-notice';
+import { useBannerPause } from './banners/use-banner-pause';
 import { barPropertiesOf } from './bar-properties';
 import styles from './capture-dock-page.module.css';
 import { reportDockBounds } from './dock-bounds';
@@ -49,11 +50,13 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
     (isAboveBar && !isDrawing && 'recording') ||
     (isRecoveryPromptShown(state) && 'recovery') ||
     (isUpdateNoticeShown(state) && state.updateBanner);
+  const bannerId = (shownBanner === 'recovery' && state.recoverySummary!.sessionId) || shownBanner || null;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each banner is another element
   useEffect(() => {
     if (!hasPageBridge()) return;
     return reportDockBounds(bar.current!, banner.current ? [banner.current] : []);
-  }, [shownBanner]);
+  }, [bannerId]);
+  const bannerPlace = { ref: banner, inert: useBannerPause(bannerId) };
 
   const { dockOnScreen, view } = state;
   useEffect(() => {
@@ -72,10 +75,13 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
   const closeNotice = () => dock.update({ recordingNotice: null });
   return (
     <div className={styles.layer}>
-      {shownBanner === 'recording' && <RecordingBanner ref={banner} notice={recordingNotice!} onClose={closeNotice} />}
+      {shownBanner === 'recording' && (
+        <RecordingBanner {...bannerPlace} notice={recordingNotice!} onClose={closeNotice} />
+      )}
       {shownBanner === 'recovery' && (
         <RecoveryPrompt
-          ref={banner}
+          key={bannerId}
+          {...bannerPlace}
           onPointerEnter={warmCamera}
           onContinue={() => continueEditing(dock)}
           onDiscard={() => discardRecovery(dock)}
@@ -83,7 +89,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
       )}
       {(shownBanner === 'restart-required' || shownBanner === 'updated') && (
         <UpdateNotice
-          ref={banner}
+          {...bannerPlace}
           state={shownBanner}
           onPointerEnter={warmCamera}
           onRestart={() => quietly(offeredBridge().restartToInstallAppUpdate?.())}

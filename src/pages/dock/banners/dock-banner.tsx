@@ -6,9 +6,14 @@ interface DockBannerProps extends ComponentProps<'section'> {
   isLeaving?: boolean;
 }
 
+/** What the page sets on every banner. */
+export type BannerPlace = Pick<ComponentProps<'section'>, 'ref' | 'inert' | 'onPointerEnter'>;
+
 /** A notice above the dock's bar, with one action. */
-export function DockBanner({ isLeaving = false, ...rest }: DockBannerProps) {
-  return <section className={styles.banner} inert={isLeaving} {...rest} />;
+export function DockBanner({ isLeaving = false, inert = false, ...rest }: DockBannerProps) {
+  return (
+    <section className={styles.banner} inert={inert || isLeaving} data-leaving={isLeaving || undefined} {...rest} />
+  );
 }
 
 /** The notice's text. */

@@ -1,9 +1,8 @@
-import type { ComponentProps } from 'react';
 import type { RecordingNotice } from '../dock-state';
-import { BannerAction, BannerText, DockBanner } from './dock-banner';
+import { BannerAction, type BannerPlace, BannerText, DockBanner } from './dock-banner';
 import styles from './dock-banner.module.css';
 
-interface RecordingBannerProps extends Pick<ComponentProps<'section'>, 'ref'> {
+interface RecordingBannerProps extends BannerPlace {
   notice: RecordingNotice;
   onClose: () => void;
 }

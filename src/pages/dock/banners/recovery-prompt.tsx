@@ -1,8 +1,7 @@
-import type { ComponentProps } from 'react';
 import { BinIcon } from '#shared/dock-bar/icons/dock-icons.tsx';
-import { BannerAction, BannerDismissal, BannerText, DockBanner } from './dock-banner';
+import { BannerAction, BannerDismissal, type BannerPlace, BannerText, DockBanner } from './dock-banner';
 
-interface RecoveryPromptProps extends Pick<ComponentProps<'section'>, 'ref' | 'onPointerEnter'> {
+interface RecoveryPromptProps extends BannerPlace {
   onContinue: () => void;
   onDiscard: () => void;
 }

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
-import { type ComponentProps, useEffect, useState } from 'react';
-import { BannerAction, BannerDismissal, BannerText, DockBanner } from './dock-banner';
+import { useEffect, useState } from 'react';
+import { BannerAction, BannerDismissal, type BannerPlace, BannerText, DockBanner } from './dock-banner';
 
 const LEAVE_MS = 160;
 
@@ -22,7 +22,7 @@ const UpdateIcon = () => (
   </svg>
 );
 
-interface UpdateNoticeProps extends Pick<ComponentProps<'section'>, 'ref' | 'onPointerEnter'> {
+interface UpdateNoticeProps extends BannerPlace {
   state: 'restart-required' | 'updated';
   onRestart: () => void;
   onDismiss: () => void;
