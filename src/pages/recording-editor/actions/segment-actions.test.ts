@@ -103,6 +103,52 @@ test('a moved segment takes its footage, its camera and the card before it along
   expect(sample.readCards()).toEqual(['1:before b', '1:after c']);
 });
 
+test('texts, pictures and the playhead keep their times when clips are moved, and so they do on Undo and Redo', () => {
+  const sample = createSampleEditor([
+    [0, 2],
+    [4, 6],
+    [6, 14],
+    [14, 20],
+  ]);
+  const { segments, overlays, transport, editor, project } = sample;
+  const history = createEditHistory(editor);
+  history.restart();
+  const addOverlay = (kind: 'text' | 'image', startTime: number, endTime: number) => {
+    transport.seek(startTime);
+    overlays[kind].addAtPlayhead();
+    overlays[kind].update(project()[`${kind}Overlays`].at(-1)!.id, { startTime, endTime });
+  };
+  // The move closes the gap, and brings the card from behind "b" to the second text, of which three seconds stay.
+  sample.addCard(2);
+  addOverlay('text', 6, 8);
+  addOverlay('text', 11, 15);
+  addOverlay('image', 17, 20);
+  transport.seek(15);
+  const read = () => [
+    rangesOf(project().textOverlays),
+    rangesOf(project().imageOverlays),
+    transport.getPlayheadOutputTime(),
+    editor.store.getSnapshot().currentTime,
+  ];
+  const before = read();
+  history.recordPendingStep();
+  segments.move('c', 3);
+  const moved = [
+    [
+      [4, 6],
+      [10, 13],
+    ],
+    [[15, 18]],
+    18,
+    13,
+  ];
+  expect(read()).toEqual(moved);
+  history.undo();
+  expect(read()).toEqual(before);
+  history.redo();
+  expect(read()).toEqual(moved);
+});
+
 test('deleting a segment moves the playhead on, divides the camera and keeps the order of the cards', () => {
   const sample = createSampleEditor(THREE);
   const camera = { id: 'camera', videoUrl: 'camera.mp4', startTime: 0, endTime: 12, recordingStartTime: 1 };

@@ -2,8 +2,10 @@ import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
-import { skipCut } from '../document/derived';
+import { getTimeMaps, skipCut } from '../document/derived';
 import { isSameTime } from '../document/pieces';
+import type { RecordingProjectState } from '../document/recording-project';
+import { isRearranged } from '../document/segment-edits';
 import type { Editor } from '../editor/editor';
 import { isVoiceoverRecording } from '../editor/editor-state';
 import { getSnapshotSourceTime, getSnapshotTimelineTime } from '../preview/playback-store';
@@ -162,6 +164,17 @@ export function createTransport(editor: Editor) {
     store.patch({ currentTime: time, ...(!isInFillerPeriod && { seekTimelinePos }) });
   }
 
+  /** After clips were moved, other footage plays at the playhead's time. The playhead keeps its place on the ruler. */
+  function keepPlaceOnRuler(previous: RecordingProjectState): void {
+    const document = editor.getDocument();
+    if (isLocked() || !isRearranged(previous, document)) return;
+    const { effectiveDuration, timelineToSourceTime } = editor.getTimeMaps();
+    const place = getSnapshotTimelineTime(store.getSnapshot(), getTimeMaps(previous).videoToTimelineTime);
+    const position = Math.min(place, effectiveDuration);
+    setTimelinePosition(position);
+    seek(skipCut(document, timelineToSourceTime(position)), { preserveFillerState: true, preservePlayback: true });
+  }
+
   function leaveMissingCard(): void {
     const { isInFillerPeriod, seekTimelinePos: position, currentTime } = store.getSnapshot();
     const maps = editor.getTimeMaps();
@@ -259,7 +272,11 @@ export function createTransport(editor: Editor) {
 
     /** Keeps the playhead on something that exists while the project is edited. Gives the function that ends this. */
     followEdits(): () => void {
+      let followed = editor.getDocument();
       const stopFollowingEditor = editor.subscribe(() => {
+        const previous = followed;
+        followed = editor.getDocument();
+        keepPlaceOnRuler(previous);
         keepPlayheadInSegments();
         leaveMissingCard();
       });

@@ -16,10 +16,10 @@ import {
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
 import { chooseCellSize, keepBlurStrength, USUAL_CELL_PX } from './blur-strength';
-import { derive, getTimeMaps, skipCut } from './derived';
+import { derive, skipCut } from './derived';
 import { fitToOwnFrame, getFrameAspect, getFrameDimensions, UNKNOWN_FRAME } from './overlay-frames';
-import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, shiftSpan } from './pieces';
-import type { Edit, RecordingProjectState as Project } from './recording-project';
+import { changeById, merge } from './pieces';
+import type { RecordingProjectState as Project } from './recording-project';
 
 export interface OverlayOfKind {
   blur: BlurOverlay;
@@ -76,7 +76,7 @@ export const OVERLAY_KIND_CONFIGS: { [Kind in OverlayKind]: OverlayKindConfig<Ov
 export const OVERLAY_KINDS = Object.keys(OVERLAY_KIND_CONFIGS) as OverlayKind[];
 
 const ROUNDING_ERROR = 1e-9;
-const SHORTEST_OVERLAY_SECONDS = 1;
+export const SHORTEST_OVERLAY_SECONDS = 1;
 const SMALLEST_BOX: Size = { width: 0.02, height: 0.02 };
 const END_MARGIN_SECONDS = 0.05;
 
@@ -99,7 +99,8 @@ export const changeOverlays = (
 const changeOverlay = (document: Project, kind: OverlayKind, id: string, change: (item: Overlay) => Overlay | null) =>
   withOverlays(document, kind, changeById(getOverlays(document, kind), id, change));
 
-const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoSegments, fillerBlocks }) =>
+/** The stretches without a gap or a title card. Texts and pictures lie within one of them. */
+export const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoSegments, fillerBlocks }) =>
   getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
 );
 
@@ -219,78 +220,3 @@ export const resizeOverlay = (
   changeShownOverlay(document, kind, id, frameAspect, (overlay) =>
     merge(overlay, clampRect(box, SMALLEST_BOX, roomAround(overlay))),
   );
-
-const commonPart = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => ({
-  startTime: Math.max(a.startTime, b.startTime),
-  endTime: Math.min(a.endTime, b.endTime),
-});
-
-/** Leaves a blurred area these parts. None fades: what it hides would show for a moment beside each cut. */
-function coverParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): readonly BlurOverlay[] {
-  const [first, second] = parts;
-  if (first && !second && isSameTime(first.endTime - first.startTime, overlay.endTime - overlay.startTime)) {
-    return [isSameSpan(first, overlay) ? overlay : { ...overlay, ...first }];
-  }
-  return parts.map((part, index) => ({
-    ...overlay,
-    ...part,
-    id: index === 0 ? overlay.id : crypto.randomUUID(),
-    animationStyle: 'none',
-  }));
-}
-
-const changeBlurs = (document: Project, getParts: (overlay: BlurOverlay) => readonly Span<VideoTime>[]) => {
-  const blurOverlays = document.blurOverlays.flatMap((overlay) => coverParts(overlay, getParts(overlay)));
-  return isSameList(blurOverlays, document.blurOverlays) ? document.blurOverlays : blurOverlays;
-};
-
-/** A blurred area goes along with the footage that it hides, which has its old times, in its new order. */
-export const moveBlurs = <Footage extends Span<VideoTime>>(
-  document: Project,
-  footage: readonly Footage[],
-  getShift: (stretch: Footage) => number,
-) =>
-  changeBlurs(document, (overlay) => {
-    const parts: Span<VideoTime>[] = [];
-    for (const stretch of footage.filter((other) => spansOverlap(overlay, other))) {
-      const part = shiftSpan(commonPart(overlay, stretch), getShift(stretch));
-      const last = parts.at(-1);
-      if (last && isSameTime(last.endTime, part.startTime)) last.endTime = part.endTime;
-      else parts.push(part);
-    }
-    return parts;
-  });
-
-/** Where title cards stand between two segments. */
-const getCardCuts = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
-  const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
-  const slots = new Set(validFillerBlocks.map(({ sequenceIndex }) => sequenceIndex));
-  return sortedSegments.flatMap(({ startTime }, slot) => (slot > 0 && slots.has(slot) ? [startTime] : []));
-});
-
-function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly VideoTime[]): Span<VideoTime>[] {
-  const inside = cuts.filter(
-    (time) => time > startTime + TIME_TOLERANCE_SECONDS && time < endTime - TIME_TOLERANCE_SECONDS,
-  );
-  return [startTime, ...inside].map((start, index) => ({ startTime: start, endTime: inside[index] ?? endTime }));
-}
-
-/**
- * An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. A
- * blurred area stays for as long as there is anything under it to hide, and also hides what a trim brings back.
- */
-export const keepOverlaysInSpans: Edit = (document) => {
-  const spans = getVideoSpans(document);
-  const clip = (overlay: Overlay): Overlay | null => {
-    const [span, second] = spans.filter((other) => spansOverlap(overlay, other));
-    if (!span || second) return null;
-    const range = commonPart(overlay, span);
-    if (range.endTime - range.startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS) return null;
-    return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
-  };
-  const getCoveredParts = (overlay: BlurOverlay) =>
-    divideAt(overlay, getCardCuts(document)).filter((part) => spans.some((span) => spansOverlap(part, span)));
-  return changeOverlays(document, (overlays, kind) =>
-    kind === 'blur' ? changeBlurs(document, getCoveredParts) : changeEach(overlays, clip),
-  );
-};

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   getSegmentSourceEndTime,
+  getSegmentSourceIndex,
   getSegmentSourceLength,
   getSegmentSourceStartTime,
   sortByStartTime,
@@ -18,6 +19,7 @@ import { addVoiceover, findFreeStart, fitTake } from '../voiceover/place-take';
 import { getTimeMaps } from './derived';
 import { pickPieces, STORED_PIECES } from './document-pieces';
 import { keepConsistent } from './keep-consistent';
+import { findById } from './pieces';
 import { createRecordingProject, type RecordingProjectState } from './recording-project';
 import { trimSegment } from './segment-edits';
 import { getConnectableCuts } from './segment-joins';
@@ -207,6 +209,59 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
   return Object.entries(rules).find(([, holds]) => !holds)?.[0];
 }
 
+/** Numbers each moment of the video by its place in its file, or by its place in the order of play. */
+function numberFootage({ videoSegments }: RecordingProjectState, order: 'file' | 'play') {
+  let played = 0;
+  const clips = sortByStartTime(videoSegments).map((segment) => {
+    const { startTime, endTime } = segment;
+    const from = order === 'file' ? 1000 * getSegmentSourceIndex(segment) + getSegmentSourceStartTime(segment) : played;
+    played += endTime - startTime;
+    return { startTime, endTime, shift: from - startTime };
+  });
+  return {
+    toNumber: (time: number) => time + clips.findLast(({ startTime }) => startTime <= time)!.shift,
+    toTime: (number: number) =>
+      clips
+        .map(({ startTime, endTime, shift }) => ({ startTime, endTime, time: number - shift }))
+        .find(({ startTime, endTime, time }) => time >= startTime && time < endTime)?.time,
+  };
+}
+
+/** Each tenth of a second of a span, and its end. */
+function listTenths({ startTime, endTime }: Span): number[] {
+  const [first, last] = [startTime + SLACK, endTime - SLACK];
+  return [...Array.from({ length: Math.ceil((last - first) * 10) }, (_, tenth) => first + tenth / 10), last];
+}
+
+/**
+ * Finds a text or picture that an edit has put over other footage, or has deleted though nothing divides it. When a clip
+ * is moved, they stay at their times instead, and keep their longest part if they are divided there.
+ */
+function findStrayOverlay(before: RecordingProjectState, after: RecordingProjectState, isMove: boolean) {
+  const [old, now] = [before, after].map((document) => numberFootage(document, isMove ? 'play' : 'file'));
+  const stretches = getSegmentSpansBetweenFillers(after.videoSegments, after.fillerBlocks);
+  const covers = (overlay: Span, time: number) => time > overlay.startTime - SLACK && time < overlay.endTime + SLACK;
+  const overlaysAfter = [...after.textOverlays, ...after.imageOverlays];
+
+  return [...before.textOverlays, ...before.imageOverlays].find((overlay) => {
+    const times = listTenths(overlay).flatMap((time) => now!.toTime(old!.toNumber(time)) ?? []);
+    const parts = stretches
+      .map((stretch) => times.filter((time) => covers(stretch, time)))
+      .filter(({ length }) => length > 0)
+      .sort((one, other) => other.length - one.length);
+    const longest = parts[0] ?? [];
+    if (Math.max(...longest) - Math.min(...longest) < 1 - 3 * SLACK || longest.length === 0) return false;
+
+    const left = findById(overlaysAfter, overlay.id);
+    if (!left) return isMove || parts.length === 1;
+    const isOverOther = listTenths(left).some((time) => {
+      const timeBefore = old!.toTime(now!.toNumber(time));
+      return timeBefore !== undefined && !covers(overlay, timeBefore);
+    });
+    return isOverOther || !(isMove ? longest : times).every((time) => covers(left, time));
+  });
+}
+
 /** What a project file holds, with the addresses left out that a save replaces. */
 const readStored = (document: RecordingProjectState) => ({
   ...pickPieces(document, STORED_PIECES),
@@ -235,7 +290,9 @@ test.each(SEEDS)('random edits keep the project whole, and it opens as it was sa
     const before = editor.getDocument();
     edit();
     if (editor.getDocument() !== before) effective.add(name);
-    expect(findBrokenRule(editor.getDocument()), `after edit ${count}, ${name}`).toBeUndefined();
+    const what = `after edit ${count}, ${name}`;
+    expect(findBrokenRule(editor.getDocument()), what).toBeUndefined();
+    expect(findStrayOverlay(before, editor.getDocument(), name === 'move'), what).toBeUndefined();
   }
   expect(effective.size).toBeGreaterThanOrEqual(edits.length - 3);
 

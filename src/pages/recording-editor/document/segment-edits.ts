@@ -21,8 +21,19 @@ import { keepBlurStrength } from './blur-strength';
 import { cutOutOfCameraTrack, shiftCameraSegment, splitCameraTrack, trimCameraTrack } from './camera-edits';
 import { changeCardSlots } from './card-edits';
 import { getTimeMaps } from './derived';
-import { moveBlurs } from './overlay-edits';
-import { changeById, changeEach, findById, merge, removeById, setMember, shiftSpan, uniteSpans } from './pieces';
+import { keepOverlayTimes, moveBlurs } from './overlay-places';
+import {
+  changeById,
+  changeEach,
+  findById,
+  indexById,
+  isSameTime,
+  merge,
+  removeById,
+  setMember,
+  shiftSpan,
+  uniteSpans,
+} from './pieces';
 import type { ById, RecordingProjectState as Project } from './recording-project';
 import { keepVoiceoverTimes } from './voiceover-places';
 
@@ -209,6 +220,18 @@ function layEndToEnd(document: Project, segments: readonly VideoSegment[]): Vide
   });
 }
 
+const getFootageShift = (segment: VideoSegment) => segment.startTime - getSegmentSourceStartTime(segment);
+
+/** Whether an edit, or its undo, has given the footage of a clip other times. */
+export function isRearranged(before: Project, after: Project): boolean {
+  if (before.videoSegments === after.videoSegments) return false;
+  const segmentsBefore = indexById(before.videoSegments);
+  return after.videoSegments.some((segment) => {
+    const earlier = segmentsBefore.get(segment.id);
+    return earlier !== undefined && !isSameTime(getFootageShift(earlier), getFootageShift(segment));
+  });
+}
+
 interface SegmentMove {
   id: string;
   toIndex: number;
@@ -255,5 +278,5 @@ export function moveSegment(document: Project, { id, toIndex, beforeCardId, afte
       return host && !camera.voiceoverSegmentId ? shiftCameraSegment(camera, getShift(host)) : camera;
     }),
   });
-  return keepVoiceoverTimes(arranged);
+  return keepVoiceoverTimes(keepOverlayTimes(arranged, document));
 }

@@ -1,0 +1,119 @@
+/* Where the overlays lie once an edit has changed the footage under them. */
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { BlurOverlay, Overlay } from '#contracts/project/overlays';
+import { clamp } from '#render-model/base/numbers';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { derive, getTimeMaps } from './derived';
+import { changeOverlays, getVideoSpans, SHORTEST_OVERLAY_SECONDS } from './overlay-edits';
+import { changeEach, isSameList, isSameSpan, isSameTime, shiftSpan } from './pieces';
+import type { Edit, RecordingProjectState as Project } from './recording-project';
+
+const commonPart = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => ({
+  startTime: Math.max(a.startTime, b.startTime),
+  endTime: Math.min(a.endTime, b.endTime),
+});
+
+/** Leaves a blurred area these parts. None fades: what it hides would show for a moment beside each cut. */
+function coverParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): readonly BlurOverlay[] {
+  const [first, second] = parts;
+  if (first && !second && isSameTime(first.endTime - first.startTime, overlay.endTime - overlay.startTime)) {
+    return [isSameSpan(first, overlay) ? overlay : { ...overlay, ...first }];
+  }
+  return parts.map((part, index) => ({
+    ...overlay,
+    ...part,
+    id: index === 0 ? overlay.id : crypto.randomUUID(),
+    animationStyle: 'none',
+  }));
+}
+
+const changeBlurs = (document: Project, getParts: (overlay: BlurOverlay) => readonly Span<VideoTime>[]) => {
+  const blurOverlays = document.blurOverlays.flatMap((overlay) => coverParts(overlay, getParts(overlay)));
+  return isSameList(blurOverlays, document.blurOverlays) ? document.blurOverlays : blurOverlays;
+};
+
+/** A blurred area goes along with the footage that it hides, which has its old times, in its new order. */
+export const moveBlurs = <Footage extends Span<VideoTime>>(
+  document: Project,
+  footage: readonly Footage[],
+  getShift: (stretch: Footage) => number,
+) =>
+  changeBlurs(document, (overlay) => {
+    const parts: Span<VideoTime>[] = [];
+    for (const stretch of footage.filter((other) => spansOverlap(overlay, other))) {
+      const part = shiftSpan(commonPart(overlay, stretch), getShift(stretch));
+      const last = parts.at(-1);
+      if (last && isSameTime(last.endTime, part.startTime)) last.endTime = part.endTime;
+      else parts.push(part);
+    }
+    return parts;
+  });
+
+const getSeconds = ({ startTime, endTime }: Span): number => endTime - startTime;
+
+/** The parts of each span that play from one moment to another, both counted in seconds of footage. */
+function findFootage(spans: readonly Span<VideoTime>[], from: number, to: number) {
+  let played = 0;
+  return spans.map((span) => {
+    const toVideoTime = span.startTime - played;
+    played += getSeconds(span);
+    return { span, ...commonPart(span, { startTime: from + toVideoTime, endTime: to + toVideoTime }) };
+  });
+}
+
+/**
+ * For an edit that plays the footage in another order. Texts and pictures keep their times, but counted in footage, since
+ * the gaps and title cards that moved would shift or delete them. One that is divided there keeps its longest part.
+ */
+export function keepOverlayTimes(document: Project, previous: Project): Project {
+  const [spansBefore, spans] = [getVideoSpans(previous), getVideoSpans(document)];
+  const countFootage = (until: VideoTime) =>
+    spansBefore.reduce((sum, span) => sum + clamp(until - span.startTime, 0, getSeconds(span)), 0);
+  const keepTimes = (overlay: Overlay): Overlay | null => {
+    const parts = findFootage(spans, countFootage(overlay.startTime), countFootage(overlay.endTime));
+    const [longest] = parts.sort((a, b) => getSeconds(b) - getSeconds(a));
+    if (!longest) return null;
+    const { span } = longest;
+    // Anything shorter would be deleted.
+    const seconds = Math.max(SHORTEST_OVERLAY_SECONDS, getSeconds(longest));
+    const startTime = Math.max(span.startTime, Math.min(longest.startTime, span.endTime - seconds));
+    const range = { startTime, endTime: Math.min(startTime + seconds, span.endTime) };
+    return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
+  };
+  return changeOverlays(document, (overlays, kind) => (kind === 'blur' ? overlays : changeEach(overlays, keepTimes)));
+}
+
+/** Where title cards stand between two segments. */
+const getCardCuts = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
+  const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
+  const slots = new Set(validFillerBlocks.map(({ sequenceIndex }) => sequenceIndex));
+  return sortedSegments.flatMap(({ startTime }, slot) => (slot > 0 && slots.has(slot) ? [startTime] : []));
+});
+
+function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly VideoTime[]): Span<VideoTime>[] {
+  const inside = cuts.filter(
+    (time) => time > startTime + TIME_TOLERANCE_SECONDS && time < endTime - TIME_TOLERANCE_SECONDS,
+  );
+  return [startTime, ...inside].map((start, index) => ({ startTime: start, endTime: inside[index] ?? endTime }));
+}
+
+/**
+ * An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. A
+ * blurred area stays for as long as there is anything under it to hide, and also hides what a trim brings back.
+ */
+export const keepOverlaysInSpans: Edit = (document) => {
+  const spans = getVideoSpans(document);
+  const clip = (overlay: Overlay): Overlay | null => {
+    const [span, second] = spans.filter((other) => spansOverlap(overlay, other));
+    if (!span || second) return null;
+    const range = commonPart(overlay, span);
+    if (range.endTime - range.startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS) return null;
+    return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
+  };
+  const getCoveredParts = (overlay: BlurOverlay) =>
+    divideAt(overlay, getCardCuts(document)).filter((part) => spans.some((span) => spansOverlap(part, span)));
+  return changeOverlays(document, (overlays, kind) =>
+    kind === 'blur' ? changeBlurs(document, getCoveredParts) : changeEach(overlays, clip),
+  );
+};
