@@ -78,4 +78,9 @@ export const dashboardIncoming = defineIncoming({
 
 export const dashboardPushes = definePushes({
   'dashboard:receipt-updated': { member: 'onReceiptUpdated', call: signature<(receipt: DashboardReceipt) => void>(1) },
+  /** The new path is null for a file that was deleted. */
+  'dashboard:file-changed': {
+    member: 'onLibraryFileChange',
+    call: signature<(filePath: string, newFilePath: string | null) => void>(2),
+  },
 });

@@ -46,6 +46,8 @@ export interface RecordingLaunchData {
   videoFilePath: string;
   /** Where the user has the video of which `videoFilePath` is a copy. */
   sourcePath?: string;
+  /** The user keeps the video as a file, whatever becomes of the editor. */
+  isImported?: boolean;
   /** Present when the recording has several files. */
   videoFilePaths?: string[];
   cursorDataPath: string | null;

@@ -28,6 +28,7 @@ export async function editFinishedFile(filePath: string, kind: EditorKind): Prom
   if (!(await closeEditorWindow('recording'))) return false;
   const launchData = {
     videoPath: filePath,
+    isImported: true,
     hasMicAudio: false,
     cameraFilePath: null,
     // The video's own size says how large it can be exported, not the resolution that the dock records in.

@@ -74,6 +74,7 @@ async function normalizeRecording(payload: Payload): Promise<string | null> {
   return JSON.stringify({
     videoFilePath: videoFilePaths[0]!,
     sourcePath: typeof sourcePath === 'string' && sourcePath !== videoFilePaths[0] ? sourcePath : undefined,
+    isImported: payload.isImported === true || undefined,
     videoFilePaths: videoFilePaths.length > 1 ? videoFilePaths : undefined,
     cursorDataPath: await findSideFile(payload.cursorPath ?? payload.cursorDataPath, 'cursorPath'),
     annotationDataPath: await findSideFile(payload.annotationPath ?? payload.annotationDataPath, 'annotationPath'),

@@ -39,6 +39,7 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
   const subtitlePresets = useSubtitlePresets(editor);
   const [voiceover] = useState(() => createVoiceoverRecorder(editor, session.writeMediaFiles));
   useEffect(() => voiceover.abandon, [voiceover]);
+  useEffect(() => session.onHiding(voiceover.stop), [session, voiceover]);
   useEffect(() => followTranscript(editor, session), [editor, session]);
   useEffect(() => playVoiceovers(editor), [editor]);
   useEffect(() => transport.followEdits(), [transport]);
@@ -68,7 +69,7 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
               onFirstFramePainted={session.reportFirstFrame}
               onSeekLatencySample={session.reportSeekLatency}
             />
-            <VoiceoverOverlays editor={editor} onStop={voiceover.stop} onCancel={voiceover.abandon} />
+            <VoiceoverOverlays editor={editor} onStop={voiceover.stop} />
             <VideoDropLayer onFiles={session.importVideoFiles} />
           </>
         }

@@ -1,9 +1,12 @@
+import type { ReactNode } from 'react';
 import { stacking } from '../stacking';
 import { ConfirmDialog } from './confirm-dialog';
 
 interface UnsavedChangesDialogProps {
   /** A project may well have been exported since it was saved. */
   kind: 'recording' | 'capture' | 'project';
+  /** What else would be lost. */
+  detail?: ReactNode;
   onDiscard: () => void;
   onCancel: () => void;
   zIndex?: number;
@@ -12,6 +15,7 @@ interface UnsavedChangesDialogProps {
 /** Asks before an editor's window is closed with work that is stored nowhere. */
 export function UnsavedChangesDialog({
   kind,
+  detail,
   onDiscard,
   onCancel,
   zIndex = stacking.unsavedChanges,
@@ -24,6 +28,7 @@ export function UnsavedChangesDialog({
     <ConfirmDialog
       title="Discard unsaved changes?"
       description={description}
+      detail={detail}
       confirmLabel="Discard"
       cancelLabel="Keep Editing"
       destructive

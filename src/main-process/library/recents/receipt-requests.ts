@@ -8,7 +8,7 @@ import { forgetStoredEdits, moveStoredEdits } from '../../editing/capture-manife
 import { services } from '../../services';
 import { assertDashboardReceiptReadPath, isVideoPath } from '../../shell/files/readable-files';
 import { assertNonEmptyString, assertReceiptFileTitle } from '../../shell/ipc/argument-validators';
-import { registerIpc } from '../../shell/ipc/register-ipc';
+import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { answerAction } from '../answer-action';
 import { assertNotInUse } from '../assert-not-in-use';
 import { pinnedItems } from '../pinned-items';
@@ -42,6 +42,7 @@ async function deleteReceipt({ id, filePath, thumbnailPath }: DashboardReceipt):
     throw new Error(`"${path.basename(filePath)}" can't be reached. If its disk was taken out, connect it first.`);
   }
   await deleteFile(filePath);
+  sendToAllWindows('dashboard:file-changed', filePath, null);
   if (thumbnailPath !== null && thumbnailPath !== filePath) await deleteFile(thumbnailPath);
   await forgetStoredEdits(filePath);
   receipts.remove(id);
@@ -62,6 +63,7 @@ async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<
   if (!(await renameWithoutReplacing(receipt.filePath, filePath, note))) {
     throw new Error('A file with that name already exists.');
   }
+  sendToAllWindows('dashboard:file-changed', receipt.filePath, filePath);
   await moveStoredEdits(receipt.filePath, filePath);
   return renamed;
 }

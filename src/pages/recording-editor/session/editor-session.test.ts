@@ -8,22 +8,26 @@ async function askToClose() {
   const { bridge, session, editor } = await createSessionBench(SAMPLE_FILES).open(SAMPLE_LAUNCH, {
     hideEditorUntilClosed() {},
   });
+  const stopVoiceover = vi.fn();
+  session.onHiding(stopVoiceover);
+  editor.store.setIsPlaying(true);
   const closing = bridge.requestClose();
   const answer = await vi.waitUntil(() => session.overlays.getState().answerDiscard);
   const isHidden = () => bridge.callsOf('hideEditorUntilClosed').length === 1;
-  return { closing, answer, isHidden, editor };
+  return { closing, answer, isHidden, editor, stopVoiceover };
 }
 
 test.each([
   ['closes once the main process has it', () => {}, true],
   ['comes back when it fails', () => noteExportFailure(SAVE_ERROR), false],
 ])('an editor that prepares an export hides and %s', async (_name, finish, closes) => {
-  const { closing, answer, isHidden, editor } = await askToClose();
+  const { closing, answer, isHidden, editor, stopVoiceover } = await askToClose();
   const converted = createDelay();
   void followPreparation(converted.promise.then(finish));
   expect(isHidden()).toBe(false);
   answer(true);
   await vi.waitUntil(isHidden);
+  expect([editor.store.getSnapshot().isPlaying, stopVoiceover.mock.calls.length]).toEqual([false, 1]);
   converted.resolve();
   await vi.runAllTimersAsync();
   expect(await closing).toEqual([closes]);

@@ -44,15 +44,18 @@ export function createEditorSession(editor: Editor) {
   const enqueue = createSerialQueue();
   const { untilSavesHaveEnded, ...saveCommands } = createSaveCommands(workspace, checkpoints, enqueue);
   const openCommands = createOpenCommands(workspace, checkpoints, metrics, enqueue);
-  let hasLoadedItsLaunch = false;
+
+  const hidingListeners = new Set<() => void>();
 
   followSourceMeasurements(workspace);
   followWaveforms(editor);
   followRecoveryNotices(workspace);
+  offeredBridge().onLibraryFileChange?.(workspace.keptCopies.followExport);
 
   offeredBridge().onEditorCloseRequest?.(async () => {
+    const { isOpeningMedia, hasFailedToLaunch } = editor.getView();
     // Agreeing to close would delete the recording and its checkpoints. An error keeps them recoverable.
-    if (!hasLoadedItsLaunch && editor.getDocument().videoSrc === null) {
+    if (editor.getDocument().videoSrc === null && (isOpeningMedia || hasFailedToLaunch)) {
       throw new Error('The editor has not loaded what it was opened with.');
     }
     workspace.overlays.getState().answerDiscard?.(false);
@@ -64,7 +67,12 @@ export function createEditorSession(editor: Editor) {
     // A quit asks a covered or minimised window too, and would seem to hang on a question that nobody sees.
     if (workspace.overlays.getState().answerDiscard) void offeredBridge().showEditorWindow?.();
     if (!(await answer)) return false;
-    if (isPreparingExport()) void offeredBridge().hideEditorUntilClosed?.();
+    if (isPreparingExport()) {
+      // The preparation may take minutes, in which nobody could stop what goes on playing or recording.
+      editor.store.setIsPlaying(false);
+      for (const listener of hidingListeners) listener();
+      void offeredBridge().hideEditorUntilClosed?.();
+    }
     await untilExportsArePrepared();
     // Also one that has failed behind the question: its error is still to be shown, and the recording is all there is.
     const failure = findFailure();
@@ -90,9 +98,14 @@ export function createEditorSession(editor: Editor) {
     redo: workspace.history.redo,
     uploadVideo: () => pickVideo(openCommands.importVideoFiles),
     listMediaDevices: () => refreshMediaDevices(editor),
+    /** Hears that the user has closed the window while its page still prepares an export. Gives the function that ends this. */
+    onHiding(listener: () => void): () => void {
+      hidingListeners.add(listener);
+      return () => void hidingListeners.delete(listener);
+    },
     reportFirstFrame: () => metrics.mark('first-frame'),
     async launch(setup: NewRecordingSetup, renderPage: (shown: Promise<void>) => void): Promise<void> {
-      hasLoadedItsLaunch = await enqueue(() => launchEditor({ workspace, checkpoints, metrics, setup, renderPage }));
+      await enqueue(() => launchEditor({ workspace, checkpoints, metrics, setup, renderPage }));
     },
   };
 }

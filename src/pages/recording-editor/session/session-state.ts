@@ -8,6 +8,8 @@ interface MediaDevice {
 /** The part of the editor's view state that its session keeps. */
 export interface SessionViewState {
   readonly isOpeningMedia: boolean;
+  /** The editor couldn't load the work that it was opened with. The main process keeps that until an editor shows it. */
+  readonly hasFailedToLaunch: boolean;
   /** Grows whenever another recording or project is loaded. Work that began under an older one drops its result. */
   readonly loadGeneration: number;
   /** The load generation of a fresh recording whose transcript is to be made without being asked for. */
@@ -33,6 +35,7 @@ export interface SessionViewState {
 
 export const INITIAL_SESSION_VIEW_STATE: SessionViewState = {
   isOpeningMedia: true,
+  hasFailedToLaunch: false,
   loadGeneration: 0,
   autoTranscriptGeneration: null,
   canUndo: false,

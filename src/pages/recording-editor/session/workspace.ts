@@ -2,19 +2,14 @@ import { revokeManagedObjectUrls } from '#page-services/media/managed-object-url
 import { createStore } from '#page-services/store';
 import type { PictureHolder } from '#shared/background/picture-holder.ts';
 import { getActions } from '../actions/editor-actions';
-import {
-  type EditorHistorySnapshot,
-  HISTORY_PIECES,
-  haveSamePieces,
-  pickPieces,
-  WORK_PIECES,
-} from '../document/document-pieces';
+import { type EditorHistorySnapshot, pickPieces } from '../document/document-pieces';
 import { keepConsistent } from '../document/keep-consistent';
 import { createRecordingProject, type RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
 import { type Clipboards, type EditorViewState, EMPTY_CLIPBOARDS } from '../editor/view-state';
 import { isPreparingExport, untilExportsArePrepared } from '../output/start/preparations';
 import { createEditHistory } from './history/edit-history';
+import { createKeptCopies } from './kept-copies';
 import { followPieces } from './media/follow-pieces';
 import { createMediaFiles } from './media/media-files';
 import { listMediaUrls, mapMediaUrls } from './media/media-urls';
@@ -23,11 +18,11 @@ import { listMediaUrls, mapMediaUrls } from './media/media-urls';
 export interface SessionOverlays {
   /** Answers the open question about unsaved work: true discards it. */
   answerDiscard: ((isDiscarded: boolean) => void) | null;
+  /** The recording is nowhere but in this editor, and would be deleted, too. */
+  isRecordingAtStake: boolean;
   recoveryNotice: string | null;
   proxyProgress: { phase: string; progress: number } | null;
 }
-
-const ADDED_PIECES = [...HISTORY_PIECES, 'transcriptData'] as const;
 
 export type Workspace = ReturnType<typeof createWorkspace>;
 
@@ -37,13 +32,15 @@ const getClipboards = (view: EditorViewState): Clipboards => pickPieces(view, CL
 /** The project that is open, with all that goes with it: its history, its files, and whether it is saved. */
 export function createWorkspace(editor: Editor) {
   const history = createEditHistory(editor, releaseDroppedTakes);
-  const overlays = createStore<SessionOverlays>({ answerDiscard: null, recoveryNotice: null, proxyProgress: null });
+  const keptCopies = createKeptCopies(editor, history.isRestoring);
+  const overlays = createStore<SessionOverlays>({
+    answerDiscard: null,
+    isRecordingAtStake: false,
+    recoveryNotice: null,
+    proxyProgress: null,
+  });
   /** The open question about unsaved work. */
   let question: Promise<boolean> | null = null;
-  /** The document as it was last opened, saved or exported. */
-  let secured: RecordingProjectState | null = null;
-  /** The user has the open video as a file, which stays. */
-  let isFinishedVideo = false;
 
   /** Panels that remember pictures which the document no longer shows. */
   const pictureHolders = new Set<PictureHolder>();
@@ -86,24 +83,14 @@ export function createWorkspace(editor: Editor) {
   function hasUnsavedWork(): boolean {
     const document = editor.getDocument();
     if (document.videoSrc === null) return false;
-    return editor.getView().voiceover.phase !== 'idle' || !secured || !haveSamePieces(document, secured, WORK_PIECES);
+    return editor.getView().voiceover.phase !== 'idle' || !keptCopies.include(document);
   }
 
-  /** Changes the states that Undo and Redo bring back, and the one that counts as saved, along with the document. */
+  /** Changes the states that Undo and Redo bring back, and those that are kept in files, along with the document. */
   function rewriteStates(rewrite: <State extends EditorHistorySnapshot>(state: State) => State): void {
-    secured &&= rewrite(secured);
+    keptCopies.rewrite(rewrite);
     history.rewriteEntries(rewrite);
   }
-
-  editor.onEdit(({ previous, next, history: step }) => {
-    if (!isFinishedVideo || !secured || step !== 'none') return;
-    // The user's own edits: those of a drag make their step at its end, and Redo makes none.
-    if (editor.getDragStart() || history.isRestoring()) return;
-    // The editor adds these by itself, such as the desktop's wallpaper.
-    const kept = secured;
-    const added = ADDED_PIECES.filter((piece) => previous[piece] !== next[piece] && kept[piece] === previous[piece]);
-    secured = { ...kept, ...pickPieces(next, added) };
-  });
 
   return {
     editor,
@@ -115,25 +102,14 @@ export function createWorkspace(editor: Editor) {
     /** For each file that a save has copied into a bundle, the file that it was copied from. */
     originalPaths: new Map<string, string>(),
     listHeldUrls,
-    hasUnsavedWork,
-
-    markSecured(document: RecordingProjectState): void {
-      secured = document;
-      isFinishedVideo = false;
-    },
-
-    /** To be called when a video has been opened that stays a file: nothing is lost until the user edits it. */
-    markFinishedVideo(): void {
-      secured = editor.getDocument();
-      isFinishedVideo = true;
-    },
+    keptCopies,
 
     /** Puts another recording or project in the place of the open one. `prepare` may edit it before Undo begins. */
     replaceDocument(document: RecordingProjectState, prepare?: () => void): void {
       const before = editor.getDocument();
       const heldBefore = listHeldUrls();
       const { loadGeneration, backgroundStateRevision } = editor.getView();
-      secured = null;
+      keptCopies.forgetAll();
       // Broken off later, a drag would put pieces of this project into the next one.
       editor.finishDrag();
       editor.store.reset();
@@ -191,7 +167,8 @@ export function createWorkspace(editor: Editor) {
           overlays.update({ answerDiscard: null });
           resolve(isDiscarded);
         };
-        overlays.update({ answerDiscard });
+        const isRecordingAtStake = editor.getDocument().projectDir === null && !keptCopies.isVideoImported();
+        overlays.update({ answerDiscard, isRecordingAtStake });
       });
       question = asked;
       return asked;

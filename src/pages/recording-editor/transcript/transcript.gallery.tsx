@@ -74,7 +74,7 @@ const voiceover = (view: Partial<EditorViewState>): Picture => ({
     editor.setView(view);
     return (
       <div style={{ position: 'relative', height: '100vh', background: 'linear-gradient(#27456b, #101820)' }}>
-        <VoiceoverOverlays editor={editor} onStop={() => {}} onCancel={() => {}} />
+        <VoiceoverOverlays editor={editor} onStop={() => {}} />
       </div>
     );
   },

@@ -10,12 +10,10 @@ const NOTICE_MS = 8000;
 interface VoiceoverOverlaysProps {
   editor: Editor;
   onStop(): void;
-  /** Escape has been pressed before the microphone began to record. */
-  onCancel(): void;
 }
 
 /** What lies over the preview while a voiceover is recorded, and why one was not. */
-export function VoiceoverOverlays({ editor, onStop, onCancel }: VoiceoverOverlaysProps) {
+export function VoiceoverOverlays({ editor, onStop }: VoiceoverOverlaysProps) {
   const count = useView(editor, ({ voiceover }) => (voiceover.phase === 'countdown' ? voiceover.count : null));
   const isRecording = useEditorState(editor, isVoiceoverRecording);
   const notice = useView(editor, (view) => view.voiceoverNotice);
@@ -24,9 +22,9 @@ export function VoiceoverOverlays({ editor, onStop, onCancel }: VoiceoverOverlay
   useEffect(() => {
     if (!isCountingDown) return;
     const listening = new AbortController();
-    listenForCancel(onCancel, listening.signal);
+    listenForCancel(onStop, listening.signal);
     return () => listening.abort();
-  }, [isCountingDown, onCancel]);
+  }, [isCountingDown, onStop]);
 
   useEffect(() => {
     if (!notice) return;

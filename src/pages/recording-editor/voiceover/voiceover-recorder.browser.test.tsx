@@ -10,8 +10,8 @@ import { createVoiceoverRecorder } from './voiceover-recorder';
 test('Escape ends the countdown to a take, and nothing else', async () => {
   const editor = editorWith(null, { hasRecordedAudio: false });
   const stopListening = listenForEditorKeys(editor, { undo() {}, redo() {}, save() {} });
-  const { start, stop, abandon } = createVoiceoverRecorder(editor, async () => {});
-  await render(<VoiceoverOverlays editor={editor} onStop={stop} onCancel={abandon} />);
+  const { start, stop } = createVoiceoverRecorder(editor, async () => {});
+  await render(<VoiceoverOverlays editor={editor} onStop={stop} />);
   editor.selection.selectSegment('whole');
   start(2);
   const countdown = page.getByRole('timer');

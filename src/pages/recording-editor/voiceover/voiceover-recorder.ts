@@ -174,7 +174,11 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
       }
     },
 
-    stop: (): void => current?.stopped.resolve(),
+    /** Keeps what was recorded, if the countdown is over. */
+    stop(): void {
+      if (editor.getView().voiceover.phase === 'countdown') current?.abandon();
+      else current?.stopped.resolve();
+    },
     /** Closes the devices and keeps nothing. */
     abandon: (): void => current?.abandon(),
 

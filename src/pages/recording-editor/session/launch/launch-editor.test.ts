@@ -170,18 +170,24 @@ test('the window doesn’t wait for a long video that has yet to be copied', asy
   expect((await opening).editor.getDocument().videoSrc).toContain('screen');
 });
 
-test.each([
-  ['The recording is missing.', RECORDING_OPEN_ERROR],
-  ['ENOSPC: no space left on device, copyfile', NO_ROOM_ERROR],
-])('an editor that is refused its recording says so, and can be used for another: %s', async (reason, error) => {
-  const consumePendingEditorData = () => Promise.reject(new Error(reason));
+test('an editor that is refused its recording says so, and can be used for another', async () => {
+  const consumePendingEditorData = () => Promise.reject(new Error('The recording is missing.'));
   const { editor, bridge } = await createSessionBench({}).open(null, { consumePendingEditorData });
-  expect(editor.getView().error).toBe(error);
+  expect(editor.getView().error).toBe(RECORDING_OPEN_ERROR);
   expect(bridge.callsOf('beginEditorRecovery')).toHaveLength(1);
   await expect(bridge.requestClose()).resolves.toEqual([true]);
 });
 
-test('an editor that could not load its recording does not agree to have it deleted', async () => {
-  const { bridge } = await createSessionBench({}).open(SAMPLE_LAUNCH);
+const refuseForLackOfRoom = {
+  consumePendingEditorData: () => Promise.reject(new Error('ENOSPC: no space left on device, copyfile')),
+};
+
+test.each([
+  ['is gone', SAMPLE_LAUNCH, {}, RECORDING_OPEN_ERROR],
+  ['has no room on the disk', null, refuseForLackOfRoom, NO_ROOM_ERROR],
+  ['names nothing that can be opened', { recoveryMode: true }, {}, RECORDING_OPEN_ERROR],
+])('an editor whose work %s does not agree to have it deleted', async (_what, payload, answers, error) => {
+  const { editor, bridge } = await createSessionBench({}).open(payload, answers);
+  expect(editor.getView().error).toBe(error);
   await expect(bridge.requestClose()).rejects.toThrow('has not loaded');
 });

@@ -56,8 +56,7 @@ async function openNewRecording(
     if (!data.initialFrameStyle) setup.applyStartupPreset();
     if (preferences.autoGenerateZooms) setup.applySuggestedZooms();
   });
-  // Only a finished video brings its own frame.
-  if (data.initialFrameStyle) workspace.markFinishedVideo();
+  if (data.isImported) workspace.keptCopies.noteStored(editor.getDocument());
   if (preferences.autoGenerateTranscript && data.hasMicAudio) {
     editor.setView({ autoTranscriptGeneration: editor.getView().loadGeneration });
   }
@@ -66,7 +65,9 @@ async function openNewRecording(
 /** The editor shows an error and stays empty. The main process has kept the files. */
 function reportLostPayload({ editor }: Workspace, error: unknown): null {
   console.error('Failed to collect recording:', error);
-  editor.setView({ error: isDiskFull(error) ? NO_ROOM_ERROR : RECORDING_OPEN_ERROR });
+  // Once there is room, the same video can be opened, and with it the edits that a lost editor has made.
+  const hasNoRoom = isDiskFull(error);
+  editor.setView({ error: hasNoRoom ? NO_ROOM_ERROR : RECORDING_OPEN_ERROR, hasFailedToLaunch: hasNoRoom });
   return null;
 }
 
@@ -85,15 +86,18 @@ async function openPayload(
     await openRecordingProject(workspace, metrics, payload.projectDir);
   } else if (payload.videoFilePath) {
     await openNewRecording(launch, payload, files);
+  } else if (payload.recoveryMode) {
+    throw new Error('The lost work has neither a checkpoint nor a video that can be read.');
   }
+  if ('videoFilePath' in payload && payload.isImported) workspace.keptCopies.noteImport();
   checkpoints.keepLaunchBase();
 }
 
 /**
  * Opens what the window was created for, as one sequence: the document arrives whole, with its segments, and only
- * then do history and checkpoints begin. False when the editor was given work that it could not load.
+ * then do history and checkpoints begin.
  */
-export async function launchEditor(launch: Launch): Promise<boolean> {
+export async function launchEditor(launch: Launch): Promise<void> {
   const { editor } = launch.workspace;
   let isRendered = false;
   let revealing: Promise<void> | undefined;
@@ -128,11 +132,9 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
     // first. A new recording has no checkpoint and needn't wait.
     if (payload?.recoveryMode) await beginning;
     await Promise.all([beginning, payload && openPayload(launch, payload, given.files)]);
-    return true;
   } catch (error) {
     console.error('Failed to open recording:', error);
-    editor.setView({ error: describeOpenFailure(error) });
-    return false;
+    editor.setView({ error: describeOpenFailure(error), hasFailedToLaunch: true });
   } finally {
     editor.setView({ isOpeningMedia: false });
     await reveal();

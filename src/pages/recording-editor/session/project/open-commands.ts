@@ -67,7 +67,7 @@ export async function openRecordingProject(
   metrics.mark('metadata');
   if (!(await mayReplaceProject(workspace))) return 'declined';
   workspace.replaceDocument({ ...reading.document, activePresetId: editor.getDocument().activePresetId });
-  workspace.markSecured(editor.getDocument());
+  workspace.keptCopies.noteStored(editor.getDocument());
   if (!reading.isComplete) editor.setView({ error: INCOMPLETE_PROJECT_NOTICE });
   return 'opened';
 }
@@ -121,7 +121,8 @@ export function createOpenCommands(
     if (!project || !(await mayReplaceProject(workspace))) return URL.revokeObjectURL(url);
     workspace.files.adoptVideo(url, file);
     workspace.replaceDocument({ ...project, hasRecordedAudio: isHeard, audioTrackEnabled: isHeard });
-    workspace.markFinishedVideo();
+    workspace.keptCopies.noteStored(editor.getDocument());
+    workspace.keptCopies.noteImport();
     void checkpoints.flush();
   }
 

@@ -650,7 +650,7 @@ test.each(['from the library', 'by a drop'])(
   async (way) => {
     const isDropped = way === 'by a drop';
     const bench = createSessionBench(SAMPLE_FILES);
-    const page = await bench.open(isDropped ? null : { ...SAMPLE_LAUNCH, initialFrameStyle: { padding: 0 } });
+    const page = await bench.open(isDropped ? null : { ...SAMPLE_LAUNCH, isImported: true });
     const { session, editor, bridge, change } = page;
     if (isDropped) await session.importVideoFiles([new File([video(7)], 'a.mov', { type: 'video/quicktime' })]);
     session.overlays.subscribe(() => session.overlays.getState().answerDiscard?.(false));

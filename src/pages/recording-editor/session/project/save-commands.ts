@@ -65,6 +65,8 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
           .abortProjectSave(projectDir)
           .catch(() => {});
       console.error(FAILURES[action].log, error);
+      // The user wanted a project, and has been told that the work is still in the editor: closing must not delete it.
+      workspace.keptCopies.forgetExports();
       trackEvent('project_action', { action, success: false, reason: 'write_failed', project_type: 'recording' });
       editor.setView({ error: error instanceof MissingMediaError ? error.forUser : FAILURES[action].error });
       return null;
@@ -95,9 +97,8 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       const document = editor.getDocument();
       // A video can be dropped on the editor while it exports. That is another project, and no file holds it.
       if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
-      // After a save that ended meanwhile, there may be nothing left that is in no file. The edits of an opened project
-      // are still missing in that, also when a copy of it is saved beside the video.
-      if (!document.projectDir && workspace.hasUnsavedWork()) workspace.markSecured(exported ?? document);
+      // An opened project still lacks the edits that the video shows, also when a copy of it is saved beside the video.
+      if (!document.projectDir) workspace.keptCopies.noteExport(exportedFilePath ?? '', exported ?? document);
       // Behind the open question, that of `shouldSave` would take its keys.
       if (await workspace.isGivenUp()) return { projectSaved: false };
       const projectDir = (await shouldSave())

@@ -14,20 +14,22 @@ const CHECKPOINT_DELAY_MS = HISTORY_DELAY_MS + 2000;
 const FAILURES_BEFORE_WARNING = 3;
 const WATCHED_PIECES = [...WORK_PIECES, ...MEDIA_PIECES, 'projectId'] as const;
 
-/** What an editor would be opened with if no checkpoint could be read. */
-const describeBase = ({ projectDir, videoSourcePaths }: RecordingProjectState) =>
-  JSON.stringify(projectDir ? { projectDir } : { videoFilePath: videoSourcePaths[0] });
-
 export type CheckpointWriter = ReturnType<typeof createCheckpointWriter>;
 
 /** Keeps a copy of the document in the editor's recovery session. Writes run one at a time, the newest last. */
-export function createCheckpointWriter({ editor, files, originalPaths }: Workspace) {
+export function createCheckpointWriter({ editor, files, originalPaths, keptCopies }: Workspace) {
   const enqueue = createSerialQueue();
   let session: { sessionId: string; builder: CheckpointBuilder } | null = null;
   let base: string | null = null;
   /** Whether there are changes that no checkpoint holds. */
   let isUnwritten = false;
   let failureCount = 0;
+
+  /** What an editor would be opened with if no checkpoint could be read. */
+  const describeBase = ({ projectDir, videoSourcePaths }: RecordingProjectState) =>
+    JSON.stringify(
+      projectDir ? { projectDir } : { videoFilePath: videoSourcePaths[0], isImported: keptCopies.isVideoImported() },
+    );
 
   /** Without a session the editor works as usual, and writes no checkpoints. */
   async function begin(): Promise<void> {

@@ -25,7 +25,10 @@ function ProxyStatus({ progress, onCancel }: { progress: number; onCancel: () =>
 
 /** What floats over the editor on behalf of its session. */
 export function SessionOverlays({ editor, session }: { editor: Editor; session: EditorSession }) {
-  const { answerDiscard, recoveryNotice, proxyProgress } = useStore(session.overlays, (overlays) => overlays);
+  const { answerDiscard, isRecordingAtStake, recoveryNotice, proxyProgress } = useStore(
+    session.overlays,
+    (overlays) => overlays,
+  );
   const isProject = useDocument(editor, ({ projectDir }) => projectDir !== null);
   const isDeveloping = useView(editor, ({ preferences }) => import.meta.env.DEV && preferences.exportShowDevSettings);
 
@@ -42,6 +45,7 @@ export function SessionOverlays({ editor, session }: { editor: Editor; session: 
       {answerDiscard && (
         <UnsavedChangesDialog
           kind={isProject ? 'project' : 'recording'}
+          detail={isRecordingAtStake && 'The recording itself will be deleted, too.'}
           onDiscard={() => answerDiscard(true)}
           onCancel={() => answerDiscard(false)}
         />

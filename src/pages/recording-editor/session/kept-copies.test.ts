@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { SAMPLE_FILES, SAMPLE_LAUNCH } from './testing/sample-work';
+import { createSessionBench } from './testing/session-bench';
+
+const CROP = { x: 0, y: 0, width: 0.5, height: 0.5 };
+
+/** A new editor, with what a person does there, and with the question that closing it asks. */
+async function openEditor(payload: object | null = SAMPLE_LAUNCH, bench = createSessionBench(SAMPLE_FILES)) {
+  const page = await bench.open(payload, {
+    getDefaultProjectPath: () => '/Walk.lumarek',
+    hideEditorUntilClosed() {},
+  });
+  const { session, bridge } = page;
+  return {
+    ...page,
+    bench,
+    exportTo: (filePath: string, isSaved = false) => session.resolveAfterExport(filePath, async () => isSaved),
+    change: (filePath: string, newFilePath: string | null) =>
+      bridge.push('dashboard:file-changed', filePath, newFilePath),
+    crop: () => page.change({ cropRegion: CROP }),
+    /** Null when the editor closes without a question; else whether that warns of the recording's end. */
+    async askToClose(): Promise<{ isRecordingAtStake: boolean } | null> {
+      let question: { isRecordingAtStake: boolean } | null = null;
+      const stop = session.overlays.subscribe(() => {
+        const { answerDiscard, isRecordingAtStake } = session.overlays.getState();
+        if (!answerDiscard) return;
+        question = { isRecordingAtStake };
+        answerDiscard(false);
+      });
+      expect(await bridge.requestClose()).toEqual([question === null]);
+      stop();
+      return question;
+    },
+  };
+}
+type OpenEditor = Awaited<ReturnType<typeof openEditor>>;
+
+test.each<[what: string, isAsked: boolean, happen: (editor: OpenEditor) => unknown]>([
+  ['its export is there', false, () => {}],
+  ['its export was deleted', true, ({ change }) => change('/Draft.mp4', null)],
+  ['its export was renamed', false, ({ change }) => change('/Draft.mp4', '/Walk.mp4')],
+  [
+    'its export was renamed and then deleted',
+    true,
+    ({ change }) => {
+      change('/Draft.mp4', '/Walk.mp4');
+      change('/Walk.mp4', null);
+    },
+  ],
+  [
+    'one of two exports was deleted',
+    false,
+    async ({ change, exportTo }) => {
+      await exportTo('/Better.mp4');
+      change('/Draft.mp4', null);
+    },
+  ],
+  [
+    'only an export without the last edits is left',
+    true,
+    async ({ change, crop, exportTo }) => {
+      crop();
+      await exportTo('/Better.mp4');
+      change('/Better.mp4', null);
+    },
+  ],
+  [
+    'its project could not be saved after the export',
+    true,
+    async ({ bridge, exportTo }) => {
+      bridge.answers.saveProject = () => Promise.reject(new Error('ENOSPC: no space left on device, write'));
+      await exportTo('/Draft.mp4', true);
+    },
+  ],
+  [
+    'it has a project, and its export was deleted',
+    false,
+    async ({ session, change }) => {
+      await session.save();
+      change('/Draft.mp4', null);
+    },
+  ],
+])('closing an exported recording when %s: a question is %j', async (_what, isAsked, happen) => {
+  const editor = await openEditor();
+  await editor.exportTo('/Draft.mp4');
+  await happen(editor);
+  expect((await editor.askToClose()) !== null).toBe(isAsked);
+});
+
+test('the question warns of the end of a recording, and not of a video or project that stays', async () => {
+  const recording = await openEditor();
+  expect(await recording.askToClose()).toEqual({ isRecordingAtStake: true });
+  await recording.session.save();
+  recording.crop();
+  expect(await recording.askToClose()).toEqual({ isRecordingAtStake: false });
+
+  const video = await openEditor({ ...SAMPLE_LAUNCH, isImported: true });
+  video.crop();
+  expect(await video.askToClose()).toEqual({ isRecordingAtStake: false });
+  await video.exportTo('/Walk.mp4');
+  video.session.undo();
+  video.crop();
+  video.change('/Walk.mp4', null);
+  expect(await video.askToClose()).toEqual({ isRecordingAtStake: false });
+});
