@@ -105,6 +105,30 @@ test('a selection takes no word of which it touches only the space, and a click 
   await expect.poll(() => readWords('[data-muted]')).toBe('');
 });
 
+test('a selection that is longer than the panel can be deleted from each of its paragraphs, and moves no text', async () => {
+  const names = Array.from({ length: 70 }, (_, index) => `p${index}`);
+  const transcriptData = transcriptOf(...names.map((name, index) => say(`${name} and more`, 2 * index)));
+  const { editor } = await show({
+    transcriptData,
+    duration: 140,
+    videoSegments: [{ id: 'a', startTime: 0, endTime: 140 }],
+  });
+  const placeOf = (name: string) => word(name).element().getBoundingClientRect().top + scrollY;
+  const before = placeOf('p20');
+  getSelection()!.setBaseAndExtent(word('p5').element().firstChild!, 0, word('p30').element().firstChild!, 3);
+  await expect.element(button('Delete')).toBeInTheDocument();
+  expect(placeOf('p20')).toBe(before);
+  const isBarInView = async (name: string) => {
+    word(name).element().scrollIntoView({ block: 'center' });
+    const { top, bottom } = button('Delete').element().getBoundingClientRect();
+    return top >= 0 && bottom <= innerHeight;
+  };
+  expect([await isBarInView('p5'), await isBarInView('p29'), await isBarInView('p69')]).toEqual([true, true, false]);
+  await isBarInView('p25');
+  await button('Delete').click();
+  await expect.poll(() => editor.getDocument().videoSegments.map(({ endTime }) => endTime)).toEqual([10, 140]);
+});
+
 test('a zoom covers the footage of its words, wherever that was moved, and needs two seconds', async () => {
   const moved = {
     id: 'moved',

@@ -40,10 +40,10 @@ function returnFocus({ currentTarget: slot }: MouseEvent): void {
   if (pressed) slot.parentElement?.querySelector('p')?.focus();
 }
 
-/** Over its paragraph, and in view for as long as a part of that is. */
+/** Over its paragraph, and in view for as long as any part of the selection is, which may end some paragraphs later. */
 const BarSlot = ({ children }: { children: ReactNode }) => (
-  <div className={styles.barSlot} onClickCapture={returnFocus}>
-    {children}
+  <div className={styles.barReach} onClickCapture={returnFocus}>
+    <div className={styles.barSlot}>{children}</div>
   </div>
 );
 
@@ -57,6 +57,7 @@ interface TextParagraphProps {
   markedWordIds: ReadonlySet<string>;
   dissolvingWordIds: ReadonlySet<string>;
   isSelected: boolean;
+  endsSelection: boolean;
   hasSilenceBadge: boolean;
   toolbar: ReactNode;
   correction: { wordId: string; editor: ReactNode } | null;
@@ -104,6 +105,7 @@ export const TextParagraph = memo((props: TextParagraphProps) => {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard selects and corrects words from here
         tabIndex={0}
         data-selected={props.isSelected || undefined}
+        data-ends-selection={props.endsSelection || undefined}
         data-muted={getRowWords(row).every(({ id }) => mutedWordIds.has(id)) || undefined}
         {...props.gestures(row)}
       >
@@ -136,6 +138,7 @@ export const DeletedParagraph = memo(({ row, gestures, wordEdits, isSelected, on
         tabIndex={0}
         data-deleted
         data-selected={isSelected || undefined}
+        data-ends-selection={isSelected || undefined}
         {...gestures(row)}
       >
         {isSelected ? preview.join('') : 'Deleted'}

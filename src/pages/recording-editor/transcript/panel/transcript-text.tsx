@@ -84,6 +84,7 @@ export function TranscriptText({ editor, view }: { editor: Editor; view: Transcr
   const gestures = useMemo(() => createParagraphGestures(editor, setFocus), [editor, setFocus]);
   const selection = useMemo(() => toSelection(view, focus), [view, focus]);
   const dissolvingWordIds = useMemo(() => findCoveredWordIds(view, dissolvingRanges), [view, dissolvingRanges]);
+  const lastSelectedRow = selection && getPlacesById(view).get(selection.wordIds.at(-1)!)?.row;
   const corrected = focus?.kind === 'correction' ? getPlacesById(view).get(focus.wordId) : undefined;
   const similarIds = useMemo(
     () => (corrected ? findSimilarWordIds(view, wordEdits, corrected.word) : null),
@@ -145,6 +146,7 @@ export function TranscriptText({ editor, view }: { editor: Editor; view: Transcr
         mutedWordIds={mutedWordIds}
         markedWordIds={markedWordIds}
         dissolvingWordIds={dissolvingWordIds}
+        endsSelection={row === lastSelectedRow}
         hasSilenceBadge={silentRowIds.has(row.id) && view.rows[index - 1]?.kind !== 'pause'}
         correction={corrected?.row === row ? correction! : null}
         toolbar={
