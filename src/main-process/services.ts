@@ -46,8 +46,11 @@ export interface EditorRecoveryService {
   getLatestSummary(): RecoverySummary | null;
   /** Paths that no sweep may delete. */
   getLeasedPaths(): Set<string>;
-  /** Whether an open editor, or work that waits to be recovered, needs this file or something in this folder. */
-  findUseOfPath(entryPath: string): Promise<'open' | 'recoverable' | null>;
+  /**
+   * What needs this file or something in this folder: an open editor, lost work on this very item, which opening the item
+   * resumes, or lost work on another one, which only the dock offers.
+   */
+  findUseOfPath(entryPath: string): Promise<'open' | 'resumable' | 'recoverable' | null>;
   /** Whether anything but this page needs something in this folder: another editor, or work that waits to be recovered. */
   isNeededBesidePage(pageId: number, folder: string): Promise<boolean>;
   /** Offers a recording that has never reached an editor, as if its editor had been lost. */

@@ -320,7 +320,7 @@ test('an editor that outlives a forced sign-out keeps its work, whatever is made
   editorRecoveryManager.markAllActiveRecoverable();
   // What was edited last is written when the editor is asked to close.
   await write();
-  expect(await editorRecovery.findUseOfPath(videoPath)).toBe('recoverable');
+  expect(await editorRecovery.findUseOfPath(videoPath)).toBe('resumable');
   editor.close();
   const token = editor.webContents.sent.findLast(([channel]) => channel === 'editor:close-request')?.[1];
   ipcMain.message(editor.webContents, 'editor:close-decision', { token, confirmed: false });

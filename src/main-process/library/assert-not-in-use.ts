@@ -7,6 +7,9 @@ export async function assertNotInUse(entryPath: string, noun: 'project' | 'file'
   }
   const use = await services.editorRecovery.findUseOfPath(entryPath);
   if (use === 'open') throw new Error(`This ${noun} is open in an editor. Close the editor, then try again.`);
+  if (use === 'resumable') {
+    throw new Error(`This ${noun} has unsaved changes. Open it to continue or discard them, then try again.`);
+  }
   if (use === 'recoverable') {
     throw new Error(`This ${noun} has unsaved changes waiting in the dock. Continue or discard them, then try again.`);
   }

@@ -87,7 +87,7 @@ test('a save goes over the own project, but not over one that is open elsewhere 
   expect(showPanel).toHaveBeenCalledWith(BrowserWindow.fromWebContents(own.page), expect.anything());
   for (const [project, message] of [
     [other, '"Other.lumarek" is open in another window.'],
-    [lost, '"Lost.lumarek" has unsaved changes waiting in the dock.'],
+    [lost, '"Lost.lumarek" has unsaved changes.'],
   ] as const) {
     const choice = chooseFor(project);
     dialog.answers.push({ response: 0 });

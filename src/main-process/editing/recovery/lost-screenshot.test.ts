@@ -297,7 +297,7 @@ test('no other screenshot replaces a picture or a project with lost work, which 
     dialog.answers.push({ canceled: false, filePath }, { response: 0 });
     const payload = { imageData: Buffer.from('other'), manifestJson: '{}', saveAs: true };
     expect(await ask(channel, payload)).toEqual({ ok: false, cancelled: true });
-    expect(dialog.shown.at(-1)?.message).toBe(`"${path.basename(filePath)}" has unsaved changes waiting in the dock.`);
+    expect(dialog.shown.at(-1)?.message).toBe(`"${path.basename(filePath)}" has unsaved changes.`);
   }
   expect(readFileSync(pngPath).equals(png)).toBe(true);
   expect(await readEdits(path.join(projectDir, 'screenshot.png'))).toBe('saved');

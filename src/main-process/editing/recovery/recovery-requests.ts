@@ -15,7 +15,7 @@ import { getRecordingLaunch } from '../recording-editor';
 import { recoveryOwnedPathsFromPayload } from './owned-paths';
 import { editorRecoveryByPage, type RecoveryBinding } from './page-sessions';
 import { editorRecoveryManager as manager } from './recovery-manager';
-import { continueRecoverySession, returnToOpenEditor, showRecoveryPrompt } from './reopen-editor';
+import { continueRecoverySession, hasLostWork, returnToOpenEditor, showRecoveryPrompt } from './reopen-editor';
 
 interface OpenEditor {
   launchData: Record<string, unknown>;
@@ -141,8 +141,11 @@ export const editorRecovery: EditorRecoveryService = {
   subscribe: (listener) => manager.subscribe(listener),
   getLatestSummary: () => manager.getLatestSummary(),
   getLeasedPaths: () => manager.getLeasedPaths(),
-  findUseOfPath: async (entryPath) =>
-    (await isProjectOfOpenCapture(entryPath)) ? 'open' : manager.findUseOfPath(entryPath),
+  async findUseOfPath(entryPath) {
+    if (await isProjectOfOpenCapture(entryPath)) return 'open';
+    const use = await manager.findUseOfPath(entryPath);
+    return use === 'recoverable' && (await hasLostWork(entryPath)) ? 'resumable' : use;
+  },
   isNeededBesidePage: async (pageId, folder) =>
     (await manager.findUseOfPath(folder, editorRecoveryByPage.get(pageId)?.sessionId)) !== null,
   markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),

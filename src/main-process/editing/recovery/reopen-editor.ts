@@ -12,7 +12,7 @@ import { showMessageBox } from '../../shell/windows/show-message-box';
 import { createCaptureEditorWindow } from '../capture-editor';
 import { getBundleOfPng, isScreenshot } from '../capture-manifests';
 import { type RecoveredSession, showEditorWindow } from '../editor-windows';
-import { isRecordingProjectBundle, resolvePlace } from '../project-paths';
+import { BUNDLE_PNG_NAME, isLumarekProjectPath, isRecordingProjectBundle, resolvePlace } from '../project-paths';
 import { tellIsGone, tellProjectIsOpen } from '../projects/project-dialogs';
 import { createEditorWindow, listEditorsOfProject } from '../recording-editor';
 import { normalizeDisplayDimensions } from '../recording-launch-data';
@@ -136,6 +136,12 @@ export async function findLostWork(kind: EditorKind, itemPath: string): Promise<
   return null;
 }
 
+/** Whether somebody who opens this project, picture or video goes on with lost work. */
+export async function hasLostWork(itemPath: string): Promise<boolean> {
+  const pngPath = isLumarekProjectPath(itemPath) ? path.join(itemPath, BUNDLE_PNG_NAME) : itemPath;
+  return ((await findLostWork('recording', itemPath)) ?? (await findLostWork('capture', pngPath))) !== null;
+}
+
 /**
  * To be asked before a project or a picture is replaced: lost work on the old one would go on over the new one. True when
  * the user was told to decide about that work first.
@@ -144,8 +150,8 @@ export async function tellOfLostWork(kind: EditorKind, itemPath: string): Promis
   if (!(await findLostWork(kind, itemPath))) return false;
   await showMessageBox({
     type: 'warning',
-    message: `"${path.basename(getBundleOfPng(itemPath) ?? itemPath)}" has unsaved changes waiting in the dock.`,
-    detail: 'Continue or discard them first, or save under another name.',
+    message: `"${path.basename(getBundleOfPng(itemPath) ?? itemPath)}" has unsaved changes.`,
+    detail: 'Open it to continue or discard them, or save under another name.',
   });
   return true;
 }

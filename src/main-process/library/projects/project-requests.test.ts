@@ -18,7 +18,8 @@ import { createDefaultAppPreferences } from '#contracts/application/preferences'
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
 import { appState } from '../../app-state';
 import { separateFromOriginal } from '../../editing/projects/project-places';
-import { EditorRecoveryManager } from '../../editing/recovery/recovery-manager';
+import { editorRecoveryManager as recovery } from '../../editing/recovery/recovery-manager';
+import { editorRecovery } from '../../editing/recovery/recovery-requests';
 import { holdMedia, isBeingExported, isExportUnfinished, untilExported } from '../../export/media-in-use';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
@@ -29,13 +30,12 @@ import { savedProjects } from '../saved-projects';
 import { registerProjectRequests } from './project-requests';
 
 let home: string;
-let recovery: EditorRecoveryManager;
 const page = new BrowserWindow();
 markTrustedWindow(page as never, 'app');
 providePartialServices({
   savedProjects,
   exports: { isBeingExported, isExportUnfinished, untilExported },
-  editorRecovery: { findUseOfPath: (entry) => recovery.findUseOfPath(entry) },
+  editorRecovery,
 });
 registerProjectRequests();
 
@@ -59,7 +59,6 @@ beforeEach(() => {
   home = temporaryFolder();
   app.paths = { home, userData: path.join(home, 'data'), documents: path.join(home, 'Documents') };
   appState.preferences = createDefaultAppPreferences(false);
-  recovery = new EditorRecoveryManager(path.join(home, 'sessions'));
   return () => vi.restoreAllMocks();
 });
 
@@ -128,7 +127,8 @@ test('a project stays as it is while an editor, an export or work that can be re
   expect(await remove(clip)).toEqual(refusal('open in an editor'));
   expect(await remove(free)).toEqual({ ok: true });
   await recovery.markRecoverable(sessionId);
-  expect(await remove(opened)).toEqual(refusal('unsaved changes'));
+  expect(await remove(opened)).toEqual(refusal('Open it to continue or discard them'));
+  expect(await remove(clip)).toEqual(refusal('waiting in the dock'));
   await recovery.discard(sessionId);
   const release = holdMedia({ entries: [{ durableSource: path.join(opened!, 'assets', 'screen.mp4') }] });
   expect(await remove(opened)).toEqual(refusal('being exported'));
