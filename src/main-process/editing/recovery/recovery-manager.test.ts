@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdMedia, isBeingExported, isExportUnfinished, untilExported } from '../../export/media-in-use';
@@ -372,6 +381,31 @@ test('writes that are under way at a clean close bring no false crash back', asy
 test('a folder that cannot be written does not keep the application from starting', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await expect(new EditorRecoveryManager(path.join(layFile('file'), 'sessions')).initialize()).resolves.toBeUndefined();
+});
+
+test('a session that begins on a full disk is stored once there is space, and takes its files along in any case', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const [kept, discarded] = ['kept.mp4', 'discarded.mp4'].map(layRecording) as [string, string];
+  rmSync(at('sessions'), { recursive: true });
+  layFile('sessions');
+  const id = await begin(kept);
+  let isStored = false;
+  void manager.untilStored(id).then(() => {
+    isStored = true;
+  });
+  await manager.closeClean(await begin(discarded));
+  expect([existsSync(kept), existsSync(discarded)]).toEqual([true, false]);
+  await expect(manager.writeCheckpoint(id, checkpoint(1))).rejects.toThrow();
+  // Its caller then deletes what it was made from.
+  await expect(manager.offer({ kind: 'recording', title: '', launchPayload: '{}' })).rejects.toThrow();
+  expect(isStored).toBe(false);
+
+  rmSync(at('sessions'));
+  expect(await manager.readSavedEdits(id)).toEqual([]);
+  await manager.writeCheckpoint(id, checkpoint(2));
+  expect(isStored).toBe(true);
+  await restart();
+  expect(await manager.openLatest()).toMatchObject({ sessionId: id, checkpointJson: checkpoint(2) });
 });
 
 test('a temporary picture that a checkpoint shows outlasts the sweep, and the session too', async () => {

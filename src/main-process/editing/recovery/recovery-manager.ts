@@ -123,42 +123,25 @@ export class EditorRecoveryManager {
     void this.limitOffer(session, nowMs);
   }
 
-  async createSession({
-    kind,
-    title,
-    launchPayload,
-    ownedPaths = [],
-    borrowedPaths = [],
-    ownEdits = [],
-  }: NewSession): Promise<string> {
-    const sessionId = randomUUID();
-    const folder = path.join(this.rootPath, sessionId);
-    const nowIso = toIso(Date.now());
-    const session = new RecoverySession(folder, {
-      schemaVersion: RECOVERY_SCHEMA_VERSION,
-      sessionId,
-      kind,
-      title: title.trim() || DEFAULT_TITLES[kind],
-      status: 'active',
-      createdAtIso: nowIso,
-      updatedAtIso: nowIso,
-      crashedAtIso: null,
-      expiresAtIso: null,
-      launchPayload,
-      originalLaunchPayload: launchPayload,
-      savedLaunchPayload: null,
-      checkpointHash: null,
-      failedGenerations: [],
-      ownedPaths: keepTemporaryPaths(ownedPaths),
-      borrowedPaths: borrowedPaths.map(resolveEntry),
-      ownEdits,
-    });
-    await mkdir(folder, { recursive: true });
-    await session.update();
+  /** For an editor that opens. If the disk is full, memory holds the session, and the next checkpoint stores it. */
+  async createSession(details: NewSession): Promise<string> {
+    const session = this.makeSession(details);
+    const { sessionId } = session.manifest;
     this.sessions.set(sessionId, session);
+    await session.update().catch(warnOfFailedWrite);
     this.notify();
     return sessionId;
   }
+
+  /** For work that no editor holds. Fails if it can't be stored. */
+  async offer(details: NewSession): Promise<void> {
+    const session = this.makeSession(details);
+    await session.update(describeCrash(Date.now()));
+    this.sessions.set(session.manifest.sessionId, session);
+    this.notify();
+  }
+
+  untilStored = async (sessionId: string): Promise<void> => this.sessions.get(sessionId)?.stored;
 
   async activate(sessionId: string): Promise<boolean> {
     const session = this.sessions.get(sessionId);
@@ -357,6 +340,37 @@ export class EditorRecoveryManager {
       const expiresAtIso = readOfferEnd(manifest, await findLastChange(manifest.ownedPaths), nowMs);
       if (expiresAtIso !== manifest.expiresAtIso) await session.update({ expiresAtIso }).catch(warnOfFailedWrite);
     }
+  }
+
+  private makeSession({
+    kind,
+    title,
+    launchPayload,
+    ownedPaths = [],
+    borrowedPaths = [],
+    ownEdits = [],
+  }: NewSession): RecoverySession {
+    const sessionId = randomUUID();
+    const nowIso = toIso(Date.now());
+    return new RecoverySession(path.join(this.rootPath, sessionId), {
+      schemaVersion: RECOVERY_SCHEMA_VERSION,
+      sessionId,
+      kind,
+      title: title.trim() || DEFAULT_TITLES[kind],
+      status: 'active',
+      createdAtIso: nowIso,
+      updatedAtIso: nowIso,
+      crashedAtIso: null,
+      expiresAtIso: null,
+      launchPayload,
+      originalLaunchPayload: launchPayload,
+      savedLaunchPayload: null,
+      checkpointHash: null,
+      failedGenerations: [],
+      ownedPaths: keepTemporaryPaths(ownedPaths),
+      borrowedPaths: borrowedPaths.map(resolveEntry),
+      ownEdits,
+    });
   }
 
   private summarizeLost(): RecoverySummary[] {

@@ -69,7 +69,10 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
     ...(ownEdits && { ownEdits }),
   });
   const { videoFilePath } = launchData;
-  if (typeof videoFilePath === 'string') void services.recordingsFolder.forgetCursorJournal(videoFilePath);
+  if (typeof videoFilePath === 'string') {
+    // Until the session is stored, a crash leaves a recording without one, whose cursor track is restored from there.
+    void manager.untilStored(sessionId).then(() => services.recordingsFolder.forgetCursorJournal(videoFilePath));
+  }
   return { kind, sessionId, generation: null };
 }
 
@@ -125,15 +128,13 @@ function readBoundRequest(page: WebContents, request: unknown, name: string, tex
   return { binding, text, fields };
 }
 
-async function offerRecording(recording: UnopenedRecording): Promise<void> {
-  const sessionId = await manager.createSession({
+const offerRecording = (recording: UnopenedRecording): Promise<void> =>
+  manager.offer({
     kind: 'recording',
     title: path.parse(recording.videoPath).name,
     launchPayload: JSON.stringify(recording),
     ownedPaths: recoveryOwnedPathsFromPayload(recording),
   });
-  await manager.markRecoverable(sessionId);
-}
 
 export const editorRecovery: EditorRecoveryService = {
   initialize: () => manager.initialize(),

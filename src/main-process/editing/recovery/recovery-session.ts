@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isJsonObject } from '#contracts/base/json';
@@ -32,7 +32,6 @@ async function makeFolder(folder: string): Promise<void> {
   });
 }
 
-/** Creates no folder: a write that is under way while its session is deleted must not bring the session back. */
 async function writeThrough(temporaryPath: string, content: string | Uint8Array, place: () => Promise<void>) {
   try {
     await writeFile(temporaryPath, content, { flag: 'wx', flush: true });
@@ -63,6 +62,11 @@ export class RecoverySession {
   private readonly enqueue = createSerialQueue();
   /** The names of the sidecars that the open page has written. Only these are counted, and deleted before the session. */
   private readonly pageSidecars = new Set<string>();
+  private markStored = () => {};
+  /** Resolves once the next run would find the session. On a full disk that takes until there is space. */
+  readonly stored = new Promise<void>((resolve) => {
+    this.markStored = resolve;
+  });
 
   constructor(
     private readonly folder: string,
@@ -72,7 +76,7 @@ export class RecoverySession {
   /** The change holds at once, whatever becomes of the write. */
   update(changes: Partial<RecoverySessionManifest> = {}): Promise<void> {
     Object.assign(this.manifest, changes);
-    return this.enqueue(() => this.writeManifest());
+    return this.write(() => this.writeManifest());
   }
 
   async writeCheckpoint(checkpointJson: string): Promise<{ changed: boolean }> {
@@ -80,7 +84,7 @@ export class RecoverySession {
     if (byteCount === 0 || byteCount > MAX_RECOVERY_CHECKPOINT_BYTES) {
       throw new Error(`Recovery checkpoint exceeds ${MAX_RECOVERY_CHECKPOINT_BYTES} bytes.`);
     }
-    return this.enqueue(async () => {
+    return this.write(async () => {
       const { manifest } = this;
       const hash = sha256(checkpointJson);
       if (hash === manifest.checkpointHash && manifest.failedGenerations.length === 0) return { changed: false };
@@ -123,7 +127,7 @@ export class RecoverySession {
     const name = `${sha256(data)}.${suffix.slice(0, 8) || 'bin'}`;
     const filePath = path.join(sidecars, name);
     const maxTotalBytes = /^(json|gz)$/.test(suffix) ? MAX_RECOVERY_SIDECARS_BYTES : MAX_RECOVERY_PICTURES_BYTES;
-    return this.enqueue(async () => {
+    return this.write(async () => {
       if (await isFile(filePath)) return { filePath };
       await makeFolder(sidecars);
       const sizes = [...this.pageSidecars].map((each) =>
@@ -144,7 +148,7 @@ export class RecoverySession {
   keepSavedEdits({ manifestPath, storedManifest }: SavedEdits, areNew: boolean): Promise<void> {
     const folder = this.savedEditsFolder(manifestPath);
     const filePath = path.join(folder, EDITS_FILE_NAME);
-    return this.enqueue(async () => {
+    return this.write(async () => {
       if (!areNew && (await isFile(filePath))) return;
       await makeFolder(folder);
       const edits = { manifestPath, storedManifest: storedManifest && (await storeWallpaper(storedManifest, folder)) };
@@ -158,8 +162,13 @@ export class RecoverySession {
 
   readSavedEdits(): Promise<SavedEdits[]> {
     return this.enqueue(async () => {
-      const names = (await readdir(this.folder)).filter((name) => name.startsWith(SAVED_EDITS_PREFIX));
-      return Promise.all(names.map((name) => readEditsIn(path.join(this.folder, name))));
+      const names = await readdir(this.folder).catch((error) => {
+        // The disk has been full since the session began.
+        if (error.code === 'ENOENT') return [];
+        throw error;
+      });
+      const folders = names.filter((name) => name.startsWith(SAVED_EDITS_PREFIX));
+      return Promise.all(folders.map((name) => readEditsIn(path.join(this.folder, name))));
     });
   }
 
@@ -205,6 +214,15 @@ export class RecoverySession {
     this.deleteFolder();
   }
 
+  /** Makes the folder if it is missing, as when the disk was full. */
+  private write<Result>(work: () => Promise<Result>): Promise<Result> {
+    return this.enqueue(async () => {
+      // Synchronous: a write that is under way while its session is deleted must not bring the folder back.
+      if (this.manifest.status !== 'discarded') mkdirSync(this.folder, { recursive: true });
+      return work();
+    });
+  }
+
   private get manifestPath(): string {
     return path.join(this.folder, MANIFEST_FILE_NAME);
   }
@@ -217,6 +235,7 @@ export class RecoverySession {
   private async writeManifest(): Promise<void> {
     if (this.manifest.status === 'discarded') return;
     await replaceFile(this.manifestPath, `${JSON.stringify(this.manifest)}\n`);
+    this.markStored();
   }
 
   private async deleteUnnamedSidecars(checkpointJson: string): Promise<void> {
