@@ -340,6 +340,22 @@ test('a Save As that fails changes nothing, and one that succeeds gives the proj
   expect((await bridge.requestClose())[0]).toBe(true);
 });
 
+test('Save As writes a project whole that was deleted while it was open, which a Save leaves deleted', async () => {
+  const { bench, session, currentWork } = await openWithWork();
+  const work = await currentWork();
+  await session.save();
+  bench.chosenFolder = '/2/Walk.lumarek';
+  await session.saveAs();
+  const listProjectFiles = () => [...bench.disk.keys()].filter((filePath) => filePath.includes('.lumarek/'));
+  for (const filePath of listProjectFiles()) bench.disk.delete(filePath);
+  expect([await session.save(), listProjectFiles()]).toEqual([null, []]);
+
+  expect(await session.saveAs()).toBe(bench.chosenFolder);
+  expect(await currentWork()).toEqual(work);
+  const reopened = await bench.open({ projectDir: bench.chosenFolder });
+  expect(await readWork(bench, reopened.editor.getDocument())).toEqual(work);
+});
+
 async function saveChanged(spoil: (file: ProjectFile) => unknown) {
   const page = await openWithWork();
   await page.session.save();

@@ -7,6 +7,7 @@ import { listPlayedSources } from '#render-model/timeline/segment-sources';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { toPlaybackUrl } from '../media/media-probes';
 import type { MediaKind } from '../media/media-urls';
+import { listOriginals } from '../media/original-files';
 import { fetchExisting, isReadableFile } from '../media/side-files';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { MissingMediaError } from '../session-errors';
@@ -53,25 +54,38 @@ function listHeldFiles({ editor, listHeldUrls }: Workspace): HeldFile[] {
 }
 
 /**
- * Somebody may have deleted or moved a file since it was opened. Gives the plan without the videos that are gone and
- * that no segment shows, as after the Undo of an import.
+ * Somebody may have deleted or moved a file since it was opened. Gives the plan with what the lost files were copied from,
+ * and without the videos that are gone and that no segment shows, as after the Undo of an import.
  */
-async function checkMedia(plan: SavePlan): Promise<SavePlan> {
-  const findMissing = async <Media>(media: readonly Media[], getUrl: (item: Media) => string) => {
-    const areThere = await Promise.all(media.map((item) => isReadable(getUrl(item))));
-    return media.filter((_, index) => !areThere[index]);
-  };
-  const [lostVideos, lostAssets] = await Promise.all([
-    findMissing(plan.videoSourceOps, ({ src }) => toLocalFileUrl(src)),
-    findMissing(plan.assets, ({ url, sourcePath }) => (sourcePath ? toLocalFileUrl(sourcePath) : url)),
+async function findMedia(plan: SavePlan, originalPaths: ReadonlyMap<string, string>): Promise<SavePlan> {
+  async function findFile(filePath: string): Promise<string | null> {
+    for (const candidate of [filePath, ...listOriginals(originalPaths, filePath)]) {
+      if (await isReadableFile(candidate)) return candidate;
+    }
+    return null;
+  }
+  const [videos, assets] = await Promise.all([
+    Promise.all(plan.videoSourceOps.map(async (operation) => ({ operation, found: await findFile(operation.src) }))),
+    Promise.all(
+      plan.assets.map(async (asset) => {
+        const sourcePath = asset.sourcePath && (await findFile(asset.sourcePath));
+        const isLost = asset.sourcePath ? !sourcePath : !(await isReadable(asset.url));
+        return { ...asset, sourcePath, isLost };
+      }),
+    ),
   ]);
   const { videoSegments, videoSourceFilenames } = plan.file;
   const playedVideos = [...listPlayedSources(videoSegments)].map((index) => videoSourceFilenames[index]);
-  const videos = lostVideos.filter(({ dest }) => playedVideos.includes(dest)).map(({ src }) => `the video "${src}"`);
-  const others = lostAssets.map(({ label }) => label);
-  if (videos.length > 0) throw new MissingMediaError([...videos, ...others], 'Put it back to where it was');
-  if (others.length > 0) throw new MissingMediaError(others, 'Remove or replace what is missing');
-  return { ...plan, videoSourceOps: plan.videoSourceOps.filter((operation) => !lostVideos.includes(operation)) };
+  const lostVideos = videos
+    .filter(({ operation, found }) => !found && playedVideos.includes(operation.dest))
+    .map(({ operation }) => `the video "${operation.src}"`);
+  const lostAssets = assets.filter(({ isLost }) => isLost).map(({ label }) => label);
+  if (lostVideos.length > 0) {
+    throw new MissingMediaError([...lostVideos, ...lostAssets], 'Put it back to where it was');
+  }
+  if (lostAssets.length > 0) throw new MissingMediaError(lostAssets, 'Remove or replace what is missing');
+  const videoSourceOps = videos.flatMap(({ operation, found }) => (found ? [{ ...operation, src: found }] : []));
+  return { ...plan, videoSourceOps, assets };
 }
 
 /** One request for each asset, so that the page never holds more than one of them as bytes. */
@@ -111,7 +125,12 @@ async function locateSavedFiles(
   }
   const { videoSourceFilenames, audioWaveformFilenames, voiceoverFilenames, voiceoverWaveformFilenames } = plan.file;
   // One that was left out may be the same file as another, as after a second import of a project.
-  const copies = new Map(plan.videoSourceOps.map(({ src, dest }) => [src, pathOf(dest)]));
+  const copies = new Map(
+    videoSourceFilenames.flatMap((name, index) => {
+      const copy = saved.assetPathsByDest[name];
+      return copy ? [[oldPaths[index]!, copy]] : [];
+    }),
+  );
   const videoSourcePaths = videoSourceFilenames.map((name, index) => {
     const oldPath = oldPaths[index]!;
     return saved.assetPathsByDest[name] ?? copies.get(oldPath) ?? saved.movedPaths[oldPath] ?? oldPath;
@@ -174,7 +193,10 @@ export async function saveRecordingProject(
   // names assets that the save removes.
   await checkpoints.flush();
   const document = await files.readDocumentWithFiles();
-  const plan = await checkMedia(planSave({ ...(await dropMissingWaveforms(document)), ...place }));
+  // The project may have been thrown away on purpose. Then it takes a Save As to write it again.
+  const isSavedInPlace = document.projectDir !== null && place.projectId === undefined;
+  const originalPaths = isSavedInPlace ? new Map<string, string>() : workspace.originalPaths;
+  const plan = await findMedia(planSave({ ...(await dropMissingWaveforms(document)), ...place }), originalPaths);
   const projectJson = toProjectJson(plan);
   await sendAssets(projectDir, plan);
   const heldFiles = isCopy ? [] : listHeldFiles(workspace);

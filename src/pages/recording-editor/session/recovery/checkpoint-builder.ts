@@ -6,6 +6,7 @@ import { persistRecoveryImageSidecars, type RecoverySidecarCache } from '#shared
 import { HISTORY_PIECES, pickPieces } from '../../document/document-pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
+import { listOriginals } from '../media/original-files';
 import { CHECKPOINT_SCHEMA_VERSION, MEDIA_PIECES, type RecordingRecoveryCheckpoint } from './checkpoint';
 
 /** The page's own thread compresses, too. All at once, the cursor track of an hour would hold it up. */
@@ -30,12 +31,8 @@ async function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBu
 function pickOriginals(originalPaths: ReadonlyMap<string, string>, filePaths: readonly string[]): ById<string> {
   const picked = new Map<string, string>();
   for (const shownPath of filePaths) {
-    let filePath: string | undefined = shownPath;
-    while (filePath !== undefined && !picked.has(filePath)) {
-      const originalPath = originalPaths.get(filePath);
-      if (originalPath !== undefined) picked.set(filePath, originalPath);
-      filePath = originalPath;
-    }
+    const chain = [shownPath, ...listOriginals(originalPaths, shownPath)];
+    for (const [index, originalPath] of chain.slice(1).entries()) picked.set(chain[index]!, originalPath);
   }
   return Object.fromEntries(picked);
 }
