@@ -73,14 +73,18 @@ await scenario('project-round-trip', async (machine) => {
   await untilBlocks(editor, 'Title card', 1);
   const second = await save(editor, walk);
   assert.deepEqual([second.videoSegments.length, second.fillerBlocks.length], [2, 1]);
-  const copied = await saveAs(lumarek, editor, copy);
-  assert.deepEqual([contentOf(copied), copied.projectName], [contentOf(second), 'Copy']);
-  assert.notEqual(copied.projectId, second.projectId);
+  await saveAs(lumarek, editor, copy);
   // Nothing of the first one is in use any more.
   const library = await openLibrary(lumarek);
   const renaming = await library.request('dashboardRenameProject', walk, 'First walk');
   assert.ok(renaming.ok, JSON.stringify(renaming));
   await library.close();
+
+  // Somebody throws the open project away, and wants it after all: the recording itself is still there.
+  rmSync(copy, { recursive: true });
+  const copied = await saveAs(lumarek, editor, copy);
+  assert.deepEqual([contentOf(copied), copied.projectName], [contentOf(second), 'Copy']);
+  assert.notEqual(copied.projectId, second.projectId);
 
   // What is saved closes without a question, and the recording's temporary files go with it.
   await editor.close();
