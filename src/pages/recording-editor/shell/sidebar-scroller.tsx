@@ -27,7 +27,7 @@ export function SidebarScroller({ children }: { children: ReactNode }) {
 
   return (
     <div ref={frameRef} className={styles.frame}>
-      <div ref={scrollerRef} className={styles.scroller}>
+      <div ref={scrollerRef} className={styles.scroller} data-scroller>
         <div className={styles.content}>{children}</div>
       </div>
     </div>

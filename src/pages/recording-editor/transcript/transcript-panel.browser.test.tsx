@@ -6,6 +6,7 @@ import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { getDefaultPreset } from '#render-model/text/subtitle-presets';
 import { Announcer } from '#ui-kit/layout/announcer.tsx';
 import type { RecordingProjectState } from '../document/recording-project';
+import { SidebarScroller } from '../shell/sidebar-scroller';
 import { editorWith, say, transcriptOf } from './testing/transcripts';
 import { TranscriptPanel } from './transcript-panel';
 
@@ -20,9 +21,16 @@ async function show(pieces: Partial<RecordingProjectState> = {}, presets: Subtit
   const editor = editorWith(TRANSCRIPT, pieces);
   const saved: SubtitlePreset[] = [];
   await render(
-    <div style={{ padding: '60px 20px', width: 300 }}>
-      <TranscriptPanel editor={editor} savedPresets={{ presets, save: (preset) => saved.push(preset), remove() {} }} />
-      <Announcer />
+    <div style={{ display: 'flex', width: 300, height: '100vh' }}>
+      <SidebarScroller>
+        <div style={{ padding: '60px 20px' }}>
+          <TranscriptPanel
+            editor={editor}
+            savedPresets={{ presets, save: (preset) => saved.push(preset), remove() {} }}
+          />
+          <Announcer />
+        </div>
+      </SidebarScroller>
     </div>,
   );
   return { editor, saved };
@@ -105,28 +113,46 @@ test('a selection takes no word of which it touches only the space, and a click 
   await expect.poll(() => readWords('[data-muted]')).toBe('');
 });
 
+/** More paragraphs than any view has room for, "p0 and more" and so on, two seconds apart. */
+const LECTURE = {
+  transcriptData: transcriptOf(...Array.from({ length: 70 }, (_, index) => say(`p${index} and more`, 2 * index))),
+  duration: 140,
+  videoSegments: [{ id: 'a', startTime: 0, endTime: 140 }],
+};
+
 test('a selection that is longer than the panel can be deleted from each of its paragraphs, and moves no text', async () => {
-  const names = Array.from({ length: 70 }, (_, index) => `p${index}`);
-  const transcriptData = transcriptOf(...names.map((name, index) => say(`${name} and more`, 2 * index)));
-  const { editor } = await show({
-    transcriptData,
-    duration: 140,
-    videoSegments: [{ id: 'a', startTime: 0, endTime: 140 }],
-  });
-  const placeOf = (name: string) => word(name).element().getBoundingClientRect().top + scrollY;
+  const { editor } = await show(LECTURE);
+  const placeOf = (name: string) => word(name).element().getBoundingClientRect().top;
   const before = placeOf('p20');
   getSelection()!.setBaseAndExtent(word('p5').element().firstChild!, 0, word('p30').element().firstChild!, 3);
   await expect.element(button('Delete')).toBeInTheDocument();
   expect(placeOf('p20')).toBe(before);
-  const isBarInView = async (name: string) => {
+  const isBarInView = (name: string) => {
     word(name).element().scrollIntoView({ block: 'center' });
     const { top, bottom } = button('Delete').element().getBoundingClientRect();
     return top >= 0 && bottom <= innerHeight;
   };
-  expect([await isBarInView('p5'), await isBarInView('p29'), await isBarInView('p69')]).toEqual([true, true, false]);
-  await isBarInView('p25');
+  expect(['p5', 'p29', 'p69', 'p25'].map(isBarInView)).toEqual([true, true, false, true]);
   await button('Delete').click();
   await expect.poll(() => editor.getDocument().videoSegments.map(({ endTime }) => endTime)).toEqual([10, 140]);
+});
+
+test('after another panel, the transcript shows the same paragraph at the same height, also after an edit above it', async () => {
+  const { editor } = await show(LECTURE);
+  const scroller = document.querySelector('[data-scroller]')!;
+  const placeOf = (name: string) => word(name).element().getBoundingClientRect().top;
+  word('p40').element().scrollIntoView();
+  await expect.poll(() => scroller.scrollTop).toBeGreaterThan(1000);
+  await new Promise(requestAnimationFrame);
+  const before = placeOf('p41');
+  editor.setView({ captionSettingsOpen: true });
+  await expect.element(word('p41')).not.toBeInTheDocument();
+  expect(scroller.scrollTop).toBe(0);
+  editor.edit((document) => ({ ...document, videoSegments: [{ id: 'a', startTime: 30, endTime: 140 }] }));
+  editor.setView({ captionSettingsOpen: false });
+  await expect.element(word('p41')).toBeVisible();
+  expect(placeOf('p41')).toBeCloseTo(before, 0);
+  expect(word('p3').query()).toBeNull();
 });
 
 test('a zoom covers the footage of its words, wherever that was moved, and needs two seconds', async () => {

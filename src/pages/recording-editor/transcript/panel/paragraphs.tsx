@@ -99,7 +99,7 @@ export const TextParagraph = memo((props: TextParagraphProps) => {
   }
 
   return (
-    <div className={styles.row}>
+    <div className={styles.row} data-order-index={row.orderIndex}>
       <p
         className={styles.paragraph}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard selects and corrects words from here
@@ -131,7 +131,7 @@ export const DeletedParagraph = memo(({ row, gestures, wordEdits, isSelected, on
     part.kind === 'word' ? spaceBefore(parts[index - 1]) + (getOwn(wordEdits, part.id) ?? part.text) : ' …',
   );
   return (
-    <div className={styles.row}>
+    <div className={styles.row} data-order-index={row.orderIndex}>
       <p
         className={styles.paragraph}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: Enter shows its words and offers to recover them

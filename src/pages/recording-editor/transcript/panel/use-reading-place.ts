@@ -1,0 +1,49 @@
+import { type RefObject, useLayoutEffect } from 'react';
+import { rememberFor } from '#render-model/base/remember';
+import { firstIndexWhere } from '#render-model/base/search';
+import type { Editor } from '../../editor/editor';
+
+interface ReadingPlace {
+  transcriptId: string;
+  /** Of the first paragraph in view. Another one stands there after an edit has removed it. */
+  orderIndex: number;
+  /** From the upper edge of the view to that paragraph's. */
+  offsetPx: number;
+}
+
+/** Outlives the text, which is gone while the sidebar shows the settings of a clip. */
+const getLastPlace = rememberFor((_editor: Editor): { place: ReadingPlace | null } => ({ place: null }));
+
+const topOf = (element: Element) => element.getBoundingClientRect().top;
+
+/** Scrolls the transcript to where it was when it was last shown. Its paragraphs carry their `data-order-index`. */
+export function useReadingPlace(editor: Editor, transcriptId: string, bodyRef: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const body = bodyRef.current!;
+    const scroller = body.closest('[data-scroller]');
+    if (!scroller) return;
+    const last = getLastPlace(editor);
+    const queryParagraphs = () => body.querySelectorAll<HTMLElement>('[data-order-index]');
+    const orderOf = ({ dataset }: HTMLElement) => Number(dataset.orderIndex);
+
+    function remember(): void {
+      const paragraphs = queryParagraphs();
+      const top = topOf(scroller!);
+      const first = paragraphs[firstIndexWhere(paragraphs, (each) => each.getBoundingClientRect().bottom > top)];
+      last.place = first ? { transcriptId, orderIndex: orderOf(first), offsetPx: topOf(first) - top } : null;
+    }
+
+    const { place } = last;
+    if (place?.transcriptId === transcriptId) {
+      const paragraphs = queryParagraphs();
+      const first = paragraphs[firstIndexWhere(paragraphs, (each) => orderOf(each) >= place.orderIndex)];
+      if (first) scroller.scrollTop += topOf(first) - topOf(scroller) - place.offsetPx;
+    }
+    scroller.addEventListener('scroll', remember, { passive: true });
+    return () => {
+      scroller.removeEventListener('scroll', remember);
+      // The next panel begins at its top.
+      scroller.scrollTop = 0;
+    };
+  }, [editor, transcriptId, bodyRef]);
+}
