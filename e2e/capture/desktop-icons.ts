@@ -1,16 +1,47 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { prepareSystem } from '../../stand-ins/tools/system-state';
+import type { Machine } from '../support/machine';
+import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 import { difference, grabPixels } from '../support/screen-pixels';
 
 /** Where the Finder lays them. */
 const ICONS = { x: 1488, y: 36, width: 104, height: 300 };
 
-/** The icons that a recording has hidden come back, whatever ends the application. */
+const button = (name: string) => ({ role: 'button', name });
+const choice = (name: string) => ({ role: 'menuitemradio', name });
+/** The icons and their names are white on a dark wallpaper. */
+const showsIcons = (pixels: Buffer) => pixels.some((value) => value > 200);
+
+/** Returns the icons' place in the first picture of a recording that begins without a countdown. */
+async function recordWithoutIcons(machine: Machine): Promise<Buffer> {
+  const lumarek = await machine.start();
+  const dock = await lumarek.window('/dock');
+  await dock.waitUntilShown();
+  await dock.click(button('Record'));
+  await dock.click(button('Options'));
+  await dock.click({ role: 'menuitem', name: 'Show desktop icons Yes' });
+  await dock.click(choice('No'));
+  await dock.click({ role: 'menuitem', name: 'Count-in time 3s' });
+  await dock.click(choice('None'));
+  await dock.click(button('Options'));
+  await dock.click(button('Record'));
+  await dock.waitFor(button('Stop recording'));
+  await until('a second to be recorded', async () => (await dock.text({ role: 'timer' })) >= '0:01' || undefined);
+  await dock.click(button('Stop recording'));
+  await untilLoaded(await lumarek.window('/'));
+  const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
+  const video = path.join(folder, readdirSync(folder).find((name) => name.endsWith('.mp4'))!);
+  const { x, y, width, height } = ICONS;
+  const firstPicture = ['-vf', `crop=${width}:${height}:${x}:${y}`, '-frames:v', '1', '-pix_fmt', 'rgb24'];
+  return execFileSync('ffmpeg', ['-v', 'error', '-i', video, ...firstPicture, '-f', 'rawvideo', '-']);
+}
+
+/** A recording hides the icons from its first picture on. They come back, whatever ends the application. */
 await scenario('desktop-icons', async (machine) => {
   const agent = path.join(machine.home, 'Library/LaunchAgents/com.lumarek.restore-desktop-icons.plist');
   machine.paintDesktop();
@@ -37,4 +68,8 @@ await scenario('desktop-icons', async (machine) => {
   await (await startAndHide()).quit();
   assert.ok(areBack());
   assert.equal(existsSync(agent), false);
+
+  assert.ok(showsIcons(shown));
+  assert.ok(!showsIcons(await recordWithoutIcons(machine)));
+  await until('the end of the recording to bring the icons back', areBack);
 });

@@ -36,7 +36,7 @@ export interface DockState extends Settings {
 
   /** The seconds left, as the countdown shows them. */
   countdown: number | null;
-  /** A recording waits for the end of its countdown. */
+  /** A recording is about to start: the screen is made ready for it, or the countdown runs. */
   countdownActive: boolean;
   /** The bar of a recording whose recorder still starts. */
   pendingRecordingBar: boolean;

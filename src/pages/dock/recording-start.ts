@@ -2,8 +2,15 @@ import type { DisplayRectangle, GlobalRectangle } from '#contracts/base/geometry
 import type { NativeCaptureCapabilities, NativeMicrophoneDevice } from '#contracts/capture/recording';
 import type { DockState } from './dock-state';
 
+/** What a video is recorded with. */
+export interface RecordingInputs {
+  micId: string | null;
+  cameraId: string | null;
+  fps: DockState['fps'];
+}
+
 /** What every start of a recording carries, whoever asks for it. */
-export interface RecordingStartRequest {
+export interface RecordingStartRequest extends RecordingInputs {
   /** The capture source of a window, if its picker found one. */
   sourceId: string | null;
   /** Recordings of a window only. */
@@ -13,9 +20,6 @@ export interface RecordingStartRequest {
   cursorRect: GlobalRectangle | null;
   /** Recordings of an area only. */
   cropRect?: DisplayRectangle;
-  micId: string | null;
-  cameraId: string | null;
-  fps: DockState['fps'];
   /** Null starts at once. */
   countdownSeconds: number | null;
   /** The area's overlay stays up during the recording and lets clicks through. */

@@ -171,15 +171,67 @@ test.each([
   expect(main.callsOf('hideDesktopIcons').at(-1)).toEqual([false]);
 });
 
-test('a restart that is called off shows the desktop icons again', async () => {
+test('a restart keeps the desktop icons hidden, and shows them again if it is called off', async () => {
   const { dock, main } = openRecordingDock({ showDesktopIcons: false });
   await handleRecord(dock);
   dock.update({ countInSeconds: 3 });
   await restartRecording(dock);
   expect(main.callsOf('sckTerminate')).toHaveLength(1);
-  expect(main.callsOf('hideDesktopIcons')).toEqual([[true]]);
+  expect(main.callsOf('hideDesktopIcons')).not.toContainEqual([false]);
   cancelCountdown(dock);
+  expect(main.callsOf('hideDesktopIcons').at(-1)).toEqual([false]);
+});
+
+test.each([null, 1])(
+  'the desktop icons are gone before the recorder starts, with a countdown of %s',
+  async (countInSeconds) => {
+    vi.useFakeTimers();
+    const hidden = Promise.withResolvers<void>();
+    const { dock, main } = openRecordingDock(
+      { showDesktopIcons: false, countInSeconds },
+      { hideDesktopIcons: () => hidden.promise },
+    );
+    const begun = handleRecord(dock);
+    await vi.advanceTimersByTimeAsync(2500);
+    expect([main.callsOf('sckStart').length, dock.state.countdown]).toEqual([0, null]);
+    hidden.resolve();
+    await begun;
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(dock.state.dockState).toBe('recording');
+  },
+);
+
+test('a Finder that does not answer holds no recording up for long', async () => {
+  vi.useFakeTimers();
+  const { dock } = openRecordingDock({ showDesktopIcons: false }, { hideDesktopIcons: () => new Promise(() => {}) });
+  void handleRecord(dock);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(dock.state.dockState).toBe('recording');
+});
+
+test('Escape calls off a recording without a countdown that waits for the desktop icons', async () => {
+  const hidden = Promise.withResolvers<void>();
+  const { dock, main } = openRecordingDock({ showDesktopIcons: false }, { hideDesktopIcons: () => hidden.promise });
+  const begun = handleRecord(dock);
+  await vi.waitFor(() => expect(main.callsOf('hideDesktopIcons')).toEqual([[true]]));
+  main.push('dock:esc-fired');
+  hidden.resolve();
+  await begun;
   expect(main.callsOf('hideDesktopIcons')).toEqual([[true], [false]]);
+  expect(main.callsOf('sckStart')).toEqual([]);
+  expect(dock.state).toMatchObject({ view: 'controls', countdownActive: false });
+});
+
+test('what is switched on or off during the countdown counts, and the picked display stays', async () => {
+  vi.useFakeTimers();
+  const { dock, main } = openRecordingDock({ countInSeconds: 3, selectedMicId: 'mic' });
+  main.push('display-selected', { displayId: 2, bounds: { ...rect } });
+  await vi.advanceTimersByTimeAsync(1500);
+  dock.update({ selectedMicId: null, fps: 30, showDesktopIcons: false });
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(main.callsOf('sckStart')).toEqual([[{ type: 'display', displayId: 2, fps: 30, resolution: '1080p' }]]);
+  expect(main.callsOf('startCursorTracking')[0]![0]).toEqual(rect);
+  expect(main.callsOf('hideDesktopIcons')).toEqual([[false], [true]]);
 });
 
 test.each([

@@ -4,17 +4,21 @@ import type { RecordingBackend } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { resetDockViewState } from '../dock-views';
 import { quietly } from '../quietly';
-import type { RecordingStartRequest } from '../recording-start';
+import type { RecordingInputs, RecordingStartRequest } from '../recording-start';
 import { resetElapsedTimer, startElapsedTimer } from './elapsed-timer';
 import {
   addPerformanceDetails,
   beginPerformanceRun,
+  describeInputs,
   measureRecorderDuration,
   recordRecorderDuration,
 } from './performance-run';
 import { startRecordingPreflight } from './preflight';
 import { clearPendingRecorderAction, isRecording, resetRecordingBuffers } from './recording-session';
 import { startScreenRecording } from './start-screen-recording';
+
+/** A Finder that takes longer to hide its icons doesn't hold the recording up. */
+const ICONS_LIMIT_MS = 3000;
 
 /** Ends whatever comes before a recording: a picker, a countdown, a start. */
 function forgetStart(dock: Dock): void {
@@ -58,17 +62,30 @@ export function handleRecordingStartFailure(dock: Dock, label: string, error: un
   void quietly(bridge.terminateAnnotationRecording());
 }
 
+/** What the person can still change while the dock counts down. */
+export const chosenInputs = ({ state }: Dock): RecordingInputs => ({
+  micId: state.selectedMicId,
+  cameraId: state.selectedCameraId,
+  fps: state.fps,
+});
+
+/** Hides or shows the icons of the desktop, as the person has chosen it for the video. */
+async function applyIconChoice({ state }: Dock, { windowId }: RecordingStartRequest): Promise<void> {
+  // A window's picture has no icons, and hiding them closes the Finder's own windows.
+  if (windowId === undefined) await quietly(getPageBridge().hideDesktopIcons(!state.showDesktopIcons));
+}
+
 /** An editor that opens before the recorder runs hides the dock, and nothing else could stop the recording. */
 function keepBarOnScreen({ state }: Dock): void {
   if (!state.dockOnScreen) void quietly(offeredBridge().showDock?.());
 }
 
-function showPendingRecordingBar(dock: Dock, { windowId }: RecordingStartRequest): void {
+function showPendingRecordingBar(dock: Dock, request: RecordingStartRequest): void {
   // Settings that were opened during the countdown would cover the way to stop.
   dock.update({ ...modalsClosed, pendingRecordingBar: true, view: 'recording' });
   keepBarOnScreen(dock);
-  // A window's picture has no icons, and hiding them closes the Finder's own windows.
-  if (!dock.state.showDesktopIcons && windowId === undefined) void quietly(getPageBridge().hideDesktopIcons(true));
+  // The choice may have changed during the countdown.
+  void applyIconChoice(dock, request);
 }
 
 /** The recorder runs, and everything around it. */
@@ -101,7 +118,10 @@ async function startRecorder(dock: Dock, request: RecordingStartRequest): Promis
 }
 
 /** Never rejects: the person hears of a failure. Who stops the recording waits until it has started. */
-function startRecordingNow(dock: Dock, request: RecordingStartRequest): Promise<boolean> {
+function startRecordingNow(dock: Dock, askedFor: RecordingStartRequest): Promise<boolean> {
+  const request = { ...askedFor, ...chosenInputs(dock) };
+  addPerformanceDetails(dock, describeInputs(request));
+  dock.update({ countdownActive: false, countdown: null });
   const started = startRecorder(dock, request);
   dock.fields.pendingCountdownRequest = null;
   dock.fields.lastRequest = request;
@@ -111,22 +131,24 @@ function startRecordingNow(dock: Dock, request: RecordingStartRequest): Promise<
 
 async function startRecordingAfterCountdown(dock: Dock, request: RecordingStartRequest): Promise<void> {
   const startMs = performance.now();
-  dock.update({ countdownActive: false, countdown: null });
   const success = await startRecordingNow(dock, request);
   recordRecorderDuration(dock, 'record-activation-after-countdown', startMs, { success });
 }
 
-/** Leaves nothing open but the overlay of the area to record, and brings back a dock that a picker has hidden. */
+/**
+ * Makes the screen ready for the video: closes everything but the overlay of the area to record, brings back a dock that
+ * a picker has hidden, and waits until the icons of the desktop are as the person wants them.
+ */
 async function clearTheScreen(dock: Dock, request: RecordingStartRequest): Promise<void> {
   const bridge = getPageBridge();
+  const iconsChanged = applyIconChoice(dock, request);
   await Promise.all([
     quietly(request.lockAreaOverlay ? bridge.lockAreaOverlay() : bridge.closeAreaOverlay()),
     quietly(bridge.closeWindowSelect()),
     quietly(bridge.closeDisplaySelect()),
   ]);
   if (request.restoreDockAfterSelection) await bridge.showDock();
-  // Reset last, because the camera stays open while this is true.
-  dock.update({ sourcePickerOpen: false });
+  await Promise.race([iconsChanged, new Promise((resolve) => setTimeout(resolve, ICONS_LIMIT_MS))]);
 }
 
 /** Shows each second with its tick, unless something newer comes. */
@@ -153,8 +175,14 @@ export async function beginRecordingOrCountdown(dock: Dock, request: RecordingSt
   const isCurrent = dock.fields.countdownGeneration.begin();
   beginPerformanceRun(dock, request);
   dock.fields.pendingCountdownRequest = request;
-  const countdownActive = countdownSeconds !== null;
-  dock.update({ ...modalsClosed, countdownActive, failure: null, recordingNotice: null });
+  // Also without a countdown: Escape has to call off a recording that waits for the screen to be ready.
+  dock.update({
+    ...modalsClosed,
+    countdownActive: true,
+    sourcePickerOpen: false,
+    failure: null,
+    recordingNotice: null,
+  });
   try {
     await clearTheScreen(dock, request);
   } catch (error) {

@@ -1,7 +1,7 @@
 import type { RecorderMetric } from '#page-services/diagnostics/performance-sample';
 import { emitRecorderPerformanceSample } from '#page-services/diagnostics/recorder-performance';
 import type { Dock } from '../dock-store';
-import type { RecordingStartRequest } from '../recording-start';
+import type { RecordingInputs, RecordingStartRequest } from '../recording-start';
 
 type Details = Record<string, unknown>;
 
@@ -10,17 +10,21 @@ function modeOf({ windowId, cropRect }: RecordingStartRequest): string {
   return cropRect ? 'area' : 'full-screen';
 }
 
+export const describeInputs = ({ fps, micId, cameraId }: RecordingInputs): Details => ({
+  fps,
+  hasMic: micId !== null,
+  hasCamera: cameraId !== null,
+});
+
 /** From here on, the phases of one recording are timed. */
 export function beginPerformanceRun({ fields }: Dock, request: RecordingStartRequest): void {
-  const { fps, micId, cameraId, countdownSeconds } = request;
+  const { countdownSeconds } = request;
   fields.hasUsedDrawing = false;
   fields.performanceRun = {
     startedAtMs: performance.now(),
     details: {
       captureMode: modeOf(request),
-      fps,
-      hasMic: micId !== null,
-      hasCamera: cameraId !== null,
+      ...describeInputs(request),
       countdownSeconds,
       startTotalIncludesCountdown: countdownSeconds !== null,
       nativeFallbackUsed: false,

@@ -6,6 +6,7 @@ import type { RecordingStartRequest } from '../recording-start';
 import { copyArea, markAreaActionSucceeded } from '../remembered-area';
 import {
   beginRecordingOrCountdown,
+  chosenInputs,
   finalizeRecordingStart,
   handleRecordingStartFailure,
   restoreDockFromHiddenState,
@@ -15,10 +16,12 @@ import { ScreenMediaRecorder } from './media/screen-media-recorder';
 import { beginPerformanceRun } from './performance-run';
 
 /** A recording of the only display, with everything as it is chosen in the dock. */
-export function describeRecordingStart({ state }: Dock): RecordingStartRequest {
-  const { selectedMicId: micId, selectedCameraId: cameraId, fps, countInSeconds: countdownSeconds } = state;
-  return { sourceId: null, cursorRect: null, micId, cameraId, fps, countdownSeconds };
-}
+export const describeRecordingStart = (dock: Dock): RecordingStartRequest => ({
+  sourceId: null,
+  cursorRect: null,
+  ...chosenInputs(dock),
+  countdownSeconds: dock.state.countInSeconds,
+});
 
 const toGlobal = ({ x, y, width, height }: DisplayRectangle, origin: Point): GlobalRectangle => ({
   x: x + origin.x,
