@@ -133,7 +133,7 @@ test('the status menu records the only display at once, under the person’s eye
   expect(main.callsOf('openDisplaySelect')).toHaveLength(1);
   expect(main.callsOf('sckStart')).toHaveLength(0);
 
-  main.answers.getDisplays = () => [second];
+  main.answers.getDisplays = () => [display];
   await handleDockShortcutCommand(dock, 'record-display', { reveal: false });
   expect(main.callsOf('sckStart')).toEqual([
     [{ type: 'display', displayId: 1, fps: 60, resolution: '1080p', microphoneDeviceId: 'mic' }],

@@ -267,12 +267,21 @@ test.each([
   },
 );
 
-test('a restart records the only display again, also when a second one has been connected', async () => {
+test('a restart records the only display again, also when another one has become the primary display', async () => {
   const { dock, main } = openRecordingDock({}, { getDisplays: () => [display] });
   await handleRecord(dock);
-  main.answers.getDisplays = () => [display, { ...display, id: 2 }];
+  const { x, y, width, height } = { ...display, x: -1280 };
+  Object.assign(main.answers, {
+    getDisplays: () => [
+      { ...display, id: 2 },
+      { ...display, x },
+    ],
+    getDisplayId: () => 2,
+  });
   await restartRecording(dock);
-  expect([main.callsOf('sckStart').length, main.callsOf('openDisplaySelect').length]).toEqual([2, 0]);
+  expect(main.callsOf('sckStart').map(([options]) => options)).toMatchObject([{ displayId: 1 }, { displayId: 1 }]);
+  expect(main.callsOf('startCursorTracking').map(([place]) => place)).toEqual([null, { x, y, width, height }]);
+  expect(main.callsOf('openDisplaySelect')).toEqual([]);
 });
 
 test('a dock that an editor hides before the recorder runs comes back with the recording', async () => {

@@ -51,9 +51,17 @@ async function recordArea(dock: Dock): Promise<void> {
 async function recordDisplay(dock: Dock, isCurrent?: () => boolean): Promise<void> {
   const displays = await getPageBridge().getDisplays();
   if (isCurrent?.() === false) return;
-  if (displays.length > 1) await openDisplayPicker(dock, isCurrent);
-  // The status menu hides the dock, but a recording must be seen, and stopped.
-  else await beginRecordingOrCountdown(dock, { ...describeRecordingStart(dock), restoreDockAfterSelection: true });
+  if (displays.length > 1) {
+    await openDisplayPicker(dock, isCurrent);
+    return;
+  }
+  await beginRecordingOrCountdown(dock, {
+    ...describeRecordingStart(dock),
+    // Another display may be the primary one by the time that this recording is replayed.
+    displayId: displays[0]!.id,
+    // The status menu hides the dock, but a recording must be seen, and stopped.
+    restoreDockAfterSelection: true,
+  });
 }
 
 /** Outside the application the browser itself asks what to record, and nothing is kept. */
@@ -100,12 +108,10 @@ async function findTarget({ windowId, displayId }: RecordingStartRequest): Promi
 export async function recordAgain(dock: Dock): Promise<void> {
   const { lastRequest } = dock.fields;
   if (!lastRequest || lastRequest.cropRect) return handleRecord(dock);
-  const { sourceId, windowId, displayId } = lastRequest;
-  // Nobody had to pick the only display, nor has to if there are others by now.
-  const wasPicked = (windowId ?? displayId) !== undefined;
+  const { sourceId } = lastRequest;
   try {
-    const cursorRect = wasPicked ? await findTarget(lastRequest) : null;
-    if (wasPicked && !cursorRect) return await handleRecord(dock);
+    const cursorRect = await findTarget(lastRequest);
+    if (!cursorRect) return await handleRecord(dock);
     await beginRecordingOrCountdown(dock, { ...lastRequest, ...describeRecordingStart(dock), sourceId, cursorRect });
   } catch (error) {
     handleRecordingStartFailure(dock, 'Failed to start recording:', error);
