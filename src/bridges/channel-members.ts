@@ -6,7 +6,10 @@ import { type BridgeName, type IncomingChannel, isOnBridge, type PushChannel } f
 // biome-ignore lint/suspicious/noExplicitAny: the compiler checks each member's signature in the page bridge's types.
 type Member = (...args: any[]) => unknown;
 
-/** What travels for a call: as many arguments as the method has, the defaults for those left out, one record if named. */
+/**
+ * Builds the arguments to send: exactly as many as the method has, with defaults for missing ones, or one record if the
+ * channel names its fields.
+ */
 function outgoingArguments({ call, defaults = [], record }: IncomingChannel, args: unknown[]): unknown[] {
   const given = args.slice(0, call.parameterCount);
   for (const [index, value] of defaults.entries()) {
@@ -15,7 +18,7 @@ function outgoingArguments({ call, defaults = [], record }: IncomingChannel, arg
   return record ? [Object.fromEntries(record.map((name, index) => [name, given[index]]))] : given;
 }
 
-/** The runtime puts its own words before the message of a handler that failed; people read this message. */
+/** Removes the text that the runtime puts before a handler's error message, since people read the message. */
 function handlerError(channel: string, error: unknown): Error {
   const message = messageOf(error);
   const prefix = `Error invoking remote method '${channel}': `;
@@ -40,7 +43,7 @@ function subscription(name: string, { call }: PushChannel): Member {
   return (callback) => subscribe(name, (...payload) => callback(...payload.slice(0, call.parameterCount)));
 }
 
-/** Listens to a push until the returned function is called. */
+/** Calls back for each push until the returned function is called. */
 export function subscribe(channel: string, callback: (...payload: unknown[]) => void): () => void {
   const listener = (_event: unknown, ...payload: unknown[]) => callback(...payload);
   ipcRenderer.on(channel, listener);
@@ -49,7 +52,7 @@ export function subscribe(channel: string, callback: (...payload: unknown[]) => 
   };
 }
 
-/** The members that a bridge takes from the channel table. */
+/** Builds the bridge methods that the channel table defines. */
 export function channelMembers(bridge: BridgeName): Record<string, Member> {
   const members: Record<string, Member> = {};
   for (const [name, channel] of Object.entries<IncomingChannel>(incomingChannels)) {

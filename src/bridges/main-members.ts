@@ -7,7 +7,7 @@ import { subscribe } from './channel-members';
 const send = <Name extends EventChannelName>(name: Name, ...args: Parameters<SignatureOf<IncomingChannels[Name]>>) =>
   ipcRenderer.send(name, ...args);
 
-/** The members of the main bridge that do more than pass a message on. */
+/** Methods of the main bridge that do more than forward a message. */
 export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDevice'> = {
   isDesktopApp: true,
 
@@ -29,7 +29,7 @@ export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDe
     }
   },
 
-  // The main process answers the signal with the current device, so the listener must be there first.
+  // Adds the listener first, because the main process answers the signal with the current device.
   onCameraPreviewDevice(callback) {
     const unsubscribe = subscribe('camera-preview-device', (deviceId) => callback(deviceId as string | null));
     send('camera-preview-ready');
@@ -47,7 +47,8 @@ export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDe
       }
     }),
 
-  // The main process waits three seconds for the receipt and then, for as long as the user needs, for the decision.
+  // Confirms the request at once, since the main process waits only three seconds for that. It waits for the decision
+  // as long as the user needs.
   onEditorCloseRequest: (callback) =>
     subscribe('editor:close-request', async (payload) => {
       const token = payload as string;
@@ -55,7 +56,7 @@ export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDe
         send('editor:close-request-received', { token });
         send('editor:close-decision', { token, confirmed: await callback() });
       } catch (error) {
-        // An editor that can't answer doesn't hold its window open.
+        // Agrees to close after an error, so that the window doesn't stay open forever.
         send('editor:close-decision', { token, confirmed: true, error: messageOf(error) });
       }
     }),

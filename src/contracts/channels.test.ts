@@ -28,7 +28,7 @@ test('a window may call what its bridge lists', () => {
       .filter((bridge) => !rolesOf(name as IncomingChannelName).includes(roleOfBridge[bridge]))
       .map((bridge) => `${bridge}: ${name}`),
   );
-  // The main bridge lists these for completeness; they belong to the sign-in page and to the export runner.
+  // These channels belong to the sign-in page and to the export runner; the main bridge has them only for completeness.
   expect(refused.sort()).toEqual([
     'main: auth:check-email-domain',
     'main: auth:get-runtime-config',

@@ -20,7 +20,7 @@ import { screenshotsIncoming, screenshotsPushes } from './channels/screenshots';
 import { sharingIncoming, sharingPushes } from './channels/sharing';
 import { windowsIncoming, windowsPushes } from './channels/windows';
 
-/** Every message that a page can send. */
+/** Every message from pages to the main process. */
 export const incomingChannels = {
   ...accountIncoming,
   ...analyticsIncoming,
@@ -44,7 +44,7 @@ export const incomingChannels = {
   ...windowsIncoming,
 };
 
-/** Every message that the main process pushes to pages. */
+/** Every message from the main process to pages. */
 export const pushChannels = {
   ...accountPushes,
   ...applicationPushes,
@@ -71,19 +71,19 @@ export type PushChannels = typeof pushChannels;
 export type IncomingChannelName = keyof IncomingChannels;
 export type PushChannelName = keyof PushChannels;
 
-/** One-way messages. */
+/** Names of the one-way messages. */
 export type EventChannelName = {
   [Name in IncomingChannelName]: IncomingChannels[Name] extends { oneWay: true } ? Name : never;
 }[IncomingChannelName];
 export type RequestChannelName = Exclude<IncomingChannelName, EventChannelName>;
 
-/** The signature that a channel's `call` states. */
+/** The type of a channel's function. */
 export type SignatureOf<Channel extends { call: Call }> = NonNullable<Channel['call']['signature']>;
-/** What the handler of a request gives back. */
+/** The type of the handler's result for a request. */
 export type AnswerOf<Name extends RequestChannelName> = ReturnType<SignatureOf<IncomingChannels[Name]>>;
-/** What travels with a push. */
+/** The types of a push's arguments. */
 export type PayloadOf<Name extends PushChannelName> = Parameters<SignatureOf<PushChannels[Name]>>;
 
-/** The roles whose windows may send this message. */
+/** Roles of the windows that may send this message. */
 export const rolesOf = (name: IncomingChannelName): readonly TrustedWindowRole[] =>
   (incomingChannels[name] as IncomingChannel).roles ?? ['app'];

@@ -7,7 +7,7 @@ type Method<Channel extends { call: Call }> = Channel extends { oneWay: true }
   ? (...args: Parameters<SignatureOf<Channel>>) => void
   : (...args: Parameters<SignatureOf<Channel>>) => Promise<Awaited<ReturnType<SignatureOf<Channel>>>>;
 
-/** The key of a channel in a bridge's record: its member, if that bridge carries it. */
+/** Key of a channel's method in a bridge's record, if that bridge has the method. */
 type MemberOn<Bridge extends BridgeName, Channel> =
   Bridge extends BridgesOf<Channel>
     ? Channel extends { member: infer Member extends string }
@@ -25,20 +25,20 @@ type Subscriptions<Bridge extends BridgeName> = {
   ) => () => void;
 };
 
-/** What the main bridge carries beside the channel table. */
+/** Methods of the main bridge that aren't in the channel table. */
 export interface MainBridgeExtras {
   readonly isDesktopApp: true;
-  /** The path of a file that was dropped or picked; null if nothing on disk is behind it. */
+  /** Returns the path of a dropped or chosen file, or null if it isn't on disk. */
   getPathForFile(file: unknown): string | null;
-  /** The capture source of a window, null if there is none or the system doesn't say. Never rejects. */
+  /** Returns the capture source of a window, or null if there is none or the system doesn't tell. Never rejects. */
   findWindowSourceId(windowId: number): Promise<string | null>;
-  /** The editor is about to close: the callback writes what is still pending. */
+  /** Called when the editor is about to close. The callback writes all pending changes. */
   onCaptureEditorFlushRequest(callback: () => unknown): () => void;
-  /** The editor is asked to close; only `false` keeps it open. */
+  /** Called when the editor is asked to close. Only the result `false` keeps it open. */
   onEditorCloseRequest(callback: () => boolean | undefined | Promise<boolean | undefined>): () => void;
 }
 
-/** Members that remove every listener of some pushes, whoever added it. */
+/** Methods that remove all listeners of some pushes. */
 export const listenerClears = {
   removeAreaListeners: ['area-rect-updated', 'area-rect-preview-updated', 'area-selection-confirmed', 'area-cancelled'],
   removeWindowSelectListeners: ['window-selected', 'window-selection-cancelled'],
@@ -47,7 +47,7 @@ export const listenerClears = {
 
 type ListenerClears = Record<keyof typeof listenerClears, () => void>;
 
-/** The record that a window's bridge script publishes to its page as `pageBridge`. */
+/** The methods on `pageBridge` in a window with this bridge. */
 export type BridgeMembers<Bridge extends BridgeName> = Requests<Bridge> &
   Subscriptions<Bridge> &
   (Bridge extends 'main' ? MainBridgeExtras & ListenerClears : unknown);
@@ -56,7 +56,7 @@ export type MainBridge = BridgeMembers<'main'>;
 type OnboardingBridge = BridgeMembers<'permissions'>;
 
 /**
- * Every member of any bridge. Code that pages of several windows share sees them as optional, since a narrow bridge
- * lacks most of them.
+ * The methods of all bridges. In code that several windows share, they are optional, since the smaller bridges lack
+ * most of them.
  */
 export type PageBridge = MainBridge & OnboardingBridge;

@@ -1,10 +1,10 @@
-/** A failure as a dialog tells it to the person. */
+/** An error as a dialog shows it. */
 export interface AppUiError {
   title: string;
   message: string;
-  /** A longer text for whoever wants to know more. */
+  /** A longer explanation. */
   detail?: string;
-  /** What the dialog's button says. */
+  /** Label of the dialog's button. */
   actionLabel?: string;
 }
 

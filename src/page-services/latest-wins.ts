@@ -1,7 +1,10 @@
 export interface LatestWins {
-  /** Starts an action and outdates all before it. The function it gives tells whether the action still is the latest. */
+  /**
+   * Starts an action and makes all earlier ones outdated. The returned function tells whether this action is still the
+   * latest.
+   */
   begin(): () => boolean;
-  /** Outdates whatever is under way. */
+  /** Makes the running action outdated. */
   cancel(): void;
 }
 

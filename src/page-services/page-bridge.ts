@@ -1,7 +1,7 @@
 import type { PageBridge } from '#contracts/page-bridge';
 
 declare global {
-  /** Published by the window's bridge script; absent in a page that is open outside the application. */
+  /** Set by the window's bridge script. Missing if the page is open in an ordinary browser. */
   var pageBridge: PageBridge | undefined;
 }
 
@@ -13,7 +13,7 @@ export function getPageBridge(): PageBridge {
 }
 
 /**
- * What the main process offers this page, for code that also runs without some of it: the bridges of sign-in,
- * onboarding and exports lack most members, and an ordinary browser has none.
+ * Returns the available methods of the bridge, for code that also runs in pages without some of them: the bridges of
+ * sign-in, onboarding and exports have only a few, and an ordinary browser has none.
  */
 export const offeredBridge = (): Partial<PageBridge> => globalThis.pageBridge ?? {};

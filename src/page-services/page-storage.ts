@@ -1,6 +1,6 @@
 import { isJsonObject } from '#contracts/base/json';
 
-/** The page's own storage, which an older version used for more, and a page without the main process still does. */
+/** Reads the page's `localStorage`. Older versions stored more there, and pages outside the application still do. */
 
 export function readStoredText(key: string): string | null {
   try {
@@ -10,14 +10,14 @@ export function readStoredText(key: string): string | null {
   }
 }
 
-/** What can't be stored is as if it had never been. */
+/** Writes to the page's `localStorage`. Errors are ignored, such as a full storage. */
 export function writeStoredText(key: string, text: string): void {
   try {
     localStorage.setItem(key, text);
   } catch {}
 }
 
-/** What can't be removed now is found again at the next start. */
+/** Removes entries. After an error, the next start finds them again. */
 export function removeStoredTexts(keys: string[]): void {
   for (const key of keys) {
     try {
@@ -28,7 +28,7 @@ export function removeStoredTexts(keys: string[]): void {
 
 const DOCUMENT_VERSION = 1;
 
-/** One field of a stored document; null if there is no such document of this version. */
+/** Reads a field of a stored document, or null if there is no document of this version. */
 export function readStoredDocument(key: string, field: string): Record<string, unknown> | null {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(key) ?? '');
@@ -44,7 +44,7 @@ export function writeStoredDocument(key: string, field: string, value: object): 
   localStorage.setItem(key, JSON.stringify({ version: DOCUMENT_VERSION, [field]: value }));
 }
 
-/** Calls back when another page of this origin has written a key that begins so. */
+/** Calls back when another page of the same origin has written a key with this prefix. */
 export function onStoredByOtherPage(keyStart: string, callback: () => void): () => void {
   const listen = ({ key }: StorageEvent) => {
     if (key?.startsWith(keyStart)) callback();
@@ -53,5 +53,5 @@ export function onStoredByOtherPage(keyStart: string, callback: () => void): () 
   return () => removeEventListener('storage', listen);
 }
 
-/** Each page hands over its own copy of a stored value once. */
+/** Identifies a page's copy of a stored value, so that each copy is imported only once. */
 export const importIdOf = (...keys: string[]): string => [location.pathname || 'root', ...keys].join(':');

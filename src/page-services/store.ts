@@ -11,7 +11,10 @@ export interface Store<State> extends ReadableStore<State> {
   update(changes: Partial<State>): void;
 }
 
-/** State outside React: commands read it when they run, and components follow only the part that they show. */
+/**
+ * Creates state outside of React. Functions read the present values, and components render only when the part that they
+ * select changes.
+ */
 export function createStore<State extends object>(initial: State): Store<State> {
   let state = initial;
   const listeners = new Set<() => void>();
@@ -36,6 +39,6 @@ export function createStore<State extends object>(initial: State): Store<State> 
   };
 }
 
-/** Follows a part of a store. `select` must give a plain value or an object of the state, never a new one. */
+/** Returns a part of a store's state. `select` must return a primitive value or an existing object, never a new one. */
 export const useStore = <State, Part>(store: ReadableStore<State>, select: (state: State) => Part): Part =>
   useSyncExternalStore(store.subscribe, () => select(store.getState()));

@@ -1,6 +1,6 @@
 import type { Point } from '#contracts/base/geometry';
 
-/** By the name of the key. */
+/** Directions of the arrow keys, by the key's name. */
 export const arrowDirections: Partial<Record<string, Point>> = {
   ArrowLeft: { x: -1, y: 0 },
   ArrowRight: { x: 1, y: 0 },
@@ -8,7 +8,7 @@ export const arrowDirections: Partial<Record<string, Point>> = {
   ArrowDown: { x: 0, y: 1 },
 };
 
-/** One in the arrow's direction, ten with Shift. Null for any other key. */
+/** Returns the step of an arrow key: one pixel, or ten with Shift. Null for any other key. */
 export function readArrowStep({ key, shiftKey }: { key: string; shiftKey: boolean }): Point | null {
   const direction = arrowDirections[key];
   const length = shiftKey ? 10 : 1;

@@ -1,10 +1,10 @@
 import { createContext } from 'react';
 
 /**
- * Remembers where the edits of a page stand. The function that it gives takes back everything since, which leaves nothing
- * to undo. Redo brings it back only if that is asked for.
+ * Marks the present state of a page's edits. The returned function reverts everything after it without an undo step,
+ * and makes it available to Redo only if asked to.
  */
 export type MarkEdits = () => (isRedoable?: boolean) => void;
 
-/** An editor with undo steps may offer it to its controls. */
+/** Set by editors with undo steps, for controls that revert their own edits. */
 export const EditMarks = createContext<MarkEdits | null>(null);

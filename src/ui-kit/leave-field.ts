@@ -1,19 +1,22 @@
 import { isEditableElement } from './is-editable-element';
 
-/** What is typed counts once its field is left. A window that closes takes the field with it, so its editor leaves it first. */
+/**
+ * Commits typed text by removing the focus. Call it before a window closes, since its fields disappear without a blur
+ * event.
+ */
 export function leaveField(): void {
   const field = globalThis.document?.activeElement;
   if (field && isEditableElement(field)) field.blur();
 }
 
 /**
- * Lets the focused field report what was typed, and gives the focus back, for whoever types on. A text area keeps the focus
- * all the time: it reports each letter.
+ * Commits the text of the focused field, and lets the person type on. Text areas are skipped, because they report every
+ * letter.
  */
 export function takeOverTyping(): void {
   const field = globalThis.document?.activeElement;
   if (!field || !isEditableElement(field) || field instanceof HTMLTextAreaElement) return;
   field.blur();
-  // By then the field has its new value. Before, it would begin again with the old one.
+  // In a microtask, since the field has its new value only then. Focused earlier, it would start with the old one.
   queueMicrotask(() => field.focus({ preventScroll: true }));
 }

@@ -1,4 +1,4 @@
-/** Whether the last press of the page came from a pointer. */
+/** Whether the page's last press came from a pointer. */
 let isLatest = false;
 const pressedButtons = new WeakSet<Element>();
 
@@ -14,8 +14,11 @@ const notePointer = note(true);
 const noteOther = note(false);
 addEventListener('pointerdown', notePointer, { capture: true });
 addEventListener('keydown', noteOther, { capture: true });
-// Assistive software clicks without a pointer, and its clicks have no count.
+// Clicks by assistive software have no pointer events before them, and a `detail` of 0.
 addEventListener('click', (event) => event.detail === 0 && noteOther(event), { capture: true });
 
-/** Whether the last press on this button, or else on anything, came from a pointer and not from keys or VoiceOver. */
+/**
+ * Whether the last press came from a pointer, and not from the keyboard or VoiceOver. With a button, only presses on it
+ * count.
+ */
 export const wasPressedByPointer = (button?: Element): boolean => (button ? pressedButtons.has(button) : isLatest);

@@ -1,4 +1,4 @@
-/** What lies above what in a window. Layers of the same number never meet. */
+/** Stacking order (`z-index`) of everything in a window. Elements with the same number never overlap. */
 export const stacking = {
   dockTooltip: 20,
   topBar: 60,
@@ -12,10 +12,13 @@ export const stacking = {
   recordingError: 2000,
   picker: 10_001,
   dialogOverPicker: 10_002,
-  /** A menu shows above the panel or dialog that its button stands in. */
+  /** Above panels and dialogs, since a menu's button can be in one. */
   libraryMenu: 10_003,
   settings: 20_000,
-  /** A window can be asked to close while anything is open in it, and signing out does so from the account dialog. */
+  /**
+   * Above everything, because the window can be asked to close at any time. Signing out even asks from the account
+   * dialog.
+   */
   unsavedChanges: 25_000,
   tooltip: 30_000,
 } as const;

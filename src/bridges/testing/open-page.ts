@@ -23,10 +23,10 @@ function bundledScript(bridge: BridgeName): string {
   return script;
 }
 
-/** A page whose bridge script has run: with the runtime's page-side module and nothing else, as in the sandbox. */
+/** Runs a bridge script as in a sandboxed page, where only the runtime's page-side module is available. */
 export function openPage<Bridge extends BridgeName>(bridge: Bridge) {
   const channels = new EventEmitter();
-  /** Every message of the page, in order: its channel, then its arguments. */
+  /** Every message that the page has sent: its channel, then its arguments. */
   const sent: unknown[][] = [];
   const answers = new Map<string, (...args: unknown[]) => unknown>();
   const published = new Map<string, unknown>();
@@ -65,7 +65,7 @@ export function openPage<Bridge extends BridgeName>(bridge: Bridge) {
     published,
     pageBridge: published.get('pageBridge') as BridgeMembers<Bridge>,
     sent,
-    /** Answers a request as its handler in the main process would. */
+    /** Sets the answer to a request, in place of the main process's handler. */
     answer: (channel: string, handler: (...args: unknown[]) => unknown) => answers.set(channel, handler),
     push: (channel: string, ...payload: unknown[]) => channels.emit(channel, { sender: {} }, ...payload),
   };

@@ -1,7 +1,7 @@
-/** Under this name the pages' backend client keeps its session. */
+/** The storage key under which the pages' backend client keeps its session. */
 export const SUPABASE_STORAGE_KEY = 'pelmo-supabase-auth';
 
-/** The answer of an account action; the message is shown to the user as it stands. */
+/** The result of an account action. The message is shown to the user unchanged. */
 export type AccountResult<Given = unknown> = ({ ok: true } & Given) | { ok: false; message: string };
 
 export interface AuthStatus {
@@ -12,7 +12,7 @@ export interface AuthStatus {
   avatarDataUrl: string | null;
 }
 
-/** Of a first or a last name. */
+/** Maximum length of a first name and of a last name. */
 export const MAX_NAME_LENGTH = 32;
 
 export interface ProfileNames {
@@ -23,14 +23,14 @@ export interface ProfileNames {
 export type AuthLockAcquireResult = { ok: true; token: string } | { ok: false; reason: 'busy' };
 
 export interface AuthRuntimeConfig {
-  /** The sign-in page must pass its captcha. */
+  /** True if the sign-in page must solve a captcha. */
   turnstileEnabled: boolean;
 }
 
-/** Whether mail can reach an address; "unknown" speaks neither for nor against it. */
+/** Whether an address's domain accepts mail. "unknown" means that the check failed. */
 export type EmailDomainStatus = 'has-mx' | 'no-mx' | 'unknown';
 
-/** The backend session that the sign-in page hands over. */
+/** The backend session that the sign-in page passes to the main process. */
 export interface EstablishedSession {
   access_token: string;
   refresh_token: string;

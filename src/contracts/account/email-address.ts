@@ -2,7 +2,7 @@ export const EMAIL_ADDRESS_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 export const isValidEmail = (text: string): boolean => EMAIL_ADDRESS_PATTERN.test(text.trim());
 
-/** What is wrong with an address as it was typed, in words for the user; null when nothing is. */
+/** Returns an error message for the user, or null if the address is valid. */
 export function validateEmailAddress(text: string): string | null {
   const address = text.trim();
   if (address === '') return 'Enter your email address.';

@@ -1,7 +1,7 @@
-/** What the dock tells its user about updates. */
+/** The update status that the dock shows. */
 export type AppUpdateStatus =
   | { state: 'idle' }
-  /** Downloaded; the next quit installs it. */
+  /** Downloaded, to be installed at the next quit. */
   | { state: 'restart-required'; version: string }
-  /** This is the first start of that version. */
+  /** Set at the first start of a new version. */
   | { state: 'updated'; version: string; showUpdateNotes: boolean };

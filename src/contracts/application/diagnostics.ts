@@ -1,6 +1,6 @@
 /** One line of the error log. */
 export interface ErrorLogRecord {
-  /** Where the error arose; never empty. */
+  /** The part of the application that reported the error; never empty. */
   scope: string;
   message: string;
   stack?: string;
@@ -32,11 +32,11 @@ export interface AnalyticsExceptionPayload {
 
 export type CrashReportStatus = { available: false } | { available: true; createdAtIso: string; expiresAtIso: string };
 
-/** How long one phase of a recording took. */
+/** Duration of one phase of a recording. */
 export interface RecorderPerformanceSample {
-  /** Begins with "record-". */
+  /** Name of the phase, beginning with "record-". */
   metric: string;
-  /** Set by the main process: unique in one run of the application. */
+  /** Unique in one run of the application. The main process sets it. */
   sampleId: number;
   /** Set by the main process, in milliseconds since the Unix epoch. */
   capturedAtMs: number;
@@ -55,7 +55,7 @@ export interface ProcessRecord {
   idleWakeupsPerSecond: number;
   workingSetSizeKb: number;
   peakWorkingSetSizeKb: number;
-  /** Not every platform tells it. */
+  /** Missing on platforms that don't report it. */
   privateBytesKb?: number | undefined;
   swappedOutKb: number | null;
 }
@@ -80,7 +80,7 @@ export type GpuDiagnosticEvent =
 /** The state of each graphics feature, by its name. */
 export type GpuFeatureStatus = Record<string, string>;
 
-/** The application and the machine at one moment of a performance capture. */
+/** State of the application and the machine at one moment of a performance capture. */
 export interface PerformanceDiagnosisSnapshot {
   capturedAtIso: string;
   environment: {
@@ -95,7 +95,7 @@ export interface PerformanceDiagnosisSnapshot {
   };
   gpu: { hardwareAccelerationEnabled: boolean; infoUpdateReceived: boolean; featureStatus: GpuFeatureStatus };
   system: {
-    /** Since the snapshot before; null for the first. */
+    /** Processor use since the previous snapshot; null in the first. */
     cpuPercent: number | null;
     thermalState: string | null;
     cpuSpeedLimitPercent: number | null;
@@ -110,13 +110,13 @@ export interface PerformanceDiagnosisSnapshot {
   localDiagnostics: DiagnosticEntry[];
 }
 
-/** What the application has served from local files since the counters were last reset. */
+/** Counters of local file requests since the last reset. */
 export interface FileRangeMetrics {
   requests: number;
   headRequests: number;
   rangeRequests: number;
   bytesServed: number;
   largestResponseBytes: number;
-  /** Answers by their status code. */
+  /** Number of responses by status code. */
   statusCounts: Record<string, number>;
 }

@@ -1,6 +1,6 @@
 export interface FileFilter {
   name: string;
-  /** Without dots. */
+  /** File extensions without dots. */
   extensions: string[];
 }
 
@@ -8,7 +8,7 @@ export interface OpenDialogRequest {
   filters?: FileFilter[];
 }
 
-/** The path is absent when nothing was chosen. */
+/** Answer of an open dialog. The path is missing if the user chose nothing. */
 export interface OpenDialogAnswer {
   canceled: boolean;
   filePath?: string;
@@ -16,12 +16,12 @@ export interface OpenDialogAnswer {
 
 export interface SaveDialogRequest {
   title?: string;
-  /** A file name, or a whole path. */
+  /** Proposed file name, or a complete path. */
   defaultPath?: string;
   filters?: FileFilter[];
 }
 
-/** The path is empty when nothing was chosen. */
+/** Answer of a save dialog. The path is empty if the user chose nothing. */
 export interface SaveDialogAnswer {
   canceled: boolean;
   filePath: string;

@@ -1,10 +1,13 @@
-/** Where pages find local videos. Both change when the server starts anew, so pages ask before they use them. */
+/**
+ * Address of the server that plays local videos. Both fields change when the server restarts, so pages request them
+ * before each use.
+ */
 export interface LocalMediaServerInfo {
   /** `http://127.0.0.1:<port>` */
   origin: string;
   token: string;
 }
 
-/** The address at which a video element plays a local file. */
+/** Builds the address from which a video element plays a local file. */
 export const mediaUrlOf = ({ origin, token }: LocalMediaServerInfo, filePath: string): string =>
   `${origin}/media?path=${encodeURIComponent(filePath)}&token=${token}`;

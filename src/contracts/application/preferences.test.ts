@@ -43,7 +43,7 @@ test('development keys count only in a development build, and only when they are
 });
 
 test.each([
-  // [Dock icon, menu-bar icon] now, the patch, and what comes out
+  // [Dock icon, menu-bar icon] before, the change, and the result
   [[true, false], { showDockIcon: false }, [false, true]],
   [[false, true], { showMenuBarIcon: false }, [true, false]],
   [[true, true], { showDockIcon: false, showMenuBarIcon: false }, [true, false]],

@@ -25,7 +25,7 @@ const absolutePath: FieldRule<string | null> = (value) => {
 
 const finiteNumber: FieldRule<number | null> = (value) => (Number.isFinite(value) ? (value as number) : null);
 
-/** The accelerators that a stored value holds, by shortcut id, without blank or foreign entries. */
+/** Reads the custom accelerators by shortcut id, and drops empty or invalid entries. */
 function sanitizeCustomShortcuts(value: unknown): Record<string, string> {
   const entries = Object.entries(isJsonObject(value) ? value : {}).flatMap(([id, accelerator]) => {
     const shortcut = filledText(accelerator);
@@ -34,7 +34,7 @@ function sanitizeCustomShortcuts(value: unknown): Record<string, string> {
   return Object.fromEntries(entries);
 }
 
-/** How each stored value is read: what does not fit becomes the default. Saved files keep this order of keys. */
+/** Reads each stored value. Invalid values become the default. Saved files have their keys in this order. */
 const fieldRules = {
   alwaysOpenExportTelemetryDevTools: flag(false),
   showAppDocksInScreenCaptures: flag(false),
@@ -85,12 +85,12 @@ const fieldRules = {
   analyticsEnabled: flag(true),
 };
 
-/** Everything the user chooses for the application as a whole: one record a machine. */
+/** The application's settings on this machine. */
 export type AppPreferences = { [Key in keyof typeof fieldRules]: ReturnType<(typeof fieldRules)[Key]> };
 export type GlobalShortcutStyle = AppPreferences['globalShortcutStyle'];
 export type ShortcutOnboardingStage = AppPreferences['shortcutOnboardingStage'];
 
-/** Tells whether a value can be stored as it is. */
+/** Whether a value is valid for this preference. */
 export const isPreferenceValue = (key: keyof AppPreferences, value: unknown): boolean =>
   fieldRules[key](value) === value;
 
@@ -104,7 +104,9 @@ export function createDefaultAppPreferences(isDev: boolean): AppPreferences {
   return { ...normalizeAppPreferences({}, isDev), alwaysOpenExportTelemetryDevTools: isDev };
 }
 
-/** Reads any value as a complete record. One of the two icons always stays, or the app could not be reached. */
+/**
+ * Reads any value as a complete record. At least one of the two icons stays on, or the application couldn't be reached.
+ */
 export function normalizeAppPreferences(value: unknown, isDev: boolean): AppPreferences {
   const stored = isJsonObject(value) ? value : {};
   const preferences = Object.fromEntries(
@@ -115,11 +117,12 @@ export function normalizeAppPreferences(value: unknown, isDev: boolean): AppPref
   return preferences;
 }
 
-/** The complete record after a partial change. */
+/** Applies a partial change and returns the complete record. */
 export function normalizeAppPreferencePatch(current: AppPreferences, patch: unknown, isDev: boolean): AppPreferences {
   const changes = isJsonObject(patch) ? patch : {};
   const next = normalizeAppPreferences({ ...current, ...changes }, isDev);
-  // Hiding the last icon brings the other one back; without this, hiding the Dock icon would do nothing.
+  // Hiding the last icon shows the other one. Otherwise the Dock icon would come back at once, as if nothing had
+  // happened.
   if (changes.showDockIcon === false && changes.showMenuBarIcon !== true && !current.showMenuBarIcon) {
     return { ...next, showDockIcon: false, showMenuBarIcon: true };
   }

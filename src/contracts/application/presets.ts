@@ -1,22 +1,25 @@
 export const PRESET_KINDS = ['area', 'recording', 'capture', 'subtitle'] as const;
 export type PresetKind = (typeof PRESET_KINDS)[number];
 
-/** What a page sees of one kind's presets. */
+/** The stored presets of one kind, as pages get them. */
 export interface PresetCacheSnapshot {
   kind: PresetKind;
-  /** Grows by one with every change; a page names the one that its change builds on. */
+  /** Increases with every change. A page sends the revision that its change is based on. */
   revision: number;
-  /** The pages alone know what a record means. */
+  /** Records in the pages' own format, which the main process doesn't read. */
   records: unknown[];
   localUpdatedAtMs: number | null;
   startupPresetId: string;
 }
 
-/** A conflict carries the presets as they are now: the page repeats its change on them. */
+/**
+ * Result of replacing the presets. After a conflict, the page applies its change to the returned snapshot and tries
+ * again.
+ */
 export type PresetCacheReplacement =
   { ok: true; snapshot: PresetCacheSnapshot } | { ok: false; reason: 'conflict'; snapshot: PresetCacheSnapshot };
 
-/** Presets that a page kept for itself before the main process owned them. */
+/** Presets that an older version stored in a page. */
 export interface LegacyPresets {
   importId: string;
   kind: PresetKind;

@@ -1,5 +1,5 @@
-/** The answer of an action whose failure is told to the user. `Given` is what a success brings. */
+/** Result of an action, with an error for the user. `Given` has the additional fields of a success. */
 export type ActionResult<Given = unknown> = ({ ok: true } & Given) | { ok: false; error: string };
 
-/** The same for an action that begins with a dialog. */
+/** Result of an action that starts with a dialog, which the user may cancel. */
 export type DialogResult<Given = unknown> = ActionResult<Given> | { ok: false; cancelled: true };

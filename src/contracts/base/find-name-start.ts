@@ -1,5 +1,5 @@
 /**
- * Where the last name of a path begins. Only Windows separates folders by backslashes: elsewhere one may stand in a
- * name.
+ * Index at which a path's last name starts. A backslash separates folders only on Windows; elsewhere it may be part of
+ * a name.
  */
 export const findNameStart = (path: string): number => path.lastIndexOf(path.includes('/') ? '/' : '\\') + 1;

@@ -11,26 +11,26 @@ export interface Size {
 export interface Rectangle extends Point, Size {}
 
 /*
- * Rectangles on the desktop are measured in three coordinate spaces. The compiler refuses a rectangle of one space
- * where another is expected, and accepts plain rectangles, such as literals, for each.
+ * Rectangles on the desktop use three coordinate spaces. The compiler rejects a rectangle of the wrong space, but
+ * accepts plain objects, such as literals, for all of them.
  */
 declare const space: unique symbol;
 type RectangleIn<Space extends string> = Rectangle & { readonly [space]?: Space };
 
-/** In points of the whole desktop, from the top-left corner of the primary display. */
+/** In points, from the top-left corner of the primary display. */
 export type GlobalRectangle = RectangleIn<'desktop'>;
 /** In points, from the top-left corner of one display. */
 export type DisplayRectangle = RectangleIn<'display'>;
-/** In pixels of an overlay's page, which are smaller than points: pages are zoomed. */
+/** In pixels of an overlay's page. A page pixel is smaller than a point, because pages are zoomed out. */
 export type PageRectangle = RectangleIn<'page'>;
 
-/** Pages are laid out for this zoom: a page pixel is 0.8 display points. */
+/** The zoom factor of all pages: a page pixel is 0.8 display points. */
 export const APP_ZOOM_FACTOR = 0.8;
 
-/** A part of a picture or canvas, in fractions of its width and height from the top-left corner. */
+/** Part of a picture or canvas, in fractions of its width and height from the top-left corner. */
 export interface CropRegion extends Rectangle {}
 
-/** What a crop cuts: the screenshot, which is the video in a recording, or the finished canvas. */
+/** What is cropped: the screenshot (in a recording, the video), or the finished canvas. */
 export type CropTarget = 'screenshot' | 'canvas';
 
 export const HORIZONTAL_ALIGNMENTS = ['left', 'center', 'right'] as const;

@@ -1,4 +1,4 @@
-/** For records that are read by keys from a file. One of them may be "constructor", which every object inherits. */
+/** Reads a key from a record of a file. Ignores inherited members, since a key may be "constructor". */
 export const getOwn = <Value>(
   record: { readonly [Key in string]?: Value },
   key: string | null | undefined,

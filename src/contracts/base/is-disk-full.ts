@@ -1,4 +1,7 @@
 import { messageOf } from './message-of';
 
-/** Also of a failure that has crossed a process boundary, where only its text is left. */
+/**
+ * Whether a failure is caused by a full disk. Checks the message, since an error that was sent to another process has
+ * no code.
+ */
 export const isDiskFull = (failure: unknown): boolean => /ENOSPC|no space left on device/i.test(messageOf(failure));

@@ -1,4 +1,4 @@
-/** Compares by value, but never looks into what the two share. A field without a value counts as absent. */
+/** Compares by value, and skips shared objects. A field that is `undefined` counts as missing. */
 export function isSameValue(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;
   if (typeof one !== 'object' || typeof other !== 'object' || one === null || other === null) return false;

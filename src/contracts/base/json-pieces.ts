@@ -26,7 +26,7 @@ function* stringifyParts(value: unknown): Generator<string> {
   }
 }
 
-/** What `JSON.stringify` gives for plain data, in pieces, for data whose text is too long for one string. */
+/** Gives the same text as `JSON.stringify` in pieces, for data whose text is too long for one string. */
 export function* stringifyInPieces(value: unknown, pieceLength = PIECE_LENGTH): Generator<string> {
   let piece = '';
   for (const part of stringifyParts(value)) {

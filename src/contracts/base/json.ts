@@ -1,4 +1,4 @@
-/** An object in the sense of JSON: neither null nor a list. */
+/** Whether a value is a JSON object, and neither null nor an array. */
 export function isJsonObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -1,4 +1,4 @@
-/** A change of some fields of a record. An optional field that is given as `undefined` is to be removed. */
+/** A partial change of a record. An optional field set to `undefined` is removed. */
 export type Patch<Fields> = {
   [Name in keyof Fields]?: Fields[Name] | (undefined extends Fields[Name] ? undefined : never);
 };

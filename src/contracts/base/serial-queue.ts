@@ -1,7 +1,7 @@
-/** Runs the given task once all earlier ones have ended, and gives its outcome. */
+/** Runs the task after all earlier ones, and returns its result. */
 export type SerialQueue = <Result>(task: () => Promise<Result>) => Promise<Result>;
 
-/** A task that fails holds up none of those after it. */
+/** Creates a queue. A failed task doesn't stop later ones. */
 export function createSerialQueue(): SerialQueue {
   let last: Promise<unknown> = Promise.resolve();
   return (task) => {

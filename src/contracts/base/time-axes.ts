@@ -1,19 +1,19 @@
 /*
- * A recording project has four time axes. The compiler refuses a time on one axis where another is expected, and
- * accepts plain numbers, such as literals and the results of arithmetic, for each.
+ * A recording project has four time axes. The compiler rejects a time on the wrong axis, but accepts plain numbers,
+ * such as literals and the results of arithmetic, for all of them.
  */
 declare const axis: unique symbol;
 type TimeOn<Axis extends string> = number & { readonly [axis]?: Axis };
 
 /** Seconds inside one media file. */
 export type SourceTime = TimeOn<'source'>;
-/** Seconds on the segments' own axis, the playhead's: speeds aren't applied and title cards take no room. */
+/** Seconds on the axis of the segments and the playhead, without speeds and title cards. */
 export type VideoTime = TimeOn<'video'>;
-/** Seconds of the recording as it was captured, pauses left out: cursor, clicks, zooms, strokes. */
+/** Seconds of the recording as it was captured, without pauses. Used by cursor, clicks, zooms and strokes. */
 export type RecordingTime = TimeOn<'recording'>;
 /** Seconds of the finished video, with speeds and title cards. */
 export type OutputTime = TimeOn<'output'>;
 
-/** Milliseconds on the same axes, as cursor tracks and strokes are stamped. */
+/** Milliseconds of recording time, used by cursor tracks and strokes. */
 export type RecordingTimeMs = TimeOn<'recording in ms'>;
 export type OutputTimeMs = TimeOn<'output in ms'>;

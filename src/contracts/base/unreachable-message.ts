@@ -1,2 +1,2 @@
-/** What a person is told when a service can't be reached. */
+/** Shown when a service can't be reached. */
 export const UNREACHABLE_MESSAGE = "Couldn't reach the network. Check your connection and try again.";

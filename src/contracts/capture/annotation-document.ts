@@ -2,19 +2,19 @@ import type { Point } from '../base/geometry';
 import type { RecordingTimeMs } from '../base/time-axes';
 
 export interface AnnotationBrush {
-  /** Pixels at scale 1. */
+  /** Radius in pixels at scale 1. */
   radius: number;
-  /** How long a stroke stays after the pen lifts. */
+  /** How long a finished stroke stays visible. */
   fadeDelayMs: number;
   fadeDurationMs: number;
-  /** Smoothing of the pen and least distance between points, for the surface that is drawn on. */
+  /** Smoothing of the pen's path. */
   lerp: number;
   minDistance: number;
   /** 0 to 1; absent means 1. */
   opacity?: number;
 }
 
-/** A position in fractions of the recorded window. */
+/** A position in fractions of the recorded window's size. */
 export interface AnnotationPoint extends Point {
   timestamp: RecordingTimeMs;
 }
@@ -24,17 +24,17 @@ export interface AnnotationStroke {
   color: string;
   points: readonly AnnotationPoint[];
   startedAt: RecordingTimeMs;
-  /** Null while the pen is down, and after a forced fade. */
+  /** When the pen was lifted. Null while it is down, and after a forced fade. */
   completedAt: RecordingTimeMs | null;
   forceFadeStartedAt?: RecordingTimeMs;
 }
 
-/** The strokes drawn on screen while a window was recorded, or one freehand layer of a screenshot. */
+/** Strokes that were drawn on screen during a recording, or one freehand layer of a screenshot. */
 export interface AnnotationDocument {
   version: 1;
   coordinateSpace: 'video-normalized';
   brush?: AnnotationBrush;
-  /** Size of the window in points. */
+  /** Width of the recorded window in points. */
   sourceWidth?: number | null;
   sourceHeight?: number | null;
   strokes: readonly AnnotationStroke[];

@@ -1,37 +1,37 @@
 import type { DisplayRectangle, PageRectangle } from '../base/geometry';
 
-/** What a person has selected on one of their displays. */
+/** An area that a person has selected on one display. */
 export interface DisplayArea extends DisplayRectangle {
   displayId: number;
 }
 
 export interface AreaPreset {
-  /** A stored preset is in pixels of the overlay's page, and for any display. */
+  /** The area. A stored preset is in pixels of the overlay's page and can be used on any display. */
   rect: PageRectangle | DisplayArea;
-  /** The slot of a stored preset, or -1 for a remembered selection. */
+  /** Number of the stored preset, or -1 for the last selection. */
   presetIndex: number;
 }
 
 export interface OpenAreaOverlayOptions {
   hideDesktopIcons?: boolean;
   activate?: boolean;
-  /** The selection to begin with, as in an `AreaPreset`. */
+  /** The initial selection, as in an `AreaPreset`. */
   presetRect?: AreaPreset['rect'];
   presetIndex?: number;
 }
 
-/** What the main process asks of the area overlay. The page sends the token back once the change is on screen. */
+/** Messages from the main process to the area overlay. The page returns the token once it shows the change. */
 export type AreaOverlayMessage =
   | { type: 'reset'; token: number; showInstructions: boolean }
   | { type: 'preset'; token?: number; rect: DisplayRectangle; presetIndex: number }
   | { type: 'lock' }
   | { type: 'unlock' }
-  /** The key was pressed in the overlay, but a global shortcut has taken it. */
+  /** Escape was pressed, but a global shortcut received the key instead of the page. */
   | { type: 'escape' };
 
-/** The frozen picture of the overlay's display. */
+/** The frozen screenshot of the overlay's display, which the loupe magnifies. */
 export interface LoupeScreenshot {
-  /** Grows with each picture: a page ignores events about an older one. */
+  /** Increases with each screenshot, so that a page can ignore events of an older one. */
   generation: number;
   assetUrl: string;
   /** The display's size in points. */

@@ -4,37 +4,37 @@ import type { SourceTime, VideoTime } from '../base/time-axes';
 export type CameraPositionMode = 'canvas' | 'video' | 'screen';
 export type CameraTransitionStyle = 'ease' | 'slide';
 
-/** How the camera bubble looks and moves. */
+/** Look and animation of the camera bubble. */
 export interface CameraSettings {
   showCamera: boolean;
-  /** Percent. */
+  /** Size in percent. */
   scale: number;
   shape: string;
   verticalAlignment: VerticalAlignment;
   horizontalAlignment: HorizontalAlignment;
   positionMode?: CameraPositionMode;
   positionTransitionStyle?: CameraTransitionStyle;
-  /** Pixels of the reference canvas, like `radius`. */
+  /** Distance from the frame's edge in pixels of the reference canvas. */
   padding: number;
   radius: number;
-  /** Seconds. */
+  /** Duration in seconds. */
   animationDuration: number;
   mirrored?: boolean;
 }
 
-/** Where the camera bubble shows which part of which camera file. */
+/** A part of a camera video, and where it is shown. */
 export interface CameraSegment {
   id: string;
   startTime: VideoTime;
   endTime: VideoTime;
   videoUrl: string;
-  /** Seconds into the camera's media at which the segment starts. */
+  /** Position in the camera's file at which the segment starts. */
   recordingStartTime: SourceTime;
-  /** The segment's extent when it was made, moved along with it. */
+  /** Start of the segment when it was created. Moves with the segment. */
   originalStartTime: VideoTime;
   originalEndTime: VideoTime;
   voiceoverSegmentId?: string;
-  /** Shared with the video segments that were split at the same time. */
+  /** Id of the split at the segment's start. Video segments that were split there have the same id. */
   splitBoundaryLeft?: string;
   splitBoundaryRight?: string;
 }

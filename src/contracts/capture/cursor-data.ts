@@ -2,29 +2,29 @@ import type { RecordingTimeMs } from '../base/time-axes';
 
 /** One sample of the recorded mouse cursor. */
 export interface CursorPoint {
-  /** Fractions of the captured rectangle. */
+  /** Position in fractions of the captured rectangle. */
   x: number;
   y: number;
   timestamp: RecordingTimeMs;
-  /** A mouse button is held; absent counts as false. */
+  /** True while a mouse button is held; missing counts as false. */
   pressed?: boolean;
   button?: string;
   controlKey?: boolean;
-  /** The shape's name, a style-sheet cursor keyword; absent counts as "default". */
+  /** Shape of the cursor as a CSS keyword; missing counts as "default". */
   cursorType?: string;
-  /** Present and true only while the cursor is outside the captured rectangle. */
+  /** Set to true while the cursor is outside the captured rectangle; otherwise missing. */
   outsideBounds?: boolean;
 }
 
-/** The cursor track of one recording. Caches hang on its identity: a changed track is a new record. */
+/** The cursor track of a recording. It is immutable: caches compare it by identity. */
 export interface CursorData {
-  /** In ascending order of `timestamp`. */
+  /** Samples in ascending order of `timestamp`. */
   positions: readonly CursorPoint[];
   screenWidth?: number;
   screenHeight?: number;
-  /** The pictures of the video show a cursor of their own. */
+  /** True if the video's pictures already contain a cursor. */
   isInVideo?: boolean;
   sliceMarkers?: readonly unknown[];
-  /** Where the track jumps, at a resumed pause or a join: no motion is drawn across these. */
+  /** Times at which the cursor jumps, because a pause ended or clips were joined. No motion is drawn across them. */
   discontinuityTimestamps?: readonly RecordingTimeMs[];
 }

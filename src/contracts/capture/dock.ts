@@ -1,9 +1,9 @@
 import type { GlobalRectangle } from '../base/geometry';
 
-/** The slots of stored area presets that have a shortcut. */
+/** Numbers of the area presets that have a shortcut. */
 export const AREA_PRESET_NUMBERS = [1, 2, 3, 4, 5, 6, 7, 8] as const;
 
-/** What a global shortcut, a menu or an activation of the application asks of the dock. */
+/** Commands that a global shortcut, a menu or the application's activation sends to the dock. */
 export type DockShortcutCommand =
   | 'show-recording-dock'
   | 'show-capture-dock'
@@ -20,7 +20,7 @@ export type DockShortcutCommand =
   | 'open-settings'
   | 'open-account';
 
-/** The commands with a global shortcut: a digit with Shift and the modifier that the person chose. */
+/** Commands with a global shortcut, and its digit. Shift and the modifier chosen by the user are pressed, too. */
 export const GLOBAL_SHORTCUTS = {
   'show-recording-dock': { digit: 1, label: 'Show recorder' },
   'show-capture-dock': { digit: 2, label: 'Show capture' },
@@ -30,21 +30,24 @@ export const GLOBAL_SHORTCUTS = {
 } satisfies Partial<Record<DockShortcutCommand, { digit: number; label: string }>>;
 
 export interface DockShortcutOptions {
-  /** The dock is transparent until its page says that the command's view is drawn. */
+  /** True if the dock must become visible. Its window stays transparent until the page has drawn the view. */
   reveal: boolean;
 }
 
 /**
- * Whether the dock's controls take recordings or screenshots. Here "capture" means a screenshot; in most names of the
+ * Whether the dock is set to recordings or screenshots. "capture" means a screenshot here; in most other names of the
  * dock it means either.
  */
 export type DockIntent = 'record' | 'capture';
 
-/** What the dock shows: the mode picker, the controls of recordings or screenshots, or the bar of a running recording. */
+/**
+ * What the dock shows: the choice of mode, the controls for recordings or for screenshots, or the bar of a running
+ * recording.
+ */
 export const DOCK_SURFACES = ['mode-picker', 'dock', 'capture-dock', 'bar'] as const;
 export type DockShortcutSurface = (typeof DOCK_SURFACES)[number];
 
-/** The visible part of the dock, in fractions of its window. */
+/** Bounds of the dock's visible part, in fractions of its window. */
 export interface DockContentBounds {
   left: number;
   top: number;
@@ -52,7 +55,7 @@ export interface DockContentBounds {
   height: number;
 }
 
-/** A display, with its place on the desktop. */
+/** A display and its bounds on the desktop. */
 export interface DisplayPlace {
   id: number;
   bounds: GlobalRectangle;

@@ -11,7 +11,7 @@ export interface ShortcutOnboardingState {
   stage: ShortcutOnboardingStage;
 }
 
-/** Accelerators that the system's own screenshot shortcuts keep from us. */
+/** Our shortcuts that don't work, because macOS uses the same keys for its own screenshots. */
 export interface BlockedShortcuts {
   blocked: string[];
 }
@@ -20,7 +20,7 @@ export interface GlobalShortcutStatus extends BlockedShortcuts {
   style: GlobalShortcutStyle;
 }
 
-/** Whether a click-through window still gets mouse-move events. */
+/** Options of a click-through window, such as whether it still gets mouse-move events. */
 export interface IgnoreMouseEventsOptions {
   forward: boolean;
 }

@@ -1,7 +1,7 @@
 import type { RecordingResolution } from '../application/preferences';
 import type { DisplayRectangle } from '../base/geometry';
 
-/** What the system's recorder is to record. */
+/** Configuration of the native screen recorder. */
 export interface NativeRecordingConfig {
   type: 'display' | 'window';
   windowId?: number;
@@ -14,26 +14,28 @@ export interface NativeRecordingConfig {
 
 export interface NativeRecordingResult {
   videoPath: string;
-  /** Present when the recording has several files. */
+  /** Paths of all files, if the recording has several. */
   videoPaths?: string[];
   duration: number;
   backend: string;
   telemetry?: unknown;
 }
 
-/** The error of a recorder that has ended though nobody has stopped it. */
+/** Error code for a recorder that ended without a request to stop. */
 export const RECORDER_ENDED = 'recorder-ended';
-/** The error of a stop when nothing was recorded. */
+/** Error message of a stop without a running recording. */
 export const NO_NATIVE_RECORDING = 'No active native recording';
 
-/** An event of the running recorder. */
+/** An event that the native recorder reports. */
 export interface SCKStatusEvent {
   status: 'paused' | 'resumed' | 'error' | 'firstSample';
   message?: string;
   error?: string;
-  /** When the first picture was taken, in milliseconds since the Unix epoch. */
+  /** Time of the first picture in milliseconds since the Unix epoch. */
   firstSampleWallClock?: number;
-  /** When the pictures stopped or went on, in milliseconds since the Unix epoch. The event arrives later. */
+  /**
+   * Time at which the pictures paused or resumed, in milliseconds since the Unix epoch. The event itself arrives later.
+   */
   wallClock?: number;
 }
 
@@ -56,21 +58,21 @@ export interface RecordingStreamStart {
   mimeType: string;
 }
 
-/** What tells when the pictures of a video were taken, in milliseconds since the Unix epoch. */
+/** Times of a video's pictures, in milliseconds since the Unix epoch. They show when the first one was taken. */
 export interface PictureTimes {
-  /** When the recorder was started. It begins with the next picture that it gets, which may have been taken before. */
+  /** When the recorder was started. Its first picture may have been taken earlier. */
   startedAtEpochMs: number;
-  /** Of some pictures that came from then on. A busy recorder may have left some of them out, and have others. */
+  /** Times of some later pictures. A busy recorder may have skipped some of them and recorded others. */
   takenAtEpochMs: number[];
 }
 
 export interface RecordingStreamEnd {
   token: string;
-  /** Screen: the JSON text of the cursor track. */
+  /** The cursor track as JSON, for a screen recording. */
   cursorData?: string;
-  /** Screen and camera. */
+  /** Times of some pictures, for a screen or camera recording. */
   pictureTimes?: PictureTimes;
-  /** The page has heard that a write failed, and wants what was written before it. */
+  /** True after a failed write. The data written before it is kept. */
   isCutShort?: boolean;
 }
 
@@ -78,6 +80,6 @@ export interface RecordedStream {
   videoPath: string;
   filePath: string;
   cursorPath?: string;
-  /** When the first picture in the video was taken, in milliseconds since the Unix epoch. */
+  /** Time of the video's first picture in milliseconds since the Unix epoch. */
   startedAtEpochMs?: number;
 }

@@ -1,14 +1,14 @@
 import type { GlobalRectangle, PageRectangle, Size } from '../base/geometry';
 
-/** A window of any application, with its frame. */
+/** A window of any application, with its bounds. */
 export interface WindowInfo extends GlobalRectangle {
-  /** The system's number of the window; capture sources carry the same. */
+  /** The system's window id, which is also part of the id of its capture source. */
   id: number;
   name: string;
-  /** The name of the application that owns it. */
+  /** Name of the application that owns the window. */
   owner: string;
   bundlePath?: string;
-  /** The application's icon as a data URL, in a list that was read with icons. */
+  /** The application's icon as a data URL, if icons were requested. */
   appIcon?: string;
 }
 
@@ -23,11 +23,11 @@ export interface DisplayInfo extends GlobalRectangle {
 }
 
 export interface WindowSelection {
-  /** The capture source, if the picker found one. */
+  /** Id of the window's capture source, if the picker found one. */
   sourceId: string | null;
   windowId: number;
   captureBounds: GlobalRectangle | null;
-  /** Where the picker's page highlighted the window, and the size of that page, if it has told. */
+  /** Position of the window's highlight in the picker's page. */
   previewBounds: PageRectangle | null;
   previewViewport: Size | null;
 }

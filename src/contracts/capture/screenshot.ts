@@ -7,28 +7,28 @@ export type CaptureMode = (typeof CAPTURE_MODES)[number];
 
 export interface CaptureTakeOptions {
   mode: CaptureMode;
-  /** The area, or the one display to take; without the id of a display in global points. */
+  /** The area to capture, or the display. Without a display's id, it is in global points. */
   rect?: DisplayArea | GlobalRectangle;
   windowId?: number;
-  /** Take the area from the picture that was frozen when the selection began. */
+  /** True to cut the area from the picture that was frozen when the selection started. */
   useFrozenAreaScreenshot?: boolean;
   hideDesktopIcons?: boolean;
 }
 
 export type CaptureTakeResult = ActionResult<{ path: string; dir: string; timestamp: number }>;
 
-/** Text found in a picture. Its box is in fractions of the picture. */
+/** Text recognised in a picture. Its box is in fractions of the picture's size. */
 export interface OcrTextRegion {
   text: string;
   bounds: Rectangle;
-  /** Regions with the same number share a line of text; one without stands alone. */
+  /** Number of the line of text that the region belongs to. A region without one is a line of its own. */
   line?: number;
 }
 
 /** The screenshot that the preview card shows. */
 export interface CapturePreviewPayload {
   path: string;
-  /** Names this screenshot in each action of the card. */
+  /** Identifies this screenshot in the card's actions. */
   token: number;
   timestamp: number | null;
   position: 'left' | 'right';

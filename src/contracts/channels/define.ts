@@ -1,15 +1,15 @@
-/** The role that the main process gives a window when it creates it. */
+/** Role that the main process assigns to each window. It decides which channels the window may use. */
 export type TrustedWindowRole = 'app' | 'auth' | 'permissions' | 'export';
 
 export const everyRole = { roles: ['app', 'auth', 'permissions', 'export'] } as const;
 
-/** The page-bridge scripts: one for the application's own windows, a narrow one for each other role. */
+/** Names of the bridge scripts: one for the application's windows, and a smaller one for each other role. */
 export type BridgeName = 'main' | 'auth' | 'permissions' | 'export';
 
 // biome-ignore lint/suspicious/noExplicitAny: any function is a signature here; its users read its own types.
 type AnySignature = (...args: any[]) => unknown;
 
-/** How a method is called. Only the compiler knows the signature; the program knows how many arguments it takes. */
+/** A function's type and its number of parameters. The type exists only for the compiler. */
 export interface Call<Signature extends AnySignature = AnySignature> {
   readonly parameterCount: number;
   readonly signature?: Signature;
@@ -17,35 +17,38 @@ export interface Call<Signature extends AnySignature = AnySignature> {
 
 type ParameterCount<Signature extends AnySignature> = Required<Parameters<Signature>>['length'];
 
-/** `signature<(jobId: string) => ExportJob>(1)`: the number is that of the parameters. */
+/** Declares a function's type and its number of parameters, such as `signature<(jobId: string) => ExportJob>(1)`. */
 export function signature<Signature extends AnySignature>(
   ...parameterCount: ParameterCount<Signature> extends 0 ? [] : [ParameterCount<Signature>]
 ): Call<Signature> {
   return { parameterCount: parameterCount[0] ?? 0 };
 }
 
-/** A message from a page to the main process: a request with one answer, or one way. */
+/** A message from a page to the main process: a request with an answer, or a one-way message. */
 export interface IncomingChannel {
-  /** The name of its method on `pageBridge`. A message without one is sent by the bridge itself. */
+  /** Name of the method on `pageBridge`. Without one, only the bridge script sends the message. */
   readonly member?: string;
-  /** The method as a page calls it, without the promise around the answer. */
+  /** Signature of the method, without the promise around its result. */
   readonly call: Call;
-  /** The windows that may call. Only the application's own (`app`) if absent. */
+  /** Roles of the windows that may send the message; by default only `app`, the application's own windows. */
   readonly roles?: readonly TrustedWindowRole[];
-  /** The bridges that carry the method. Only the main bridge if absent. */
+  /** Bridges that have the method; by default only the main bridge. */
   readonly bridges?: readonly BridgeName[];
   readonly oneWay?: true;
-  /** Names under which the arguments travel as one record, instead of one after another. */
+  /** Field names, if the arguments are sent as one record instead of a list. */
   readonly record?: readonly string[];
-  /** Stands in for arguments that the page leaves out. */
+  /** Values for arguments that the page leaves out. */
   readonly defaults?: readonly unknown[];
 }
 
 /** A message from the main process to pages. */
 export interface PushChannel {
-  /** The name of its `on…` subscription on `pageBridge`. A push without one is answered by the bridge itself. */
+  /**
+   * Name of the `on…` method on `pageBridge` that subscribes to the push. Without one, only the bridge script handles
+   * it.
+   */
   readonly member?: string;
-  /** The callback that a page subscribes. */
+  /** Signature of the subscriber's callback. */
   readonly call: Call;
   readonly bridges?: readonly BridgeName[];
 }

@@ -1,7 +1,7 @@
 import type { GlobalRectangle } from '../base/geometry';
 import { defineIncoming, definePushes, signature } from './define';
 
-/** The pen of one stroke, in global points. */
+/** Position of the pen in global points. */
 export interface PenPosition {
   id: string;
   screenX: number;
@@ -16,7 +16,7 @@ export const drawOverlayIncoming = defineIncoming({
   'set-draw-color': { member: 'setDrawColor', call: signature<(color: string) => void>(1) },
   'get-draw-color': { member: 'getDrawColor', call: signature<() => string>() },
   'request-close-drawing': { member: 'requestCloseDrawing', call: signature<() => void>() },
-  /** These two make the system click and scroll, so their handlers serve the draw overlay alone. */
+  /** Makes the system click or scroll, so only the draw overlay's window may call these two channels. */
   'draw-forward-click': { member: 'forwardDrawClick', call: signature<() => void>() },
   'draw-forward-scroll': {
     member: 'forwardDrawScroll',

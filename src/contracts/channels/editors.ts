@@ -7,7 +7,7 @@ export const editorsIncoming = defineIncoming({
   'open-editor-window': { member: 'openEditorWindow', call: signature<(recordingDataJson: string) => void>(1) },
   'consume-pending-editor-data': { member: 'consumePendingEditorData', call: signature<() => string | null>() },
   'show-editor-window': { member: 'showEditorWindow', call: signature<() => void>() },
-  /** From an editor that is asked to close and will agree, but still prepares an export. */
+  /** Sent by an editor that will close, but is still preparing an export. */
   'hide-editor-until-closed': { member: 'hideEditorUntilClosed', call: signature<() => void>() },
   'consume-pending-capture-data': {
     member: 'consumePendingCaptureData',
@@ -30,7 +30,7 @@ export const editorsIncoming = defineIncoming({
         autoSave?: boolean;
         exportedFilePath?: string;
         saveAs?: boolean;
-        /** With the picture that is edited from now on. */
+        /** `pngPath` is the picture that the editor continues with. */
       }) => DialogResult<{ projectDir: string; pngPath: string }>
     >(1),
   },
@@ -63,7 +63,7 @@ export const editorsIncoming = defineIncoming({
   },
   'editor-recovery:sidecar': {
     member: 'writeEditorRecoverySidecar',
-    /** No path: there is no room for it. */
+    /** `filePath` is null if there is no room for the file. */
     call: signature<
       (sidecar: { sessionId: string; data: ArrayBuffer; extension: string }) => { filePath: string | null }
     >(1),
@@ -82,7 +82,9 @@ export const editorsIncoming = defineIncoming({
   'editor:close-request-received': { oneWay: true, call: signature<(receipt: { token: string }) => void>(1) },
   'editor:close-decision': {
     oneWay: true,
-    /** With an `error` nobody agreed to close: the editor could not ask, and what it holds must stay recoverable. */
+    /**
+     * An `error` means that the editor couldn't ask the user. Its window closes, but its work must stay recoverable.
+     */
     call: signature<(decision: { token: string; confirmed: unknown; error?: string }) => void>(1),
   },
 });

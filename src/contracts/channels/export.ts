@@ -7,12 +7,12 @@ import type {
 } from '../export/export-job';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
-/** For the hidden window that renders an export; the main bridge lists them too. */
+/** Channels of the hidden window that renders exports. The main bridge has them, too. */
 const exportRunner = { roles: ['app', 'export'], bridges: ['main', 'export'] } as const;
 
 export const exportIncoming = defineIncoming({
   'export:start': { member: 'exportStart', call: signature<(request: ExportStartRequest) => { jobId: string }>(1) },
-  /** From an editor, before the main process has the job and after it. */
+  /** Sent by an editor when it starts and ends preparing an export, before there is a job. */
   'export:preparing': {
     member: 'tellExportPreparation',
     oneWay: true,
@@ -20,7 +20,7 @@ export const exportIncoming = defineIncoming({
   },
   'export:cancel': { member: 'exportCancel', call: signature<(jobId: string) => void>(1) },
   'export:get-capabilities': { member: 'exportGetCapabilities', call: signature<() => NativeExportCapabilities>() },
-  /** A manifest may be longer than one string can be: this writes its beginning, or all of it. */
+  /** Writes a manifest, or its next part if it is too long for one string. */
   'export:write-manifest': {
     member: 'exportWriteManifest',
     call: signature<(manifest: { jobIdHint?: string; manifestJson: string }) => { manifestPath: string }>(1),
@@ -29,7 +29,7 @@ export const exportIncoming = defineIncoming({
     member: 'exportAppendManifest',
     call: signature<(manifestPath: string, manifestJson: string) => void>(2),
   },
-  /** The SHA-256 of the whole file, in hexadecimal digits. */
+  /** Returns the file's SHA-256 hash in hexadecimal. */
   'export:hash-manifest': { member: 'exportHashManifest', call: signature<(manifestPath: string) => string>(1) },
   'export:list-jobs': { member: 'listExportJobs', call: signature<() => ListedExportJob[]>() },
   'get-default-export-path': {

@@ -19,7 +19,7 @@ export const mediaIncoming = defineIncoming({
     member: 'ensurePlaybackProxy',
     call: signature<(request: PlaybackProxyRequest) => PlaybackProxy>(1),
   },
-  /** Gives the path under which pages may read a video that the user has picked: its own, or that of a copy. */
+  /** Makes a video that the user has chosen readable for pages. Returns its path, or that of a copy. */
   'media:import-video': { member: 'importVideoFile', call: signature<(filePath: string) => string>(1) },
   'media:cancel-derived-job': { member: 'cancelDerivedMediaJob', call: signature<(requestId: string) => void>(1) },
   'media:derived-cache-info': { member: 'getDerivedMediaCacheInfo', call: signature<() => DerivedMediaCacheInfo>() },
@@ -30,7 +30,7 @@ export const mediaIncoming = defineIncoming({
     ...everyRole,
     call: signature<(inputPath: string) => string>(1),
   },
-  /** Gives a `TranscriptResult` as JSON, which the main process passes on unread. */
+  /** Returns a `TranscriptResult` as JSON, which the main process doesn't parse. */
   'transcript:generate': {
     member: 'transcriptGenerate',
     ...everyRole,

@@ -10,7 +10,7 @@ import type {
 } from '../capture/permissions';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
-/** For the onboarding window; the main bridge lists them too, and their handlers refuse its windows. */
+/** Channels of the onboarding window. The main bridge has them, too, but the handlers reject its windows. */
 const onboarding = { roles: ['app', 'permissions'], bridges: ['main', 'permissions'] } as const;
 
 export const permissionsIncoming = defineIncoming({

@@ -4,7 +4,7 @@ import type { DisplayInfo, DisplaySelection, WindowInfo, WindowSelection } from 
 import { defineIncoming, definePushes, signature } from './define';
 
 export interface PickerOptions {
-  /** The person picks by keys. Otherwise the application that they use keeps the keyboard. */
+  /** True if the picker takes the keyboard. Otherwise the application in front keeps it. */
   takesKeyboard?: boolean;
 }
 
@@ -15,13 +15,13 @@ export const pickersIncoming = defineIncoming({
   },
   'close-window-select': { member: 'closeWindowSelect', call: signature<() => void>() },
   'hide-window-select': { member: 'hideWindowSelect', call: signature<() => void>() },
-  /** As the open picker sees them, unless they are read anew. */
+  /** Returns the windows as the open picker lists them, or reads them again on request. */
   'get-window-bounds': {
     member: 'getWindowBounds',
     call: signature<(options?: { isReadAnew: boolean }) => WindowInfo[]>(1),
   },
   'get-window-icons': { member: 'getWindowIcons', call: signature<() => Record<number, string>>() },
-  /** The capture sources of kind window; the main bridge looks one up in them. */
+  /** Returns the ids of the windows' capture sources. The main bridge uses this for `findWindowSourceId`. */
   'get-window-source-ids': { call: signature<() => string[]>() },
   'open-display-select': { member: 'openDisplaySelect', call: signature<(options?: PickerOptions) => void>(1) },
   'close-display-select': { member: 'closeDisplaySelect', call: signature<() => void>() },

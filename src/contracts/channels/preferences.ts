@@ -1,7 +1,7 @@
 import type { AppPreferences, GlobalShortcutStyle } from '../application/preferences';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
-/** What older pages kept for themselves, and may hand over. */
+/** Preferences that older versions stored in a page. */
 export const LEGACY_PREFERENCE_KEYS = [
   'exportPerformanceMode',
   'exportWorkerJobMode',
@@ -10,7 +10,7 @@ export const LEGACY_PREFERENCE_KEYS = [
   'previewUncappedResolution',
 ] as const satisfies (keyof AppPreferences)[];
 
-/** A choice that a page kept for itself before the main process owned the preferences. */
+/** A preference that an older version stored in a page. */
 export interface LegacyPreference {
   importId: string;
   key: string;
@@ -19,7 +19,7 @@ export interface LegacyPreference {
 
 export interface LegacyPreferencesImport {
   preferences: AppPreferences;
-  /** The page may delete its own copy of these. */
+  /** Ids of the preferences whose copies the page may delete now. */
   importedIds: string[];
 }
 

@@ -12,7 +12,7 @@ export const projectsIncoming = defineIncoming({
   'save-project': {
     member: 'saveProject',
     ...everyRole,
-    /** Null when the user keeps what somebody else has saved there. */
+    /** Returns null if somebody else has changed the project and the user keeps that version. */
     call: signature<(save: ProjectSaveRequest) => SavedProject | null>(1),
   },
   'save-project-asset': {

@@ -13,7 +13,7 @@ import type {
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const recordingIncoming = defineIncoming({
-  /** Of another display, if one is named. */
+  /** Returns the capture source of the given display, or of the primary one. */
   'get-primary-screen-source-id': {
     member: 'getPrimaryScreenSourceId',
     call: signature<(displayId?: number) => string | null>(1),
@@ -41,7 +41,7 @@ export const recordingIncoming = defineIncoming({
     call: signature<(token: string) => void>(1),
   },
   'recording:play-sound': { member: 'playRecordingSound', ...everyRole, call: signature<() => void>() },
-  /** A page that records by itself says when, in milliseconds since the Unix epoch. */
+  /** Starts the cursor track. `startedAtEpochMs` is set by a page that records by itself. */
   'start-cursor-tracking': {
     member: 'startCursorTracking',
     call: signature<(captureRect?: GlobalRectangle | null, startedAtEpochMs?: number) => void>(2),

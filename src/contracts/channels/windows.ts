@@ -4,7 +4,7 @@ export const windowsIncoming = defineIncoming({
   'window:is-shown': { member: 'isWindowShown', call: signature<() => boolean>() },
 });
 
-/** The page of a hidden or minimised window may still think that it is visible, so the main process tells it. */
+/** Tells pages whether their window is visible, because a hidden window's page may still believe it is. */
 export const windowsPushes = definePushes({
   'window:shown-change': { member: 'onWindowShownChange', call: signature<(isShown: boolean) => void>(1) },
 });

@@ -1,4 +1,4 @@
-/** Media that is made from a recording to edit it faster. Each request has an id of the page's own. */
+/** A request for a recording's waveform, which the timeline draws. The page chooses the id. */
 export interface WaveformRequest {
   requestId: string;
   sourcePath: string;
@@ -23,7 +23,7 @@ export interface DerivedMediaProgress {
   requestId: string;
   kind: 'waveform' | 'proxy';
   phase: string;
-  /** 0 to 1. */
+  /** Progress from 0 to 1. */
   progress: number;
 }
 

@@ -6,7 +6,7 @@ import type { CaptureManifest, PngSize } from '../project/capture-manifest';
 export const EDITOR_KINDS = ['recording', 'capture'] as const;
 export type EditorKind = (typeof EDITOR_KINDS)[number];
 
-/** Which of the two kept checkpoints an editor is reopened from. */
+/** Which of the two stored checkpoints to restore. */
 export type RecoveryGeneration = 'current' | 'previous';
 
 export interface InitialFrameStyle {
@@ -18,33 +18,35 @@ interface RecoveryLaunchData {
   recoveryMode: true;
   recoverySessionId: string | null;
   recoveryGeneration: RecoveryGeneration | null;
-  /** The editor's own document, as it wrote it. */
+  /** The editor's document as it was last written. Only the editor reads it. */
   recoveryCheckpoint: unknown;
 }
 
-/** A recording as the dock hands it over when it has ended. It travels as JSON text. */
+/** A finished recording that the dock passes to an editor, as JSON text. */
 export interface RecordingHandoff {
   videoPath: string;
-  /** Present when the recording has several files. */
+  /** Paths of all files, if the recording has several. */
   videoPaths?: string[];
-  /** Absent when the cursor's track could not be saved. */
+  /** Path of the cursor track, unless saving it failed. */
   cursorPath?: string;
   annotationPath?: string | null;
   hasMicAudio: boolean;
   cameraPath?: string;
-  /** From the start of the screen's recording to the first picture of the camera. Below 0 when that came before. */
+  /**
+   * Time from the start of the screen recording to the camera's first picture. Negative if the camera started first.
+   */
   cameraStartOffsetSeconds?: number;
-  /** For each pause, by how much that has changed after it: the two never pause in quite the same moment. */
+  /** Change of that offset after each pause, because screen and camera never pause at exactly the same moment. */
   cameraPauseShiftsSeconds?: number[];
   recordingResolution: RecordingResolution;
-  /** In points; null when the whole primary display was recorded. */
+  /** Size of the recorded area in points; null for the whole primary display. */
   displayDimensions: Size | null;
 }
 
-/** A fresh recording, ready to be opened. Paths are absolute and readable by the page. */
+/** A new recording to open in the editor. Paths are absolute, and pages may read them. */
 export interface RecordingLaunchData {
   videoFilePath: string;
-  /** Where the user has the video of which `videoFilePath` is a copy. */
+  /** The user's own file, if `videoFilePath` is a copy of it. */
   sourcePath?: string;
   /** The user keeps the video as a file, whatever becomes of the editor. */
   isImported?: boolean;
@@ -54,7 +56,7 @@ export interface RecordingLaunchData {
   annotationDataPath: string | null;
   hasMicAudio: boolean;
   cameraFilePath: string | null;
-  /** Both as the dock has measured them. */
+  /** Offset between screen and camera, as in `RecordingHandoff`. */
   cameraStartOffsetSeconds?: number;
   cameraPauseShiftsSeconds?: number[];
   recordingResolution?: RecordingResolution | null;
@@ -62,20 +64,22 @@ export interface RecordingLaunchData {
   initialFrameStyle?: InitialFrameStyle;
 }
 
-/** What the recording editor opens: a saved project or a fresh recording. It travels as JSON text. */
+/** What the recording editor opens: a saved project or a new recording. Sent as JSON text. */
 export type RecordingEditorLaunchPayload = ({ projectDir: string } | RecordingLaunchData) &
   (RecoveryLaunchData | { recoveryMode?: never });
 
 export interface CaptureEditorLaunchData {
   pngPath: string;
   pngDimensions: PngSize | null;
-  /** Of the file as it is now. Absent when it can't be read. */
+  /** Fingerprint of the present file; missing if it can't be read. */
   pngFingerprint?: string;
   captureTimestamp?: number;
   manifest: CaptureManifest | null;
-  /** The manifest is what a lost editor has written last: the screenshot's file may lack these edits. */
+  /**
+   * True if the manifest comes from an editor that didn't close normally. The screenshot's file may lack these edits.
+   */
   isRecovered?: boolean;
-  /** The project's own manifest couldn't be read, so the screenshot opens without those edits. */
+  /** True if the project's manifest couldn't be read, so the screenshot opens without its edits. */
   hasDamagedManifest?: boolean;
   captureMode?: CaptureMode;
   displayDimensions?: Size;
@@ -85,12 +89,12 @@ export interface CaptureEditorLaunchData {
 }
 
 /**
- * Why a screenshot's edits are written. Where somebody else has changed its project meanwhile, an autosave asks once, and
- * a save each time. A discard puts older edits back, and leaves what is somebody else's.
+ * Reason for writing a screenshot's edits. If somebody else has changed the project, an autosave asks once and a save
+ * every time. A discard restores the earlier edits, but keeps changes by others.
  */
 export type CaptureSaveReason = 'autosave' | 'save' | 'discard';
 
-/** An editor that was lost with its work, as the dock and the status menu offer it. */
+/** Unsaved work of an editor that didn't close normally, as the dock and the status menu offer it. */
 export interface RecoverySummary {
   sessionId: string;
   kind: EditorKind;

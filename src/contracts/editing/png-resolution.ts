@@ -1,16 +1,16 @@
-/** The pHYs chunk of a PNG, in which macOS notes how dense the display of a screenshot is. */
+/** Value of a PNG's pHYs chunk for one pixel per point. macOS stores a screenshot's pixel density there. */
 const PIXELS_PER_METRE_AT_ONE_PER_POINT = 72 / 0.0254;
 const SIGNATURE_LENGTH = 8;
-/** The end of the signature and of the first chunk. */
+/** Offset after the PNG signature and the first chunk. */
 const HEADER_END = 33;
-/** Length, type and checksum, around the data of every chunk. */
+/** Bytes that surround a chunk's data: its length, type and checksum. */
 const CHUNK_FRAME_LENGTH = 12;
 const PHYS_DATA_LENGTH = 9;
 
 const codeOf = (type: string) => [...type].reduce((code, letter) => code * 256 + letter.charCodeAt(0), 0);
 const [PHYS, IDAT] = [codeOf('pHYs'), codeOf('IDAT')];
 
-/** Pixels for each point of the screen, from the start of a file. Null when it names no such resolution. */
+/** Reads the pixel density from the start of a PNG, in pixels per point. Null if the file has none. */
 export function readPixelsPerPoint({ buffer, byteOffset, byteLength }: Uint8Array): number | null {
   const view = new DataView(buffer, byteOffset, byteLength);
   let at = SIGNATURE_LENGTH;
@@ -19,7 +19,7 @@ export function readPixelsPerPoint({ buffer, byteOffset, byteLength }: Uint8Arra
     if (type === IDAT) return null;
     if (type === PHYS) {
       const pixelsPerPoint = Math.round((100 * view.getUint32(at + 8)) / PIXELS_PER_METRE_AT_ONE_PER_POINT) / 100;
-      // Some programs write a number that means nothing. No display has less than one pixel for a point.
+      // Some programs write meaningless values, but no display has less than one pixel per point.
       return pixelsPerPoint >= 1 ? pixelsPerPoint : null;
     }
     at += CHUNK_FRAME_LENGTH + view.getUint32(at);
@@ -36,7 +36,7 @@ function checksumOf(bytes: Uint8Array): number {
   return ~crc >>> 0;
 }
 
-/** Adds the resolution to a PNG that names none. */
+/** Adds the pixel density to a PNG that has none. */
 export function addPixelsPerPoint(png: Uint8Array, pixelsPerPoint: number): Uint8Array<ArrayBuffer> {
   const chunk = new Uint8Array(CHUNK_FRAME_LENGTH + PHYS_DATA_LENGTH);
   const view = new DataView(chunk.buffer);

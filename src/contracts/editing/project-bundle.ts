@@ -1,4 +1,4 @@
-/** A file that a save places into the project under the name `dest`. */
+/** A file to store in the project under the name `dest`. */
 export interface ProjectFileOperation {
   src: string;
   dest: string;
@@ -7,26 +7,26 @@ export interface ProjectFileOperation {
 export interface ProjectSaveRequest {
   projectDir: string;
   projectJson: string;
-  /** The `savedAt` that the page knows of this project. When the file names another one, the user is asked. */
+  /** The project's `savedAt` as the page last saw it. If the stored one differs, the user is asked. */
   knownSavedAt: string | null;
-  /** The page goes on in another project, and keeps the files that this one is made of. */
+  /** True if the page continues with another project and still needs this project's files. */
   isCopy: boolean;
   videoSourceOps: ProjectFileOperation[];
   assetFileOps?: ProjectFileOperation[];
-  /** Files that the document no longer names, but that Undo or Paste can bring back. */
+  /** Files that the document no longer uses, but that Undo or Paste may need. */
   retainedPaths?: string[];
 }
 
 export interface SavedProject {
   success: true;
-  /** One path for each video source, in order. */
+  /** Paths of the video sources, in order. */
   videoSourcePaths: string[];
   assetPathsByDest: Record<string, string>;
-  /** The temporary copy of each retained file that this save has taken out of the bundle, or left in another one. */
+  /** New paths of the retained files that this save has moved out of the project, or left in another one. */
   movedPaths: Record<string, string>;
 }
 
-/** The project that was chosen in a dialog. */
+/** A project that the user has chosen in a dialog. */
 export interface ChosenProject {
   canceled: boolean;
   projectDir: string | null;

@@ -1,10 +1,10 @@
 import type { ExportStartRequest } from './export-job';
 
-/** A console line about the path that an export takes. The id is that of its job or its run. */
+/** Formats a console line about an export's path through the engines. The id is that of its job or run. */
 export const formatExportPathLine = (id: string, event: string, details: object): string =>
   `[export-path][${id}] ${event} ${JSON.stringify(details)}`;
 
-/** The console lines that tell which engine a job got, and why it is not the native one. */
+/** Describes which engine was chosen for a job, and why not the native one. */
 export function listEngineSelectionLines(jobId: string, request: ExportStartRequest): string[] {
   const { engine, engineSelectionReason, engineSelectionAudit: audit } = request;
   const selection = request.engineSelectionTelemetry ?? {

@@ -1,4 +1,4 @@
-/** Say in plain words what is wrong with a file that an export reads. */
+/** Explains in plain words what is wrong with a file that an export needs. */
 export const explainMissingMedia = (filePath: string): string =>
   `The file "${filePath}" is missing. It may have been moved, renamed or deleted.`;
 

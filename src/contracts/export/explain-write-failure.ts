@@ -1,7 +1,9 @@
 import { findNameStart } from '../base/find-name-start';
 import { isDiskFull } from '../base/is-disk-full';
 
-/** Says in plain words why an export's temporary file could not be written. Any other message stays as it is. */
+/**
+ * Explains in plain words why an export's temporary file couldn't be written. Other messages are returned unchanged.
+ */
 export function explainWriteFailure(message: string, tempPath: string): string {
   const folder = tempPath.slice(0, findNameStart(tempPath) - 1);
   if (isDiskFull(message)) {

@@ -4,7 +4,7 @@ export const EXPORT_ENGINES = ['renderer', 'native-helper'] as const;
 export type ExportEngine = (typeof EXPORT_ENGINES)[number];
 export type ExportJobStatus = 'running' | 'completed' | 'failed' | 'cancelled';
 
-/** A file that the main process writes for a page: under the temporary name, then moved to the final one. */
+/** A file that the main process writes for a page, first under its temporary name. */
 export interface FileOutputTarget {
   kind: 'file';
   tempPath: string;
@@ -17,7 +17,7 @@ export interface ExportAssetEntry {
   originalSource: string;
   durableSource: string;
   filename: string;
-  /** Made for this export alone, and deleted with its job. */
+  /** True if the file was created for this export only. It is deleted with the job. */
   isTemporary: boolean;
 }
 
@@ -35,11 +35,11 @@ export interface NativeExportCapabilities {
   supportsVideoToolbox: boolean;
   supportsMetal: boolean;
   supportedOutputModes: string[];
-  /** Why it is unavailable. */
+  /** Reason if the helper isn't available. */
   reason?: string;
 }
 
-/** Why an engine was chosen: for logs and telemetry, carried along unread. */
+/** Reasons for the choice of engine, for logs and telemetry only. */
 interface EngineSelectionRecords {
   engineSelectionTelemetry?: Record<string, unknown>;
   engineSelectionAudit?: {
@@ -52,20 +52,20 @@ export interface ExportStartRequest extends EngineSelectionRecords {
   engine: ExportEngine;
   engineSelectionReason: string;
   engineSelectionCapabilityReport?: NativeExportCapabilities | null;
-  /** The native helper's instructions; null for the renderer. */
+  /** Path of the native helper's manifest; null for the web engine. */
   manifestPath: string | null;
   manifestVersion: number | null;
   qualityPlan: Record<string, unknown> | null;
   scene: ExportScene;
-  /** The scene's cursor track as text. Record by record, an hour's would hold the editor up on its way. */
+  /** The scene's cursor track as JSON. Copying an hour's track as objects would block the editor. */
   cursorDataJson?: string | null;
   assetManifest: ExportAssetManifest;
   outputTarget: FileOutputTarget;
-  /** Length of the finished video. */
+  /** Length of the finished video in milliseconds. */
   durationMs: number;
 }
 
-/** The trail of one export: which path it took, and how long each stage lasted. */
+/** Telemetry of one export: the chosen engine and the duration of each stage. */
 export interface ExportTelemetrySummary {
   runId: string;
   status: 'success' | 'error';
@@ -78,26 +78,26 @@ export interface ExportTelemetrySummary {
 interface ExportProgress extends EngineSelectionRecords {
   jobId: string;
   architectureVersion: ExportArchitecture;
-  /** "preparing", "rendering", "audio", "finalizing" and the ends; the native helper has stages of its own. */
+  /** "preparing", "rendering", "audio", "finalizing", or a final state. The native helper has additional stages. */
   stage: string;
   status: ExportJobStatus;
-  /** The current step, in words. */
+  /** Describes the current step to the user. */
   message: string;
   telemetrySummary?: ExportTelemetrySummary | Record<string, unknown> | null;
   lastExportPathLabel?: string | null;
-  /** The finished file. */
+  /** Path of the finished file. */
   filePath?: string;
   fileSizeBytes?: number;
   errorMessage?: string;
 }
 
-/** What the runner page reports of its job. */
+/** Progress that the runner page reports for its job. */
 export interface ExportJobUpdate extends ExportProgress {
-  /** 0 to 1. */
+  /** Progress from 0 to 1. */
   progress?: number;
 }
 
-/** The state of one export, as every window sees it. */
+/** The state of one export, as all windows get it. */
 export interface ExportJobSnapshot extends ExportProgress {
   progress: number;
   substage?: string;

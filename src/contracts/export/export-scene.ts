@@ -12,21 +12,21 @@ import type { SubtitleCaption, SubtitlePreset } from '../project/subtitles';
 import type { VideoSegment } from '../project/video-segment';
 import type { ZoomPoint } from '../project/zoom-point';
 
-/** From the largest file and best picture to the smallest. */
+/** Compression levels, from the best quality to the smallest file. */
 export type ExportCompression = 'minimal' | 'socials' | 'web' | 'share';
 
 export interface ExportSettings {
   format: 'mp4' | 'gif';
-  /** Frames a second. */
+  /** Frames per second. */
   frameRate: number;
   resolution: RecordingResolution;
   compression: ExportCompression;
 }
 
-/** Which engine a scene is meant for. */
+/** The engine that a scene was prepared for. */
 export type ExportArchitecture = 'desktop-runner-v1' | 'native-helper-v1';
 
-/** Everything that an export draws and plays. Media are absolute paths or addresses that the page can open. */
+/** Everything that an export draws and plays. Media are given as absolute paths or as URLs that the page can open. */
 export interface ExportScene {
   architectureVersion: ExportArchitecture;
   projectName: string;
@@ -35,7 +35,7 @@ export interface ExportScene {
   videoSourcePaths: string[];
   sourceVideoDimensions: Size | null;
   canvasReferenceDimensions: Size | null;
-  /** Of each source, as far as they are measured. */
+  /** Size of each video source; null if it isn't known yet. */
   sourceDimensions?: (Size | null)[];
   settings: ProjectSettings;
   videoSegments: VideoSegment[];
@@ -66,6 +66,6 @@ export interface ExportScene {
   exportPerformanceMode: AppPreferences['exportPerformanceMode'];
   exportWorkerJobMode: AppPreferences['exportWorkerJobMode'];
   exportDecoderMode: AppPreferences['exportDecoderMode'];
-  /** The wallpaper with its effects, drawn beforehand. */
+  /** The wallpaper with its effects already applied. */
   backgroundRasterUrl?: string;
 }

@@ -2,12 +2,12 @@ import { findNameStart } from '../base/find-name-start';
 
 const SUFFIX = '.exporting';
 
-/** The hidden file beside an export's final path that holds the export until it is complete. */
+/** Path of the hidden file in the destination folder that contains an unfinished export. */
 export function buildHiddenTempOutputPath(finalPath: string): string {
   const nameStart = findNameStart(finalPath);
   const name = finalPath.slice(nameStart);
   return `${finalPath.slice(0, nameStart)}${name.startsWith('.') ? '' : '.'}${name}${SUFFIX}`;
 }
 
-/** False for the export of a share, which is written to a folder of the application's own. */
+/** Whether this is such a hidden file. Shared videos are written to the application's own folder instead. */
 export const isHiddenTempOutputPath = (tempPath: string): boolean => tempPath.endsWith(SUFFIX);

@@ -30,14 +30,14 @@ export interface ExportSegmentPlan {
   outputStartTime: OutputTime;
   outputEndTime: OutputTime;
   speed?: number;
-  /** Only where the segment has its own. */
+  /** Set only if the segment's padding differs from the project's. */
   padding?: number;
   borderRadius?: number;
 }
 
 export interface ResolvedZoomFrame {
   timestamp: OutputTimeMs;
-  /** Pixels of the output canvas. */
+  /** Horizontal centre in pixels of the output canvas. */
   centerX: number;
   centerY: number;
   zoom: number;
@@ -47,7 +47,7 @@ export interface ResolvedZoomFrame {
   snapToVideoEdgePadding: number | null;
 }
 
-/** Lengths are pixels of the reference canvas. */
+/** The frame's style. Lengths are in pixels of the reference canvas. */
 export interface ResolvedVideoStyleFrame {
   timestamp: OutputTimeMs;
   padding: number;
@@ -86,13 +86,13 @@ export interface ExportAudioPlan
     | 'mutedVideoAudioSegmentIds'
     | 'voiceoverSegments'
   > {
-  /** Shared videos have a sound track even when there is nothing to hear. */
+  /** True for shared videos, which need a sound track even without any sound. */
   renderSilence: boolean;
   sourceAudioPath: string | null;
   sourceAudioPaths: string[];
   copySourceAudio: boolean;
   forceReencode: boolean;
-  /** Bits a second. */
+  /** Bits per second. */
   targetBitrate?: number;
   targetSampleRate?: number;
 }
@@ -106,7 +106,7 @@ export interface TimedFillerBlock extends FillerBlock {
 
 export interface ExportOverlayPlan
   extends Pick<ExportScene, 'subtitleCaptions' | 'subtitlePreset' | 'imageOverlays' | 'textOverlays' | 'blurOverlays'> {
-  /** Stamped in output time. */
+  /** The strokes, with times on the output axis. */
   annotationData: AnnotationDocument | null;
   fillerBlocks: TimedFillerBlock[];
   wallpaperPath: string | null;
@@ -116,14 +116,14 @@ export interface ExportOverlayPlan
 type ExportCameraPlan = Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById' | 'hiddenCameraSegmentIds'>;
 
 /**
- * What the native export helper reads. The plans' copies of overlays, captions and camera blocks are placed in the
- * finished video, with cuts, speeds and title cards; in `scene` they have the segments' own times.
+ * Instructions for the native export helper. The plans have overlays, captions and camera segments at their times in
+ * the finished video, with cuts, speeds and title cards; `scene` has them on the segments' axis.
  */
 export interface NativeExportManifest {
   manifestVersion: typeof NATIVE_EXPORT_MANIFEST_VERSION;
   architectureVersion: 'native-helper-v1';
   projectName: string;
-  /** For a canvas that fits its video, `canvasReferenceDimensions` has the crop applied already. */
+  /** In a canvas that fits its video, `canvasReferenceDimensions` is already cropped. */
   scene: ExportScene;
   assetManifest: ExportAssetManifest;
   qualityPlan: ExportQualityPlan;

@@ -1,6 +1,6 @@
 import type { EditorKind } from '../editing/editor-launch';
 
-/** One screenshot taken or video exported. */
+/** A screenshot or an exported video in the library. */
 export interface DashboardReceipt {
   id: string;
   kind: EditorKind;
@@ -10,20 +10,20 @@ export interface DashboardReceipt {
   durationMs?: number | null;
   title: string;
   createdAtIso: string;
-  /** Counts the edits of the file's picture, so that a page reloads its thumbnail. */
+  /** Increases when the file's picture changes, so that pages reload the thumbnail. */
   thumbnailRevision?: number;
 }
 
 export interface DashboardReceiptMetadata {
   sizeBytes: number;
-  /** The extension in capitals. */
+  /** The file's extension in capital letters. */
   format: string;
   width?: number;
   height?: number;
   durationMs?: number;
 }
 
-/** A saved project that was found on disk. */
+/** A saved project found on disk. */
 export interface DashboardProjectEntry {
   path: string;
   title: string;

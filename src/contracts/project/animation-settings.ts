@@ -1,15 +1,15 @@
-/** How a picture enters and leaves, as stored: what is missing comes from the animation's preset. */
+/** How a picture appears and disappears. Missing values come from the animation's preset. */
 export interface StoredImageAnimationSettings {
-  /** Seconds. */
+  /** Delay in seconds. */
   delay?: number;
-  /** Seconds. */
+  /** Duration in seconds. */
   duration?: number;
-  /** Pixels. */
+  /** Blur in pixels. */
   blur?: number;
-  /** Pixels; positive is downwards. */
+  /** Vertical distance in pixels; positive values are below. */
   offsetY?: number;
   scaleFrom?: number;
-  /** Pixels. */
+  /** Intensity in pixels. */
   shakeIntensity?: number;
   shakeFrequency?: number;
 }
@@ -18,6 +18,6 @@ export type TextAnimationUnit = 'word' | 'character';
 
 export interface StoredTextAnimationSettings extends StoredImageAnimationSettings {
   unit?: TextAnimationUnit;
-  /** Seconds by which each further word or character starts later. */
+  /** Delay in seconds between two words or characters. */
   stagger?: number;
 }

@@ -1,18 +1,18 @@
 import type { OutputTime, SourceTime, VideoTime } from '../base/time-axes';
 
 export interface AudioSettings {
-  /** Percent. */
+  /** Volume in percent. */
   volume: number;
   fadeOutEnabled: boolean;
-  /** Percent that the fade ends at. */
+  /** Volume in percent at the end of the fade. */
   endVolume: number;
-  /** Seconds. */
+  /** Duration in seconds. */
   fadeDuration: number;
-  /** Seconds; absent means 0. */
+  /** Delay in seconds; missing means 0. */
   audioDelay?: number;
 }
 
-/** A moment of the video, or of a title card. */
+/** A moment of the video or of a title card. */
 export type ShownMoment = { videoTime: VideoTime } | { cardId: string; seconds: number };
 
 export interface VoiceoverSegment {
@@ -20,11 +20,11 @@ export interface VoiceoverSegment {
   audioUrl: string;
   startTime: OutputTime;
   endTime: OutputTime;
-  /** Where in its file the clip begins, once its start was trimmed; absent means 0. */
+  /** Position in the file at which the clip starts, if its start was trimmed; missing means 0. */
   sourceOffset?: SourceTime;
   /**
-   * What the clip was placed at, while something else shows as it begins: that was cut out, or the clip before it is still
-   * speaking there. An edit that makes room brings it back.
+   * The moment that the clip was placed at, if the clip starts at another one: the moment was cut out, or the previous
+   * clip is still speaking there. Once an edit makes room, the clip returns to it.
    */
   placedAt?: ShownMoment;
 }

@@ -1,10 +1,10 @@
 export interface GradientStop {
   color: string;
-  /** 0 to 100. */
+  /** Position from 0 to 100. */
   position: number;
 }
 
-/** The crop of an uploaded picture: a zoom of 1 to 2 and where the window sits in what the fit leaves over, 0 to 1. */
+/** Crop of an uploaded wallpaper: a zoom from 1 to 2, and the position of the visible part from 0 to 1. */
 export interface WallpaperCropTransform {
   scale: number;
   focalX: number;
@@ -15,38 +15,38 @@ export type WallpaperEffectName = 'blur' | 'noise' | 'dither' | 'ascii' | 'pixel
 
 export interface WallpaperEffectSetting {
   enabled: boolean;
-  /** 0 to 100. */
+  /** Strength from 0 to 100. */
   amount: number;
-  /** Percent; ASCII art only. */
+  /** Opacity in percent, for ASCII art only. */
   opacity?: number;
-  /** An unsigned 32-bit integer; noise only. */
+  /** Random seed for noise, an unsigned 32-bit integer. */
   seed?: number;
 }
 
 export type WallpaperEffectsSettings = { [Name in WallpaperEffectName]?: WallpaperEffectSetting };
 
-/** What fills the canvas behind a video or screenshot. A picture, when there is one, is drawn whatever `type` says. */
+/** The background of a video or screenshot. A picture, if there is one, is drawn whatever `type` says. */
 export interface BackgroundSettings {
   type: 'solid' | 'gradient';
   color: string;
   secondaryColor: string;
-  /** Degrees: 0 runs left to right, 90 top to bottom. */
+  /** Angle in degrees: 0 runs from left to right, 90 from top to bottom. */
   gradientAngle: number;
-  /** Used instead of the two colours when there are two or more. */
+  /** Replaces the two colours if there are two stops or more. */
   gradientStops?: readonly GradientStop[];
-  /** Stored and compared, never drawn. */
+  /** Kept for older projects. It is stored and compared, but never drawn. */
   pattern: string;
   patternOpacity: number;
-  /** A picture of the built-in catalogue. */
+  /** Id of a built-in wallpaper. */
   wallpaperId?: string;
-  /** The user's picture, or the imported desktop wallpaper; it wins over `wallpaperId`. */
+  /** The user's own picture or the imported desktop wallpaper. It has priority over `wallpaperId`. */
   wallpaperUploadUrl?: string;
   wallpaperUploadSource?: 'custom' | 'desktop';
   wallpaperTransform?: WallpaperCropTransform;
   effects?: WallpaperEffectsSettings;
 }
 
-/** Stands for "nothing chosen yet": the background panel puts the desktop's wallpaper in the place of these values. */
+/** Background of a new project. The background panel replaces these exact values with the desktop's wallpaper. */
 export const UNTOUCHED_BACKGROUND: Readonly<BackgroundSettings> = {
   type: 'solid',
   color: '#222222',

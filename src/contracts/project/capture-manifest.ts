@@ -7,16 +7,16 @@ import type { ProjectSettings } from './project-settings';
 export const SHAPE_KINDS = ['rectangle', 'circle', 'line', 'arrow', 'numbered'] as const;
 export type ShapeKind = (typeof SHAPE_KINDS)[number];
 
-/** A drawn shape. Its box and points are fractions of the framed canvas. */
+/** A shape drawn on a screenshot. Its box and points are in fractions of the framed canvas. */
 export interface ShapeOverlay extends Rectangle {
   id: string;
   kind: ShapeKind;
   color: string;
   fillColor: string | null;
-  /** Pixels of the editor's view; `renderScale` turns them into pixels of the canvas. */
+  /** Width in pixels of the editor's view. `renderScale` converts them into pixels of the canvas. */
   strokeWidth: number;
   renderScale?: number;
-  /** Lines and arrows: the diagonal they run along, or their ends and an optional control point. */
+  /** For lines and arrows: the diagonal on which they lie. Others have end points and an optional control point. */
   direction?: 'nw-se' | 'ne-sw';
   startX?: number;
   startY?: number;
@@ -25,11 +25,11 @@ export interface ShapeOverlay extends Rectangle {
   curveX?: number;
   curveY?: number;
   curveMode?: 'smooth' | 'corner';
-  /** Numbered markers. */
+  /** For numbered markers. */
   number?: number;
 }
 
-/** Sizes are pixels of the canvas at scale 1. */
+/** A text on a screenshot. Sizes are in pixels of the canvas at scale 1. */
 export interface CaptureTextLayer {
   id: string;
   text: string;
@@ -37,12 +37,12 @@ export interface CaptureTextLayer {
   fontWeight: number;
   fontSize: number;
   color: string;
-  /** Percent. */
+  /** Opacity in percent. */
   opacity: number;
   textAlign: HorizontalAlignment;
   horizontalAlignment: HorizontalAlignment;
   verticalAlignment: VerticalAlignment;
-  /** The block's centre in fractions of the canvas; absent leaves it to the alignments. */
+  /** Horizontal centre in fractions of the canvas. Without one, the alignment decides. */
   positionX?: number;
   positionY?: number;
   width?: number;
@@ -53,7 +53,7 @@ export interface CaptureTextLayer {
   backgroundPadding: number;
 }
 
-/** A freehand layer. */
+/** A layer of freehand strokes. */
 export interface AnnotationLayer {
   id: string;
   data: AnnotationDocument;
@@ -70,28 +70,34 @@ export interface CaptureExportSettings {
   includeOverlays: boolean;
 }
 
-/** A crop is the user's, or was made to balance the margins. */
+/** Origin of a crop: drawn by the user, or made to balance the margins. */
 export const CAPTURE_CROP_SOURCES = ['manual', 'balance'] as const;
 
-/** In pixels. */
+/** A PNG's size in pixels. */
 export interface PngSize extends Size {
-  /** How many of them, side by side, the person saw as one point of the screen. */
+  /** Pixel density: number of pixels, side by side, in one point of the screen. */
   pixelsPerPoint?: number;
-  /** The file names no such resolution. A blur goes by the guess; no file that is made of this one names it either. */
+  /**
+   * True if the file doesn't name a pixel density and `pixelsPerPoint` is a guess. It is used for blurs, but never
+   * written to files.
+   */
   isResolutionGuessed?: boolean;
 }
 
-/** The whole editable state of one screenshot, which the editor's names call a capture. */
+/** The complete editable state of a screenshot, which the editor's code calls a capture. */
 export interface CaptureManifest {
   pngPath: string;
   pngDimensions: PngSize | null;
-  /** Points of the screen. */
+  /** Size of the display in points. */
   displayDimensions: Size | null;
-  /** Milliseconds since the epoch. */
+  /** Time of the screenshot in milliseconds since the epoch. */
   captureTimestamp: number;
-  /** How often the PNG was rewritten under this document. */
+  /** How often this document's PNG was rewritten. */
   sourceRevision?: number;
-  /** In a stored copy only: the picture that was made of this document and was about to be written, maybe over its PNG. */
+  /**
+   * Only in stored copies: fingerprint of the finished picture that was about to be written, perhaps over this
+   * document's own PNG.
+   */
   composedFingerprint?: string;
   settings: ProjectSettings;
   imageOverlays: readonly ImageOverlay[];
@@ -103,7 +109,7 @@ export interface CaptureManifest {
   exportSettings: CaptureExportSettings;
   globalColor: string;
   savedColors: readonly string[];
-  /** Fractions of the PNG. */
+  /** Crop of the screenshot, in fractions of the PNG. */
   cropRegion?: CropRegion | null;
   cropRegionSource: (typeof CAPTURE_CROP_SOURCES)[number] | null;
   /** Fractions of the framed canvas. */

@@ -1,18 +1,18 @@
 export type CursorStyle = 'default' | 'shadow' | 'soft' | 'contrast';
 export type CursorSpringPreset = 'slow' | 'smooth' | 'mellow' | 'fast';
 
-/** How the recorded cursor is shown. Records from files and presets go through `normalizeCursorSettings` first. */
+/** How the recorded cursor is drawn. `normalizeCursorSettings` checks records from files and presets. */
 export interface CursorSettings {
-  /** True exactly when `mode` is "smooth". */
+  /** Always true for the mode "smooth", and false for others. */
   enabled: boolean;
   mode: 'smooth' | 'disable';
-  /** A name that no glyph set has is drawn as "default". */
+  /** Name of a cursor set. Unknown names are drawn as "default". */
   style: CursorStyle | (string & {});
-  /** 1 to 4, a multiple of the base size. */
+  /** Multiple of the base size, from 1 to 4. */
   size: number;
-  /** 0 to 1. */
+  /** Strength from 0 to 1. */
   smoothing: number;
-  /** A name that no preset has counts as "smooth". */
+  /** Name of a motion preset. Unknown names count as "smooth". */
   springPreset: CursorSpringPreset | (string & {});
   clickEffect: boolean;
   swayEnabled: boolean;

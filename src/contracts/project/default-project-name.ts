@@ -1,6 +1,6 @@
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** For instance "Recording LK-2024-03-05 at 07.08.09", in local time. */
+/** Returns a name with the local time, such as "Recording LK-2024-03-05 at 07.08.09". */
 export function formatDefaultProjectName(label: string): string {
   const date = new Date();
   const day = [date.getFullYear(), ...[date.getMonth() + 1, date.getDate()].map(twoDigits)].join('-');

@@ -10,13 +10,13 @@ export interface FillerTextLayer {
   horizontalAlignment: HorizontalAlignment;
   textAlign: HorizontalAlignment;
   color: string;
-  /** Percent. */
+  /** Opacity in percent. */
   opacity: number;
   fontFamily: string;
   fontWeight: number;
   fontSize: number;
   animation?: string;
-  /** Seconds, from older projects; `animationSettings.duration` wins. */
+  /** Seconds. Only in older projects; `animationSettings.duration` has priority. */
   animationDuration?: number;
   animationSettings?: StoredTextAnimationSettings;
   positionX?: number;
@@ -27,7 +27,7 @@ export interface FillerTextLayer {
 export interface FillerImageLayer {
   id: string;
   type: 'image';
-  /** A data or object URL in memory, a file name inside a project bundle. */
+  /** A data or object URL in memory; a file name in a saved project. */
   src: string;
   width: number;
   height: number;
@@ -35,7 +35,7 @@ export interface FillerImageLayer {
   sourceHeight?: number;
   crop?: CropRegion;
   animation?: string;
-  /** Seconds, from older projects; `animationSettings.duration` wins. */
+  /** Seconds. Only in older projects; `animationSettings.duration` has priority. */
   animationDuration?: number;
   animationSettings?: StoredImageAnimationSettings;
   verticalAlignment: VerticalAlignment;
@@ -49,28 +49,29 @@ export type FillerLayer = FillerTextLayer | FillerImageLayer;
 export const FILLER_ANIMATION_STYLES = ['fade', 'slide', 'none'] as const;
 
 /**
- * A title card, which many names call a filler. It has no times of its own, only a slot between segments and a length.
+ * A title card, which many names in the code call a filler. It has no times, only a place between two segments and a
+ * duration.
  */
 export interface FillerBlock {
   id: string;
-  /** Slot n stands before the n-th segment; the last slot follows the last segment. */
+  /** Index of the segment that follows the card; after the last segment, the number of segments. */
   sequenceIndex: number;
-  /** Order among the cards of one slot. */
+  /** Order among cards in the same place. */
   sequenceOrder?: number;
-  /** Seconds of the finished video. */
+  /** Duration in seconds of the finished video. */
   duration: number;
   backgroundMode?: 'fill' | 'upload';
   backgroundColor?: string;
   backgroundSecondaryColor?: string;
   backgroundGradientStops?: readonly GradientStop[];
-  /** Degrees. */
+  /** Angle in degrees. */
   backgroundGradientAngle?: number;
   backgroundUploadUrl?: string;
   padding?: number;
   animationStyle?: (typeof FILLER_ANIMATION_STYLES)[number];
-  /** Seconds. */
+  /** Duration in seconds. */
   animationDuration?: number;
-  /** The card's own text stands in for its layers while it has none. */
+  /** Text of a card without layers. */
   text?: string;
   textVerticalAlignment?: VerticalAlignment;
   textHorizontalAlignment?: HorizontalAlignment;

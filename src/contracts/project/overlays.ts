@@ -2,60 +2,62 @@ import type { CropRegion, HorizontalAlignment, Rectangle } from '../base/geometr
 import type { VideoTime } from '../base/time-axes';
 import type { StoredImageAnimationSettings } from './animation-settings';
 
-/** What text, pictures and blurred areas over a recording share. The box is in fractions of the drawn video. */
+/** Fields of all texts, pictures and blurred areas over a recording. The box is in fractions of the drawn video. */
 export interface Overlay extends Rectangle {
   id: string;
   startTime: VideoTime;
-  /** Infinite for the layers of a screenshot. */
+  /** End of the overlay; infinite in a screenshot. */
   endTime: VideoTime;
   /**
-   * In a scene of clips with different shapes, width over height of the frame that the box belongs to. Text and pictures
-   * keep their own shape over another one.
+   * Aspect ratio of the clip for which the overlay was placed, if clips have different shapes. Texts and pictures keep
+   * their proportions over other clips.
    */
   frameAspect?: number;
 }
 
 export type OverlayAnimationStyle = 'fade' | 'none';
 
-/** Sizes are pixels of a frame 1080 high. */
+/** A text over a video. Sizes are in pixels of a frame with a height of 1080. */
 export interface TextOverlay extends Overlay {
   text: string;
   color?: string;
-  /** Percent. */
+  /** Opacity in percent. */
   opacity?: number;
   fontFamily?: string;
   fontWeight?: number;
   fontSize?: number;
   textAlign?: HorizontalAlignment;
-  /** The width at which the text wraps; absent or null wraps at the frame's. */
+  /** Width at which the text wraps; missing or null means the frame's width. */
   textWidth?: number | null;
   animationStyle?: OverlayAnimationStyle;
   backgroundEnabled?: boolean;
   backgroundColor?: string;
-  /** Percent. */
+  /** Opacity in percent. */
   backgroundOpacity?: number;
   backgroundRadius?: number;
-  /** The vertical padding; the horizontal one is a third wider. */
+  /** Vertical padding. The horizontal padding is a third larger. */
   backgroundPadding?: number;
 }
 
 export interface ImageOverlay extends Overlay {
-  /** A data, object or file URL in memory, a file name inside a project bundle. */
+  /** A data, object or file URL in memory; a file name in a saved project. */
   src: string;
   crop?: CropRegion;
   sourceWidth?: number;
   sourceHeight?: number;
   animation?: string;
-  /** Seconds, from older projects; `animationSettings.duration` wins. */
+  /** Seconds. Only in older projects; `animationSettings.duration` has priority. */
   animationDuration?: number;
   animationSettings?: StoredImageAnimationSettings;
 }
 
 export interface BlurOverlay extends Overlay {
-  /** The edge of one mosaic cell. */
+  /** Edge length of a mosaic cell. */
   pixelSize?: number;
   cornerRadius?: number;
   animationStyle?: OverlayAnimationStyle;
-  /** Screenshots only: pixels of the canvas for each pixel of the editor's view when the layer was made. */
+  /**
+   * Only in screenshots: pixels of the canvas for each pixel of the editor's view at the time the layer was created.
+   */
   renderScale?: number;
 }

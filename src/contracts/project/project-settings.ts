@@ -7,18 +7,18 @@ export interface FrameStroke {
   enabled: boolean;
   width: number;
   color: string;
-  /** Percent; absent means 100. */
+  /** Opacity in percent; missing means 100. */
   opacity?: number;
-  /** Absent means "outside". */
+  /** Missing means "outside". */
   position?: 'outside' | 'inside';
 }
 
 export interface FrameShadow {
   enabled: boolean;
   color?: string;
-  /** Percent; absent means 50. */
+  /** Opacity in percent; missing means 50. */
   opacity?: number;
-  /** 0 to 100; absent means 50. */
+  /** Size from 0 to 100; missing means 50. */
   size?: number;
 }
 
@@ -27,13 +27,12 @@ export interface FrameInset {
   enabled: boolean;
   width?: number;
   color?: string;
-  /** Percent; absent means 100. */
+  /** Opacity in percent; missing means 100. */
   opacity?: number;
 }
 
 /**
- * How a video or screenshot is framed. Lengths are pixels of the project's reference canvas; whoever draws at another
- * size scales them.
+ * Frame of a video or screenshot. Lengths are in pixels of the project's reference canvas, and scaled for other sizes.
  */
 export interface FrameSettings {
   aspectRatio: FrameAspectRatio;
@@ -41,19 +40,19 @@ export interface FrameSettings {
   customCanvasHeight: number;
   padding: number;
   borderRadius: number;
-  /** Percent; custom canvases only, like the two alignments. */
+  /** Size of the video in percent, for custom canvases only. */
   videoScale: number;
   horizontalAlignment: HorizontalAlignment;
   verticalAlignment: VerticalAlignment;
   stroke: FrameStroke;
   shadow: FrameShadow;
   exportFps: number;
-  /** Screenshots only. */
+  /** For screenshots only. */
   balance?: { enabled: boolean };
   inset?: FrameInset;
 }
 
-/** The look that recordings, screenshots and exports share. */
+/** The visual style that recordings, screenshots and exports share. */
 export interface ProjectSettings {
   video: FrameSettings;
   background: BackgroundSettings;

@@ -7,7 +7,7 @@ export interface SubtitleWord {
   timelineEnd: VideoTime;
 }
 
-/** A few spoken words, shown together. Captions come in the order of time and don't overlap. */
+/** A few spoken words that are shown together. Captions are sorted by time and don't overlap. */
 export interface SubtitleCaption {
   id: string;
   startTime: VideoTime;
@@ -15,7 +15,7 @@ export interface SubtitleCaption {
   lines: readonly (readonly SubtitleWord[])[];
 }
 
-/** A caption style. Sizes are pixels of a frame 1080 high. */
+/** A caption style. Sizes are in pixels of a frame with a height of 1080. */
 export interface SubtitlePreset {
   id: string;
   name: string;
@@ -25,30 +25,30 @@ export interface SubtitlePreset {
   color: string;
   uppercase: boolean;
   highlightEnabled?: boolean;
-  /** "progressive" marks every word already begun, "single" only the one being spoken. */
+  /** "progressive" highlights all words up to the one being spoken, "single" only that word. */
   highlightMode?: 'progressive' | 'single';
   highlightColor: string;
   strokeEnabled?: boolean;
   strokeWidth: number;
   strokeColor: string;
-  /** A fraction of the frame's height. */
+  /** Distance from the bottom, as a fraction of the frame's height. */
   bottomMargin: number;
   backgroundEnabled?: boolean;
   backgroundColor?: string;
-  /** Percent. */
+  /** Opacity in percent. */
   backgroundOpacity?: number;
   maxWidth: number;
-  /** A fraction of the font size. */
+  /** Letter spacing as a fraction of the font size. */
   letterSpacing: number;
-  /** A multiple of the font size. */
+  /** Line height as a multiple of the font size. */
   lineHeight: number;
   maxWordsPerCaption: number;
-  /** Seconds of silence that end a caption. */
+  /** Length of a silence in seconds that ends a caption. */
   pauseBreakGap: number;
-  /** Seconds that a caption stays after its last word, and before a pause. */
+  /** Seconds for which a caption stays visible after its last word. */
   lingerSeconds: number;
   pauseHoldSeconds: number;
-  /** The block's centre in fractions of the frame, once the user has dragged it. */
+  /** Horizontal centre in fractions of the frame, if the user has moved the captions. */
   positionX?: number;
   positionY?: number;
 }

@@ -1,11 +1,11 @@
-/** Where words lie in one of the files that were transcribed. Times are seconds. */
+/** Position of transcribed words in their media file, in seconds. */
 export interface TranscriptAnchor {
   sourceIndex: number;
   start: number;
   end: number;
 }
 
-/** Its times are seconds on the joined timeline of all files. */
+/** A transcribed word. Its times are seconds on the joined timeline of all files. */
 export interface TranscriptSegmentWord {
   id: string;
   text: string;
@@ -20,11 +20,11 @@ export interface TranscriptSegment {
   start: number;
   end: number;
   anchor: TranscriptAnchor;
-  /** Seconds of silence before it, within its file. */
+  /** Seconds of silence before the word, within its file. */
   gapBefore?: number;
-  /** The first words of each file after the first. */
+  /** Set on the first word of each file except the first. */
   forceParagraphBreakBefore?: true;
-  /** Absent when the recogniser gave text without times. */
+  /** Missing if the recogniser returned text without times. */
   words?: TranscriptSegmentWord[];
 }
 
@@ -36,6 +36,6 @@ export interface TranscriptResult {
 
 export interface TranscriptProgress {
   phase: 'starting' | 'downloading_model' | 'unpacking_model' | 'extracting' | 'transcribing';
-  /** 0 to 1. */
+  /** Progress from 0 to 1. */
   percent?: number;
 }

@@ -1,20 +1,20 @@
 import type { RecordingTime, SourceTime, VideoTime } from '../base/time-axes';
 
-/** A kept part of a recording. Segments play in the order of their start times. */
+/** A part of a recording that is kept in the video. Segments play in the order of their start times. */
 export interface VideoSegment {
   id: string;
   startTime: VideoTime;
   endTime: VideoTime;
-  /** Playback rate; 0 or absent means 1. */
+  /** Playback speed; 0 or missing means 1. */
   speed?: number;
-  /** Which source video it reads; absent means the first. */
+  /** Index of the segment's video source; missing means the first. */
   sourceIndex?: number;
-  /** The range read from the source; absent means the segment's own times. */
+  /** Start of the range that is read from the source; missing means the segment's own start time. */
   sourceStartTime?: SourceTime;
   sourceEndTime?: SourceTime;
-  /** Where its content begins in the recording; absent means `startTime`. */
+  /** Start of the segment in recording time; missing means `startTime`. */
   sourceTimelineStartTime?: RecordingTime;
-  /** The two halves of a split share an id here, so that they can be joined again. */
+  /** Id that both halves of a split share, so that they can be joined again. */
   splitBoundaryLeft?: string;
   splitBoundaryRight?: string;
 }

@@ -1,4 +1,4 @@
-/** A built-in background picture: the one shown in pickers and the one drawn, as paths under the pages' root. */
+/** A built-in wallpaper: the picture for pickers and the one for drawing, as paths below the pages' root. */
 interface WallpaperCatalogueEntry {
   id: string;
   thumb: string;

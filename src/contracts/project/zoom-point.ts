@@ -3,31 +3,31 @@ import type { RecordingTime } from '../base/time-axes';
 export type ZoomMode = 'auto' | 'manual';
 export type ZoomPositionMode = 'precise' | 'video-based';
 
-/** What a zoom point and the zoom preset say about the edge of the video. */
+/** How a zoom treats the video's edge. Used by zoom points and by the zoom preset. */
 export interface ZoomEdgeSettings {
-  /** Auto zooms only: keep the view inside the video. */
+  /** For auto zooms only: keeps the view inside the video. */
   snapToVideoEdge?: boolean;
-  /** Pixels of the reference canvas. */
+  /** Distance in pixels of the reference canvas. */
   snapToVideoEdgePadding?: number;
 }
 
-/** A span of the recording during which the camera zooms in. Lists of them are replaced, never changed in place. */
+/** A part of the recording that is shown zoomed in. Lists of zoom points are immutable. */
 export interface ZoomPoint extends ZoomEdgeSettings {
   id: string;
   startTime: RecordingTime;
   endTime: RecordingTime;
   zoomLevel: number;
-  /** An auto zoom follows the cursor, a manual one looks at its centre. */
+  /** "auto" follows the cursor, "manual" shows a fixed centre. */
   mode: ZoomMode;
-  /** Fractions of the drawn video. */
+  /** Horizontal centre in fractions of the drawn video. */
   centerX: number;
   centerY: number;
   zoomPositionMode?: ZoomPositionMode;
-  /** Stay zoomed until the next zoom. */
+  /** True to stay zoomed in until the next zoom. */
   holdZoom?: boolean;
-  /** Seconds of the way in, and of the way out. */
+  /** Duration in seconds of zooming in, and of zooming out. */
   animationDuration?: number | null;
-  /** Seconds, from older projects; used only without `animationDuration`. */
+  /** Seconds. Only in older projects; used only without `animationDuration`. */
   easeInDuration?: number;
   easeOutDuration?: number;
 }
@@ -35,6 +35,6 @@ export interface ZoomPoint extends ZoomEdgeSettings {
 export interface ZoomPresetSettings extends ZoomEdgeSettings {
   mode: ZoomMode;
   zoomLevel: number;
-  /** Seconds. */
+  /** Duration in seconds. */
   animationDuration: number;
 }

@@ -15,14 +15,14 @@ export const isTerminalShareJobStage = (stage: ShareJobStage) =>
 
 export interface StartShareJobRequest {
   sourceProjectId: string;
-  /** A new link, or a new version behind the link `targetShareId`. */
+  /** Whether to create a link, or a new version of the share `targetShareId`. */
   intent: 'create' | 'update';
   targetShareId: string | null;
   title: string;
   expiryDays: ShareExpiryDays;
   commentsMode: ShareCommentsMode;
   visibility: ShareVisibility;
-  /** Who may see a private share. */
+  /** E-mail addresses that may see a private share. */
   allowedEmails: string[];
   exportFingerprint: string;
   manifestPath: string;
@@ -31,7 +31,7 @@ export interface StartShareJobRequest {
   output: { durationMs: number; width: number; height: number };
 }
 
-/** The state of one share, as every window sees it. */
+/** The state of one share, as all windows get it. */
 export interface ShareJobSnapshot {
   jobId: string;
   shareId: string | null;
@@ -42,14 +42,14 @@ export interface ShareJobSnapshot {
   expiryDays: ShareExpiryDays;
   commentsMode: ShareCommentsMode;
   stage: ShareJobStage;
-  /** The user has cancelled it, and the service has not confirmed that yet. With an error it has refused. */
+  /** True until the service has confirmed a cancel. With an error, the service has refused it. */
   isCancelling: boolean;
-  /** 0 to 1, like `uploadProgress`. */
+  /** Progress from 0 to 1, like `uploadProgress`. */
   exportProgress: number;
   uploadProgress: number;
   retryable: boolean;
   error: { code: string; message: string } | null;
   publicUrl: string | null;
-  /** An ISO time. */
+  /** Time in ISO format. */
   updatedAt: string;
 }

@@ -6,13 +6,13 @@ import type {
   ShareSummarySchema,
 } from './share-service';
 
-/** What the share service answered, or why it could not. */
+/** Answer of the share service, or the reason why there is none. */
 export type LibraryResult<Data> = { ok: true; data: Data } | { ok: false; error: { code: string; message: string } };
 
 export const SHARE_STATES = ['pending', 'ready', 'revoked', 'expired', 'deleted'] as const;
 export type ShareState = (typeof SHARE_STATES)[number];
 
-/** A shared link, with the share service's own field names. */
+/** A shared link, with the field names of the share service. */
 export type ShareSummary = InferOutput<typeof ShareSummarySchema>;
 export type ShareList = InferOutput<typeof ListSharesResponseSchema>;
 export type ShareViewers = InferOutput<typeof ListShareViewersResponseSchema>;
@@ -30,7 +30,7 @@ export interface ShareThumbnail {
   data: Uint8Array;
 }
 
-/** How much of the signed-in account's thumbnails are kept on this machine. */
+/** Size of the thumbnail cache for the signed-in account. */
 export interface ShareThumbnailCacheInfo {
   bytesUsed: number;
   byteLimit: number;

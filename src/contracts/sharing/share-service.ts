@@ -1,8 +1,8 @@
-/** What the share service is sent and what it answers. Client and local stand-in both check against this. */
+/** Schemas of all messages to and from the share service. The client and its local stand-in both use them. */
 import * as v from 'valibot';
 import { SHARE_COMMENTS_MODES, SHARE_EXPIRY_DAYS, SHARE_VISIBILITIES } from './share-job';
 
-/** The failures of the service, with the HTTP status that goes with each. */
+/** The service's error codes and their HTTP status. */
 export const SHARE_ERROR_STATUSES = {
   AUTH_REQUIRED: 401,
   AUTH_INVALID: 401,
@@ -21,7 +21,7 @@ export type ShareErrorCode = keyof typeof SHARE_ERROR_STATUSES;
 
 export const MAX_SHARE_THUMBNAIL_BYTES = 4 * 1024 * 1024;
 export const MAX_PART_URLS_PER_REQUEST = 8;
-/** No object storage takes more for one file. */
+/** Limit of common object storage for one file. */
 const MAX_UPLOAD_PARTS = 10_000;
 export const MAX_SHARE_VIEWERS = 100;
 
@@ -85,7 +85,7 @@ const CompletedUploadPartSchema = v.object({ partNumber: count, etag: text });
 export type CompletedUploadPart = v.InferOutput<typeof CompletedUploadPartSchema>;
 
 export const UploadSessionSnapshotSchema = v.object({
-  /** "promoted", "validating", "failed", or any other word while the session takes parts. */
+  /** "promoted", "validating" or "failed". Any other value means that the session accepts parts. */
   state: v.string(),
   completedParts: v.array(CompletedUploadPartSchema),
   partSizeBytes: count,
@@ -112,15 +112,15 @@ export type CreateShareResult = v.InferOutput<typeof CreateShareResultSchema>;
 export const ShareSummarySchema = v.object({
   id: text,
   title: v.string(),
-  /** A `ShareState`, or one that only a newer service knows. */
+  /** A `ShareState`, or a state that only a newer service knows. */
   state: text,
   visibility,
   publicUrl: text,
   createdAt: isoTime,
   expiresAt: isoTime,
-  /** Until when a disabled or expired link can be restored. */
+  /** Time until which a disabled or expired link can be restored. */
   recoveryDeadline: v.nullable(isoTime),
-  /** Null until a first upload has been validated. */
+  /** Null until the first upload has been validated. */
   currentVersionId: v.nullable(text),
   durationMs: v.number(),
   sizeBytes: v.number(),

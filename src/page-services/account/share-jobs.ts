@@ -1,12 +1,12 @@
 import { isTerminalShareJobStage, type ShareJobSnapshot } from '#contracts/sharing/share-job';
 
-/** A time that can't be read is older than any other. */
+/** Returns when the job last changed. An invalid time counts as the oldest. */
 function changedAtMs({ updatedAt }: ShareJobSnapshot): number {
   const time = Date.parse(updatedAt);
   return Number.isNaN(time) ? Number.NEGATIVE_INFINITY : time;
 }
 
-/** The job that changed last; the first of several that changed at once. */
+/** Returns the job that changed last, or the first of several with the same time. */
 export const latestByUpdatedAt = (jobs: readonly ShareJobSnapshot[]): ShareJobSnapshot | null =>
   jobs.reduce<ShareJobSnapshot | null>(
     (latest, job) => (!latest || changedAtMs(job) > changedAtMs(latest) ? job : latest),
@@ -15,11 +15,11 @@ export const latestByUpdatedAt = (jobs: readonly ShareJobSnapshot[]): ShareJobSn
 
 export const isActiveShareJob = ({ stage }: ShareJobSnapshot): boolean => !isTerminalShareJobStage(stage);
 
-/** The share of a project that is still under way. */
+/** Finds the project's share that is still running. */
 export const findActiveShareJob = (jobs: readonly ShareJobSnapshot[], projectId: string): ShareJobSnapshot | null =>
   latestByUpdatedAt(jobs.filter((job) => job.sourceProjectId === projectId && isActiveShareJob(job)));
 
-/** The list with the job in place of its older state, or at the end. */
+/** Replaces the job in the list, or appends it. */
 export function upsertShareJob(jobs: readonly ShareJobSnapshot[], job: ShareJobSnapshot): ShareJobSnapshot[] {
   const isKnown = jobs.some(({ jobId }) => jobId === job.jobId);
   return isKnown ? jobs.map((other) => (other.jobId === job.jobId ? job : other)) : [...jobs, job];

@@ -11,14 +11,14 @@ const session = (number: number, lifeSeconds: number) => ({
   user: { id: 'ada' },
 });
 
-/** A window that is signed in, with a backend that rotates its tokens or refuses to. */
+/** Opens a signed-in page whose backend refreshes tokens or refuses to. */
 async function openPage({ status = 200, code = '', lifeSeconds = 3600, answers = {} as BridgeAnswers } = {}) {
   const stored = new Map([[SUPABASE_STORAGE_KEY, JSON.stringify(session(1, lifeSeconds))]]);
   const askBackend = vi.fn(async (..._call: unknown[]) =>
     Response.json(status === 200 ? session(2, 3600) : { error_code: code }, { status }),
   );
   vi.stubGlobal('fetch', askBackend);
-  // The client wants one to exist, and never opens it here.
+  // The client requires this class, but never uses it here.
   vi.stubGlobal('WebSocket', class {});
   const main = installFakePageBridge({
     authStorageGet: (key) => stored.get(key) ?? null,
@@ -32,7 +32,7 @@ async function openPage({ status = 200, code = '', lifeSeconds = 3600, answers =
   vi.resetModules();
   const { initializeShareTokenRefreshBridge } = await import('./share-token-refresh');
   initializeShareTokenRefreshBridge();
-  /** What the page tells the main process about a request to refresh the session. */
+  /** Asks the page to refresh the session, and returns its messages to the main process. */
   const refresh = async () => {
     const answers = () => main.callsOf('completeShareTokenRefresh');
     const nudgeId = `n${answers().length + 1}`;
@@ -68,7 +68,7 @@ test('a page refreshes the session that all windows share, under their lock, bef
   expect(await refresh()).toBe(true);
   expect(accessToken()).toBe('access-2');
   expect(askBackend).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ redirect: 'error' }));
-  // An older version may have left a copy of the session in the page.
+  // Older versions may have left a copy of the session in the page.
   expect(removeItem).toHaveBeenCalledWith(SUPABASE_STORAGE_KEY);
 
   const steps = main.calls.map(({ member }) => member).filter((member) => /Lock|Set|complete/.test(member));
@@ -135,7 +135,7 @@ test('a network that is back is used at once, whatever failed before', async () 
 
 test('a page refreshes by itself only when the main process has chosen it', async () => {
   configure();
-  // The token is still valid, but due for a refresh.
+  // The token is still valid, but about to expire.
   const { main, accessToken, askBackend } = await openPage({ lifeSeconds: 110 });
   const { getSupabaseClient } = await import('./supabase-client');
   expect(getSupabaseClient()).toBe(getSupabaseClient());

@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { SUPABASE_STORAGE_KEY } from '#contracts/account/account';
 import { offeredBridge } from '../page-bridge';
 
-/** The backend has ended the sign-in, and takes none of its tokens again. */
+/** Error codes that mean that the backend has ended the session for good. */
 const FINAL_REFUSALS: unknown[] = [
   'refresh_token_not_found',
   'refresh_token_already_used',
@@ -10,12 +10,15 @@ const FINAL_REFUSALS: unknown[] = [
   'session_expired',
 ];
 
-/** Each attempt waits for 5 s. Together they take as long as the main process waits for the new tokens. */
+/**
+ * Number of attempts to get the lock, each of which waits 5 s. In total, this is as long as the main process waits for
+ * new tokens.
+ */
 const LOCK_ATTEMPTS = 3;
 
 /**
- * After a sleep, another window that refreshes the same session can hold the lock for many seconds, until the network is
- * back. To give up before it does would pass for the end of the sign-in.
+ * Refreshes the session once no other window does. After sleep, another window may hold the lock for many seconds until
+ * the network is back. Giving up earlier would look like the end of the session.
  */
 async function refreshUnderLock(auth: SupabaseClient['auth']) {
   for (let attempt = 1; ; attempt++) {
@@ -32,10 +35,10 @@ async function refreshSession(): Promise<boolean> {
     const { getSupabaseClient, isSupabaseConfigured } = await import('./supabase-client');
     if (!isSupabaseConfigured()) return false;
     const { auth } = getSupabaseClient();
-    // For a minute the client would repeat its last failure, though that may only have been a missing network.
+    // The client would repeat its last error for a minute, although the network may be back.
     Object.assign(auth, { lastRefreshFailure: null });
     const { error } = await refreshUnderLock(auth);
-    // The client itself keeps the session until its access token runs out, which nobody accepts any more.
+    // The client itself would keep the session until the access token expires, although no service accepts it any more.
     if (FINAL_REFUSALS.includes(error?.code)) await offeredBridge().authStorageRemove?.(SUPABASE_STORAGE_KEY);
     return error === null;
   } catch {
@@ -44,8 +47,8 @@ async function refreshSession(): Promise<boolean> {
 }
 
 /**
- * Refreshes the backend session whenever the main process asks this window to: it never does so itself, and finds the
- * new tokens where the client stores them. Gives the function that ends this.
+ * Refreshes the backend session when the main process asks for it. The main process then reads the new tokens from the
+ * client's storage. Returns a function that stops this.
  */
 export function initializeShareTokenRefreshBridge(): () => void {
   const { onShareTokenRefreshRequested, completeShareTokenRefresh } = offeredBridge();

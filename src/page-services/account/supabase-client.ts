@@ -3,7 +3,7 @@ import { SUPABASE_STORAGE_KEY } from '#contracts/account/account';
 import { offeredBridge } from '../page-bridge';
 import { removeStoredTexts } from '../page-storage';
 
-/** Load this module only when it is needed, with `import()`: the client is larger than most pages. */
+/** Import this module dynamically, with `import()`, because the client is larger than most pages. */
 
 const url: string | undefined = import.meta.env.VITE_SUPABASE_URL;
 const publishableKey: string | undefined = import.meta.env.VITE_SUPABASE_PUBLISHABLE_KEY;
@@ -17,7 +17,7 @@ function warnOfMissingStorage(): void {
   hasWarned = true;
 }
 
-/** The main process keeps the session, encrypted, for all windows; a page's own storage never holds it. */
+/** Stores the session in the main process, encrypted, for all windows. The page's own storage never has it. */
 const bridgeAuthStorage = {
   async getItem(key: string): Promise<string | null> {
     const { authStorageGet } = offeredBridge();
@@ -37,7 +37,7 @@ const bridgeAuthStorage = {
 
 type AuthLock = <Result>(name: string, timeoutMs: number, operation: () => Promise<Result>) => Promise<Result>;
 
-/** Windows would otherwise use up each other's refresh tokens. */
+/** Returns a lock across all windows, since a refresh token can be used only once. */
 function bridgeAuthLock(): AuthLock | undefined {
   const { authLockAcquire, authLockRelease } = offeredBridge();
   if (!authLockAcquire || !authLockRelease) return undefined;
@@ -52,16 +52,18 @@ function bridgeAuthLock(): AuthLock | undefined {
   };
 }
 
-/** Refreshes the session by itself only while the main process has chosen this window for that. */
+/** Refreshes the session automatically only while the main process has chosen this window for it. */
 function followRefreshOwner({ auth }: SupabaseClient): void {
   const { authRefreshRegister, onAuthRefreshOwner } = offeredBridge();
   if (!authRefreshRegister) return;
-  // Subscribed before the registration, because the first push arrives before the registration's reply.
+  // Subscribes before the registration, because the first push arrives before the registration's reply.
   onAuthRefreshOwner?.((isOwner) => void (isOwner ? auth.startAutoRefresh() : auth.stopAutoRefresh()));
   authRefreshRegister().catch((error) => console.error('[auth] refresh registration failed', error));
 }
 
-/** The backend has given its refusals several forms. The page or the JSON of a proxy has none of them. */
+/**
+ * Whether an error response comes from the backend itself and not from a proxy. The backend has used several formats.
+ */
 async function isRefusalOfBackend(response: Response): Promise<boolean> {
   const body = await response
     .clone()
@@ -71,11 +73,11 @@ async function isRefusalOfBackend(response: Response): Promise<boolean> {
 }
 
 /**
- * The client ends the sign-in after any refusal of a refresh but a server's fault. One that comes from a proxy, or for
- * too many requests, says nothing about the session, so it is passed on as such a fault.
+ * Calls the backend. The client ends the session after any error below 500. Errors of a proxy and rate limits say
+ * nothing about the session, so they are passed on as a server error.
  */
 async function fetchFromBackend(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
-  // A redirect would take the tokens to another host.
+  // Refuses redirects, which could send the tokens to another host.
   const response = await fetch(input, { ...init, redirect: 'error' });
   if (response.ok || !String(input).includes('grant_type=refresh_token')) return response;
   const isFinal = response.status !== 429 && (await isRefusalOfBackend(response));
@@ -100,7 +102,8 @@ function openClient(): SupabaseClient {
       detectSessionInUrl: false,
       persistSession: true,
       autoRefreshToken: !bridge.authRefreshRegister,
-      // A start that finds the lock taken would fail every later call too. Each call loads the session by itself.
+      // If the lock is taken during the initialisation, all later calls would fail. Each call loads the session by
+      // itself instead.
       skipAutoInitialize: lock !== undefined,
       lockAcquireTimeout: LOCK_TIMEOUT_MS,
       ...(lock && { lock }),
@@ -114,13 +117,13 @@ let client: SupabaseClient | undefined;
 
 export const isSupabaseConfigured = (): boolean => Boolean(url && publishableKey);
 
-/** The page's one client of the hosted backend. */
+/** Returns the page's only client of the hosted backend. */
 export function getSupabaseClient(): SupabaseClient {
   client ??= openClient();
   return client;
 }
 
-/** Who is signed in to the backend in this page; null if that is nobody or can't be told. */
+/** Returns the signed-in user's id, or null if nobody is signed in or the session can't be read. */
 export async function getCurrentUserId(): Promise<string | null> {
   if (!isSupabaseConfigured()) return null;
   try {

@@ -4,7 +4,7 @@ import { installFakePageBridge } from '../testing/fake-page-bridge';
 let trackErrorEvent: typeof import('./analytics').trackErrorEvent;
 let main: ReturnType<typeof installFakePageBridge>;
 
-/** Each test is a page that has just loaded. */
+/** Loads the module again, as in a new page. */
 beforeEach(async () => {
   vi.resetModules();
   vi.useFakeTimers();

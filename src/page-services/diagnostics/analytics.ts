@@ -2,7 +2,7 @@ import type { AnalyticsExceptionPayload, AnalyticsExceptionSource } from '#contr
 import type { AnalyticsProperties } from '#contracts/channels/analytics';
 import { offeredBridge } from '../page-bridge';
 
-/** Everything that pages tell product analytics. */
+/** Names of all events that pages send to product analytics. */
 type ProductEvent =
   | 'area_preset_shortcut_used'
   | 'auto_save_project_prompt_answered'
@@ -30,13 +30,13 @@ type ProductEvent =
   | 'video_export_finished'
   | 'zoom_added';
 
-/** The main process sends it on if somebody is signed in and has not turned analytics off. */
+/** Reports an event. The main process sends it only if somebody is signed in and analytics is on. */
 export function trackEvent(event: ProductEvent, properties?: AnalyticsProperties): void {
   offeredBridge().trackEvent?.(event, properties);
 }
 
 const MAX_REPORTS_PER_PAGE = 20;
-/** An error in a drawing loop comes back with every frame. */
+/** An error in a drawing loop repeats with every frame, so equal errors are reported this rarely. */
 const SAME_ERROR_PAUSE_MS = 30_000;
 
 let reportCount = 0;
@@ -57,7 +57,7 @@ function describe(failure: unknown, componentStack?: string): ErrorDescription {
   };
 }
 
-/** Reports a failure that nobody handled, the same one twice a minute at most. */
+/** Reports an unhandled error, equal ones at most twice a minute. */
 export function trackErrorEvent(source: AnalyticsExceptionSource, failure: unknown, componentStack?: string): void {
   if (reportCount >= MAX_REPORTS_PER_PAGE) return;
   const description = describe(failure, componentStack);

@@ -1,4 +1,4 @@
-/** What the editors report about their own speed. Every call does nothing while no diagnosis collects the samples. */
+/** Measures the editors' speed. All functions do nothing unless a performance diagnosis is running. */
 import { afterTwoFrames } from '../window/animation-frames';
 
 type Details = Record<string, unknown>;
@@ -15,7 +15,7 @@ type Collector = (measurement: EditorPerformanceMeasurement) => void;
 let collect: Collector | null = null;
 let nextOperationId = 1;
 
-/** Hands every sample to the collector, in place of any earlier one. Gives the function that ends this. */
+/** Sends all samples to this collector, which replaces an earlier one. Returns a function that stops this. */
 export function collectEditorPerformanceSamples(collector: Collector): () => void {
   collect = collector;
   return () => {
@@ -27,7 +27,7 @@ export function recordEditorPerformanceSample(measurement: EditorPerformanceMeas
   collect?.(measurement);
 }
 
-/** Records how long the work took, whether it succeeded or not. */
+/** Measures an asynchronous function, even if it fails. */
 export async function measureEditorPerformanceAsync<Result>(
   metric: string,
   work: () => Promise<Result>,
@@ -49,7 +49,7 @@ export function markEditorPerformanceOperation(
   if (operationId !== null) collect?.({ metric: 'operation', details: { operationId, kind, phase, ...details } });
 }
 
-/** Begins something that the user waits for, such as a drag. Null while nothing is collected. */
+/** Starts measuring something that the user waits for, such as a drag. Returns null if nothing is measured. */
 export function startEditorPerformanceOperation(kind: string, details?: Details): number | null {
   if (!collect) return null;
   const operationId = nextOperationId++;
@@ -64,7 +64,7 @@ export function finishEditorPerformanceOperation(operationId: number | null, kin
   afterTwoFrames(() => markEditorPerformanceOperation(operationId, kind, 'next-paint', details));
 }
 
-/** For an edit that the user waits for, and that is made at once. */
+/** Measures an edit that is finished when `edit` returns, and the drawing after it. */
 export function measureEditorPerformanceOperation(kind: string, edit: () => void, details?: Details): void {
   const operationId = startEditorPerformanceOperation(kind, details);
   edit();

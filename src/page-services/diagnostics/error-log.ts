@@ -1,7 +1,7 @@
 import type { ErrorLogRecord } from '#contracts/application/diagnostics';
 import { offeredBridge } from '../page-bridge';
 
-/** Writes a failure to the console and to the application's error log. */
+/** Writes an error to the console and to the application's error log. */
 export function logError(scope: string, failure: unknown, extra?: string): void {
   const error = failure instanceof Error ? failure : undefined;
   const record: ErrorLogRecord = {

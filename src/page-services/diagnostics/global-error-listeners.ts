@@ -13,7 +13,7 @@ function reportRejection({ reason }: PromiseRejectionEvent): void {
   trackErrorEvent('unhandled_rejection', reason);
 }
 
-/** Renders nothing. While it stands in a page, failures that nobody handles are logged and reported. */
+/** Logs and reports unhandled errors while it is mounted. Renders nothing. */
 export function GlobalErrorListeners(): null {
   useEffect(() => {
     addEventListener('error', reportError);

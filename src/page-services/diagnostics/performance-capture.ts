@@ -14,7 +14,7 @@ const DEFAULT_DURATION_MS = 15_000;
 const DOWNLOAD_URL_LIFETIME_MS = 1000;
 
 interface EditorPerformanceCaptureSession {
-  /** On the page's monotonic clock. */
+  /** Start time on the page's monotonic clock. */
   startedAtMs: number;
   startedAt: Date;
   samples: EditorPerformanceSample[];
@@ -23,9 +23,9 @@ interface EditorPerformanceCaptureSession {
 }
 
 interface EditorPerformanceCaptureOptions {
-  /** Null, 0 or less: until it is stopped. */
+  /** Duration of the capture. With null, 0 or less, it runs until it is stopped. */
   durationMs?: number | null;
-  /** Offer the report as a download when the time is over. */
+  /** True to download the report at the end. */
   autoDownload?: boolean;
   projectContext?: Partial<EditorPerformanceProjectContext>;
 }
@@ -45,7 +45,7 @@ function keepSample(
   measurement: EditorPerformanceMeasurement,
   capturedAtMs?: number,
 ): void {
-  // What answers after its capture has ended doesn't belong to the next one.
+  // Drops measurements that finish after the end of their capture.
   if (session !== capture) return;
   const { metric, details } = measurement;
   session.samples.push({
@@ -64,7 +64,7 @@ export function downloadReport(report: EditorPerformanceReport): void {
   setTimeout(() => URL.revokeObjectURL(link.href), DOWNLOAD_URL_LIFETIME_MS);
 }
 
-/** A number is a length in milliseconds, after which the report is downloaded. False while another capture runs. */
+/** Starts a capture. A number is its duration in milliseconds. Returns false if another capture is running. */
 export function startEditorPerformanceCapture(
   options: number | EditorPerformanceCaptureOptions = DEFAULT_DURATION_MS,
 ): boolean {
@@ -116,7 +116,7 @@ export function stopEditorPerformanceCapture(): EditorPerformanceReport | null {
 
 export const isEditorPerformanceCaptureActive = (): boolean => capture !== null;
 
-/** The listener hears every start and end of a capture. */
+/** Calls the listener whenever a capture starts or ends. */
 export function subscribeEditorPerformanceCapture(listener: () => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);

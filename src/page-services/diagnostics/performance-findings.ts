@@ -20,7 +20,7 @@ const RECORDER_PHASES: readonly [metric: RecorderMetric, label: string][] = [
   ['record-open-editor', 'editor open'],
 ];
 
-/** The slowest phase of starting or stopping a recording; null when none was measured. */
+/** Returns the slowest phase of starting or stopping a recording, or null without measurements. */
 export function findRecorderBottleneck({ recorder }: EditorPerformanceSummary) {
   let slowest: { metric: RecorderMetric; label: string; valueMs: number } | null = null;
   for (const [metric, label] of RECORDER_PHASES) {
@@ -34,7 +34,7 @@ interface TimeLimit {
   area?: EditorPerformanceFinding['area'];
   label: string;
   metric: string;
-  /** What the message says before the time. */
+  /** Beginning of the message, before the duration. */
   lead: string;
   warningMs: number;
   criticalMs?: number;

@@ -5,15 +5,15 @@ import { isRecorderMetric } from './performance-sample';
 
 const SNAPSHOT_PERIOD_MS = 1000;
 
-/** Takes a measurement, made just now unless a time of the wall clock is given. */
+/** Stores a measurement. It counts as made now, unless a wall-clock time is given. */
 type Keep = (measurement: EditorPerformanceMeasurement, capturedAtMs?: number) => void;
 
-/** Measures until the function that it returns is called. */
+/** Starts measuring. Returns a function that stops it. */
 type Probe = (keep: Keep) => () => void;
 
 const probeRecorder: Probe = (keep) => {
   const bridge = offeredBridge();
-  // The buffer that is drained here and the pushes may overlap.
+  // Ids of the samples stored so far. A sample can arrive twice, by a push and by reading the main process's buffer.
   const takenIds = new Set<number>();
   const take = (sample: unknown) => {
     if (!isJsonObject(sample) || !isRecorderMetric(sample.metric)) return;
@@ -92,7 +92,7 @@ const probeResources: Probe = (keep) => {
   return () => clearInterval(timer);
 };
 
-/** Starts everything that a capture measures by itself. */
+/** Starts all automatic measurements of a capture. */
 export const startPerformanceProbes: Probe = (keep) => {
   const stops = [probeRecorder, probeFrames, probeLongTasks, probeResources].map((probe) => probe(keep));
   return () => {

@@ -16,7 +16,7 @@ type Findings = readonly EditorPerformanceFinding[];
 
 export const PERFORMANCE_DIAGNOSIS_MAX_REPORT_BYTES = 10 * 1024 * 1024;
 
-/** The report gives each of these a list of its own. */
+/** Metrics that have a list of their own in the report. */
 const LISTED_APART = new Set(['operation', 'frame', 'long-task', 'resource-snapshot']);
 
 function diagnoseEditor({ frame, longTasks, timelineRender }: EditorPerformanceSummary, findings: Findings) {
@@ -96,7 +96,7 @@ export function buildPerformanceReport({ startedAtIso, durationMs, samples, proj
     durationMs,
     environment: lastSnapshot?.environment ?? null,
     gpu: lastSnapshot?.gpu ?? null,
-    // Named field by field: a snapshot's local diagnostics may hold paths.
+    // Copies only known fields, because the snapshot's diagnostics may contain file paths.
     resources: snapshots.map(({ atMs, snapshot: { capturedAtIso, system, mainProcess, processes } }) => ({
       atMs,
       capturedAtIso,

@@ -3,11 +3,11 @@ import type { EditorPerformanceMeasurement } from './editor-performance';
 
 /** One measurement of a performance capture. */
 export interface EditorPerformanceSample extends EditorPerformanceMeasurement {
-  /** Since the capture started; negative for a recorder timing from before it. */
+  /** Time since the capture started. Negative for phases of a recording that ran before. */
   atMs: number;
 }
 
-/** The phases of a recording's start and stop whose time is kept. */
+/** Measured phases of starting and stopping a recording. */
 export const RECORDER_METRICS = [
   'record-start-total',
   'record-countdown-to-start',
@@ -29,7 +29,7 @@ export type RecorderMetric = (typeof RECORDER_METRICS)[number];
 export const isRecorderMetric = (metric: unknown): metric is RecorderMetric =>
   RECORDER_METRICS.includes(metric as RecorderMetric);
 
-/** How heavy the open project is, without anything of its content. */
+/** Size of the open project, such as its number of segments, without any of its content. */
 export interface EditorPerformanceProjectContext {
   editorKind: 'capture' | 'recording';
   mediaWidth: number | null;
@@ -81,7 +81,7 @@ function redactValue(value: unknown, depth: number): unknown {
   return isPlain ? redactDetails(value, depth) : null;
 }
 
-/** A copy without what could name the user's files or accounts. */
+/** Copies the details without values that could identify files or accounts. */
 export function redactDetails(details: Record<string, unknown>, depth = 0): Record<string, unknown> {
   return Object.fromEntries(
     Object.entries(details)

@@ -21,7 +21,7 @@ export interface MetricStatistic {
   maxMs: number | null;
 }
 
-/** By nearest rank. */
+/** Uses the nearest-rank method. */
 function percentile(values: readonly number[], percent: number): number | null {
   const rank = Math.max(0, Math.ceil((percent * values.length) / 100) - 1);
   return [...values].sort((a, b) => a - b)[rank] ?? null;

@@ -8,7 +8,7 @@ interface RecorderTiming {
   details: Record<string, unknown>;
 }
 
-/** The main process keeps it for whoever looks into the application's speed. */
+/** Sends a timing to the main process, which keeps it for performance diagnoses. */
 export function emitRecorderPerformanceSample(sample: RecorderTiming): void {
   const report = offeredBridge().reportRecorderPerformanceSample ?? recordEditorPerformanceSample;
   report(sample);

@@ -1,5 +1,5 @@
 import { getPageBridge } from '../page-bridge';
 
-/** Keeps bytes as a temporary file, under a name that ends like the given one. Gives its path. */
+/** Saves the bytes as a temporary file with the given name's extension. Returns its path. */
 export const persistTempAsset = (fileName: string, bytes: ArrayBuffer): Promise<string> =>
   getPageBridge().persistTempAsset(fileName, bytes);

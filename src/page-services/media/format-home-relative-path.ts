@@ -1,2 +1,2 @@
-/** Shortens a path below the person's home folder, as people know it from the terminal. */
+/** Shortens a path in the person's home folder to "~/…", as in a terminal. */
 export const formatHomeRelativePath = (path: string): string => path.replace(/^\/Users\/[^/]+/, '~');

@@ -1,4 +1,4 @@
-/** False once a local file was moved or deleted. The page's cache would go on giving a picture that is on show. */
+/** Whether a URL can still be loaded. Skips the page's cache, which keeps pictures whose file was moved or deleted. */
 export async function isReadable(url: string): Promise<boolean> {
   const response = await fetch(url, { cache: 'no-store' }).catch(() => null);
   response?.body?.cancel().catch(() => {});

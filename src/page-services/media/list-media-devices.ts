@@ -1,6 +1,6 @@
 const names = { audioinput: 'Microphone', videoinput: 'Camera' };
 
-/** The browser's own microphones or cameras, each with a name to show. Empty if it won't list them. */
+/** Lists the browser's microphones or cameras with names to show. Empty if the browser refuses. */
 export async function listMediaDevices(kind: keyof typeof names): Promise<{ id: string; label: string }[]> {
   const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
   return devices

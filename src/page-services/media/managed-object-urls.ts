@@ -1,7 +1,7 @@
-/** An address under which the page can show a blob. Whoever drops the media revokes it. */
+/** Creates a URL that shows a blob. It must be revoked when the media is no longer used. */
 export const createManagedObjectUrl = (blob: Blob): string => URL.createObjectURL(blob);
 
-/** Takes any address of a document: only a blob's holds memory. */
+/** Frees the memory of a blob URL. Other URLs are ignored. */
 export function revokeManagedObjectUrl(url: string | null | undefined): void {
   if (url?.startsWith('blob:')) URL.revokeObjectURL(url);
 }

@@ -1,4 +1,4 @@
-/** The types whose usual extension is not their subtype. */
+/** File extensions of media types that differ from the subtype. */
 const EXTENSIONS = new Map([
   ['video/quicktime', 'mov'],
   ['audio/mp4', 'm4a'],
@@ -6,7 +6,7 @@ const EXTENSIONS = new Map([
   ['image/jpeg', 'jpg'],
 ]);
 
-/** The file extension for a media type. Parameters, as in a recorder's "video/webm;codecs=vp9", don't count. */
+/** Returns a media type's file extension. Parameters are ignored, as in "video/webm;codecs=vp9". */
 export function mimeToExt(mediaType: string): string {
   const type = mediaType.split(';')[0]!.trim();
   return EXTENSIONS.get(type) ?? (type.split('/')[1] || 'bin');

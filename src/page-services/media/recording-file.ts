@@ -3,14 +3,14 @@ import { getPageBridge } from '../page-bridge';
 import { appendToRecordingStream } from './stream-media-to-disk';
 
 /**
- * A recording that is written to disk while it goes on: however long it gets, the page holds only its last moments, and
- * what was written outlives the page.
+ * Writes a recording to disk while it is being made. The page only keeps the last moments in memory, and the file
+ * outlives the page.
  */
 export class RecordingFile {
   private readonly token: Promise<string>;
-  /** Settles when everything appended so far is on disk, or has failed. */
+  /** Settles when everything appended so far has been written or has failed. */
   private written: Promise<unknown>;
-  /** The first write that failed. Nothing is written after it: the file would have a hole. */
+  /** The first failed write. Nothing is written after it, since the file would have a gap. */
   failure: Error | null = null;
   sizeBytes = 0;
 
@@ -35,14 +35,17 @@ export class RecordingFile {
     });
   }
 
-  /** Gives what could be written, which after a failure is the beginning. Rejects when that is nothing. */
+  /**
+   * Finishes the file. After a failure it contains everything before the failed write; if that is nothing, this
+   * rejects.
+   */
   async finish(facts: Omit<RecordingStreamEnd, 'token'> = {}): Promise<RecordedStream> {
     await this.written;
     const end = { token: await this.token, ...facts, ...(this.failure && { isCutShort: true }) };
     return getPageBridge().recordingStreamFinish(end);
   }
 
-  /** Deletes it. */
+  /** Deletes the recording. */
   async discard(): Promise<void> {
     await this.written;
     await getPageBridge().recordingStreamAbort(await this.token);

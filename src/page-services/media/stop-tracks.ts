@@ -1,4 +1,4 @@
-/** Lets go of the camera, the microphone or the screen behind a stream. */
+/** Stops a stream and releases its camera, microphone or screen. */
 export function stopTracks(stream: MediaStream | null | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop();
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type BridgeAnswers, installFakePageBridge } from '../testing/fake-page-bridge';
 import { RECORDING_STREAM_SLICE_BYTES, streamMediaBlobToDisk } from './stream-media-to-disk';
 
-/** A main process that keeps the sizes of the pieces, and whether two ever came at once. */
+/** Simulates a main process that records the size of each piece, and whether two were sent at the same time. */
 function installRecordingStreams(answers: BridgeAnswers = {}) {
   const sizes: number[] = [];
   let open = 0;

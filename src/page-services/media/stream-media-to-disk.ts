@@ -1,12 +1,15 @@
 import type { RecordingStreamEnd, RecordingStreamStart } from '#contracts/capture/recording';
 import { getPageBridge } from '../page-bridge';
 
-/** Keeps one slice in memory at a time, well below what the main process takes in one message. */
+/**
+ * Size of the pieces in which a recording is sent. It is far below the limit for one message, and only one piece is in
+ * memory.
+ */
 export const RECORDING_STREAM_SLICE_BYTES = 16 * 1024 * 1024;
 
 type MediaStreamToDiskOptions = RecordingStreamStart & Omit<RecordingStreamEnd, 'token'>;
 
-/** Sends it in slices, one at a time. */
+/** Sends the media in pieces, one at a time. */
 export async function appendToRecordingStream(token: string, media: Blob): Promise<void> {
   for (let offset = 0; offset < media.size; offset += RECORDING_STREAM_SLICE_BYTES) {
     const slice = media.slice(offset, offset + RECORDING_STREAM_SLICE_BYTES);
@@ -14,7 +17,7 @@ export async function appendToRecordingStream(token: string, media: Blob): Promi
   }
 }
 
-/** Hands what the page has recorded to the main process, which keeps it as a file. */
+/** Saves a recorded blob as a file in the main process. */
 export async function streamMediaBlobToDisk(
   media: Blob,
   { kind, mimeType, ...measured }: MediaStreamToDiskOptions,

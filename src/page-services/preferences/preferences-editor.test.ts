@@ -6,7 +6,7 @@ import { DEFAULT_APP_PREFERENCES } from './preferences-store';
 
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
-/** A main process that answers when the test says so, and pushes each change before it answers. */
+/** Simulates a main process that answers when the test decides, and pushes each change before its answer. */
 function startEditor(stored: Partial<AppPreferences> = {}) {
   let preferences = { ...DEFAULT_APP_PREFERENCES, ...stored };
   const waiting: (() => void)[] = [];

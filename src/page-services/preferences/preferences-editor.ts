@@ -5,8 +5,8 @@ import { DEFAULT_APP_PREFERENCES } from './preferences-store';
 export type PreferencesEditor = ReturnType<typeof createPreferencesEditor>;
 
 /**
- * The preferences as one screen shows and changes them. A change shows at once; the main process has the last word,
- * since it may refuse a value or change others with it.
+ * Creates the state of a screen that shows and edits the preferences. Changes show at once and are then replaced by the
+ * main process's answer, which may reject a value or change others.
  */
 export function createPreferencesEditor() {
   let preferences = DEFAULT_APP_PREFERENCES;
@@ -20,7 +20,7 @@ export function createPreferencesEditor() {
     for (const listener of listeners) listener();
   };
 
-  /** Shows the main process's answer, unless the person has changed something since. */
+  /** Sends a change and shows the answer, unless the person has changed something since. */
   async function send(patch: Partial<AppPreferences>, update: number): Promise<void> {
     const { getAppPreferences, updateAppPreferences } = offeredBridge();
     const answer = await updateAppPreferences?.(patch).catch(() => getAppPreferences?.().catch(() => undefined));
@@ -35,7 +35,7 @@ export function createPreferencesEditor() {
       return () => listeners.delete(listener);
     },
 
-    /** Loads the preferences and follows those that other windows change. Gives the function that stops it. */
+    /** Loads the preferences and follows changes from other windows. Returns a function that stops this. */
     start(): () => void {
       const { getAppPreferences, onAppPreferencesChanged } = offeredBridge();
       let isStopped = false;
@@ -45,7 +45,7 @@ export function createPreferencesEditor() {
         },
         () => {},
       );
-      // While a change is on its way, a push may show the state before it.
+      // A push that arrives while a change is being sent may show the state before that change.
       const unsubscribe = onAppPreferencesChanged?.((pushed) => {
         if (updatesUnderWay === 0) show(pushed);
       });
@@ -55,7 +55,9 @@ export function createPreferencesEditor() {
       };
     },
 
-    /** Never rejects: a change that the main process refuses is taken back on the screen. */
+    /**
+     * Changes preferences. Never rejects: if the main process refuses a change, the screen shows the old value again.
+     */
     updatePreferences(patch: Partial<AppPreferences>): Promise<void> {
       latestUpdate += 1;
       const update = latestUpdate;
@@ -70,7 +72,7 @@ export function createPreferencesEditor() {
       return lastUpdate;
     },
 
-    /** Waits until everything changed so far has reached the main process. */
+    /** Waits until all changes so far have reached the main process. */
     flushPreferences: (): Promise<void> => lastUpdate,
   };
 }

@@ -12,7 +12,7 @@ import {
 
 export const DEFAULT_APP_PREFERENCES: AppPreferences = createDefaultAppPreferences(false);
 
-/** Holds the preferences of a page that is open outside the application. */
+/** Storage key of the preferences if the page is open outside the application. */
 const DOCUMENT_KEY = 'lumarek.preferences.document';
 
 const readDocument = (): Partial<AppPreferences> => readStoredDocument(DOCUMENT_KEY, 'values') ?? {};
@@ -25,7 +25,7 @@ const texts = (...accepted: string[]): Record<string, unknown> =>
   Object.fromEntries(accepted.map((text) => [text, text]));
 const flags: Record<string, unknown> = { true: true, false: false };
 
-/** What an older version kept page by page, as "orvelle.<key>", with the meaning of each stored text. */
+/** Preferences that older versions stored in each page as "orvelle.<key>", and how to read them. */
 const legacyPreferences = {
   exportPerformanceMode: texts('auto', 'off'),
   exportWorkerJobMode: texts('auto', 'off'),
@@ -64,7 +64,7 @@ export async function loadAppPreferences(): Promise<AppPreferences> {
   return withDefaults(values);
 }
 
-/** Gives the complete record as it is after the change. */
+/** Changes preferences and returns the complete new record. */
 export async function updateAppPreferences(patch: Partial<AppPreferences>): Promise<AppPreferences> {
   const bridge = offeredBridge();
   if (bridge.updateAppPreferences) return bridge.updateAppPreferences(patch);
@@ -73,7 +73,7 @@ export async function updateAppPreferences(patch: Partial<AppPreferences>): Prom
   return preferences;
 }
 
-/** Hears every change, this page's own included. Gives the function that ends the subscription. */
+/** Calls the listener at every change, including this page's own. Returns a function that unsubscribes. */
 export function subscribeAppPreferences(listener: (preferences: AppPreferences) => void): () => void {
   const bridge = offeredBridge();
   if (bridge.onAppPreferencesChanged) return bridge.onAppPreferencesChanged(listener);

@@ -6,7 +6,7 @@ interface EditablePreferences extends Pick<PreferencesEditor, 'updatePreferences
   preferences: AppPreferences;
 }
 
-/** The preferences for a screen that shows and changes them. */
+/** Provides the preferences to a screen that shows and edits them. */
 export function useAppPreferences(): EditablePreferences {
   const [editor] = useState(createPreferencesEditor);
   const preferences = useSyncExternalStore(editor.subscribe, editor.getPreferences);

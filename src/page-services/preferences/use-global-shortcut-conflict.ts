@@ -3,7 +3,7 @@ import type { GlobalShortcutStatus } from '#contracts/capture/permissions';
 import { followEvents } from '../follow-events';
 import { offeredBridge } from '../page-bridge';
 
-/** The accelerators of the application's global shortcuts that another program or the system holds. */
+/** Returns the application's global shortcuts that macOS or another program has taken. */
 export function useBlockedGlobalShortcuts() {
   const [blocked, setBlocked] = useState<string[]>([]);
   const take = useCallback((status: GlobalShortcutStatus) => setBlocked(status.blocked), []);
@@ -18,7 +18,7 @@ export function useBlockedGlobalShortcuts() {
   useEffect(() => {
     const { getGlobalShortcutStatus, onGlobalShortcutStatusChanged } = offeredBridge();
     const stopFollowing = followEvents(getGlobalShortcutStatus, onGlobalShortcutStatusChanged, take);
-    // The person may come back from the system's settings.
+    // The person may have changed the system's settings in another window.
     addEventListener('focus', recheck);
     return () => {
       stopFollowing();

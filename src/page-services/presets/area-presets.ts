@@ -4,7 +4,7 @@ import { AREA_PRESET_NUMBERS } from '#contracts/capture/dock';
 import type { LegacyPresetSource } from './legacy-presets';
 import type { RemotePreset } from './remote-presets';
 
-/** As many as there are shortcuts for them. Other machines can add more. */
+/** Limit for new presets: each needs a shortcut. Presets from other machines may exceed it. */
 export const AREA_PRESET_LIMIT = AREA_PRESET_NUMBERS.length;
 
 /** An area of the screen that the person has saved, in pixels of the area overlay's page. */
@@ -19,7 +19,7 @@ const isAreaPresetRecord = (value: unknown): value is AreaPresetRecord =>
   typeof value.name === 'string' &&
   [value.x, value.y, value.width, value.height].every((number) => typeof number === 'number');
 
-/** In the order of their shortcuts. */
+/** Reads the area presets in the order of their shortcuts. */
 export const decodeAreaPresets = (records: readonly unknown[]): AreaPresetRecord[] =>
   records.filter(isAreaPresetRecord);
 
@@ -29,7 +29,7 @@ export const toRemoteAreaPreset = ({ id, name, x, y, width, height }: AreaPreset
   payload: { x, y, width, height },
 });
 
-/** The areas among what the backend has. */
+/** Returns the area presets among the backend's presets. */
 export const fromRemoteAreaPresets = (presets: readonly RemotePreset[]): AreaPresetRecord[] =>
   decodeAreaPresets(
     presets.map(({ clientId, name, payload }) => {

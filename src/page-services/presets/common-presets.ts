@@ -3,7 +3,7 @@ import { readStoredText, writeStoredText } from '../page-storage';
 import { AREA_PRESET_LIMIT } from './area-presets';
 import { getPresetOwnerId, type RemotePreset } from './remote-presets';
 
-/** How many a person can save. What several machines have stored apart can be more. */
+/** Number of presets that a person can save. Presets stored on several machines can exceed it. */
 export const PRESET_LIMITS: Readonly<Record<PresetKind, number>> = {
   area: AREA_PRESET_LIMIT,
   subtitle: 5,
@@ -13,13 +13,16 @@ export const PRESET_LIMITS: Readonly<Record<PresetKind, number>> = {
 
 const keyOf = (kind: PresetKind) => `lumarek.common-presets.${kind}.${getPresetOwnerId()}`;
 
-/** Stores which presets this machine and the account have in common now. The account must have answered before. */
+/**
+ * Stores the list of presets that this machine and the account both have. Call it only after the account has answered.
+ */
 export const rememberCommonPresets = (kind: PresetKind, presets: readonly RemotePreset[]): void =>
   writeStoredText(keyOf(kind), JSON.stringify(presets.map(({ clientId }) => clientId)));
 
 /**
- * Tells whether a preset was common to both last; null before the first time. Another one in the account comes from
- * another machine, and another one here has never been sent: neither was deleted on the other side.
+ * Returns a function that tells whether a preset was on both sides at the last comparison, or null before the first
+ * one. A preset that wasn't, but is now in the account, comes from another machine; one that is only here hasn't been
+ * sent yet. Neither was deleted on the other side.
  */
 export function recallCommonPresets(kind: PresetKind): ((preset: RemotePreset) => boolean) | null {
   const stored = readStoredText(keyOf(kind));
@@ -32,9 +35,9 @@ export const isNotIn = (presets: readonly RemotePreset[]) => {
 };
 
 /**
- * The presets here that the account may never have had. Before the first comparison, nothing tells them from those that
- * were deleted on another machine. The newest of them stay as far as there is room: a deleted one may come back once, so
- * that none is lost that was never sent.
+ * Returns the local presets that the account may never have had. Before the first comparison, they can't be told from
+ * presets deleted on another machine. The newest are kept as far as there is room: a deleted preset may return once,
+ * but an unsent one isn't lost.
  */
 export function listUnsentPresets(
   kind: PresetKind,

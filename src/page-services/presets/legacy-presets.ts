@@ -1,14 +1,14 @@
 import type { LegacyPresets, PresetKind } from '#contracts/application/presets';
 import { importIdOf, readStoredText } from '../page-storage';
 
-/** The preset that an editor opens with as long as nobody has chosen another. */
+/** Id of the built-in preset that a new project starts with by default. */
 export const DEFAULT_STARTUP_PRESET_ID = 'default';
 
-/** Where an older version kept one kind of presets in the page's own storage. */
+/** Storage keys and decoder for one kind of presets that older versions stored in the page. */
 export interface LegacyPresetSource<Preset = unknown> {
   storageKey: string;
   startupStorageKey?: string;
-  /** May throw on a text that it can't read. */
+  /** May throw if the text can't be read. */
   decodeRecords: (text: string) => Preset[];
 }
 
@@ -26,7 +26,7 @@ function decode<Preset>({ decodeRecords }: LegacyPresetSource<Preset>, text: str
 const readStartupId = ({ startupStorageKey }: LegacyPresetSource) =>
   startupStorageKey === undefined ? null : readStoredText(startupStorageKey);
 
-/** An editor shows these until the preset cache has answered. */
+/** Reads the presets that an editor shows until the preset cache has answered. */
 export const readLegacyPresetRecords = <Preset>(source: LegacyPresetSource<Preset>): Preset[] =>
   decode(source, readStoredText(source.storageKey));
 
@@ -35,11 +35,11 @@ export const readLegacyStartupPresetId = (source: LegacyPresetSource): string =>
 
 export interface LegacyPresetsToImport {
   entry: LegacyPresets;
-  /** To be removed once the entry has been imported. */
+  /** Storage keys to remove after the import. */
   storedUnder: string[];
 }
 
-/** What is left in the page's storage for the preset cache to take over; null if there is nothing. */
+/** Returns presets in the page's storage that still have to be imported into the preset cache, or null. */
 export function collectLegacyPresets(kind: PresetKind, source: LegacyPresetSource): LegacyPresetsToImport | null {
   const { storageKey, startupStorageKey } = source;
   const text = readStoredText(storageKey);

@@ -24,7 +24,7 @@ async function importLegacyPresets(kind: PresetKind, legacy: LegacyPresetsToImpo
   return (await importLegacyPresetCache(legacy.entry)).snapshot;
 }
 
-/** The presets of one kind, with those that an older version left in the page's own storage. */
+/** Loads the presets of one kind. Presets that an older version stored in the page are imported first. */
 export async function loadPresetCache(kind: PresetKind, source: LegacyPresetSource): Promise<PresetCacheSnapshot> {
   const legacy = collectLegacyPresets(kind, source);
   if (!legacy) return offeredBridge().getPresetCache?.(kind) ?? readStoredPresets(kind);
@@ -33,7 +33,7 @@ export async function loadPresetCache(kind: PresetKind, source: LegacyPresetSour
   return snapshot;
 }
 
-/** Replaces the presets that the held snapshot shows; a conflict tells that another window was faster. */
+/** Replaces the presets of the given snapshot. Returns a conflict if another window has changed them first. */
 export async function replacePresetCache(
   held: PresetCacheSnapshot,
   records: unknown[],
@@ -45,7 +45,7 @@ export async function replacePresetCache(
   return bridge.replacePresetCache(held.kind, held.revision, records, localUpdatedAtMs, startupPresetId);
 }
 
-/** Hears the presets of one kind whenever another window has changed them. */
+/** Calls the listener when another window has changed the presets of this kind. */
 export function subscribePresetCache(kind: PresetKind, listener: (snapshot: PresetCacheSnapshot) => void): () => void {
   const { onPresetCacheChanged } = offeredBridge();
   if (!onPresetCacheChanged) return subscribeStoredPresets(kind, listener);

@@ -1,4 +1,4 @@
-/** What an editor shows of its presets. */
+/** The list of presets and the start-up preset that an editor shows. */
 export interface PresetState<Preset> {
   records: Preset[];
   startupPresetId: string;
@@ -12,9 +12,12 @@ function fingerprintOf<Preset>({ records, startupPresetId }: PresetState<Preset>
   }
 }
 
-/** Tells an editor's own changes from its echoes of what it was given: an editor reports every state that it shows. */
+/** Separates an editor's own changes from states that it was given. The editor reports both. */
 export class PresetEchoGuard<Preset> {
-  /** The state that needs no storing while the presets load: the first one, then whichever was handed out last. */
+  /**
+   * Fingerprint of the state that needs no saving while the presets load: the initial one, or the last one from
+   * `takePending`.
+   */
   private settledFingerprint: string;
   private readonly suppressedFingerprints = new Set<string>();
   private pending: PresetState<Preset> | null = null;
@@ -23,7 +26,10 @@ export class PresetEchoGuard<Preset> {
     this.settledFingerprint = fingerprintOf(initial);
   }
 
-  /** Decides about a state that the editor reports. What it changes before its presets have loaded is kept for later. */
+  /**
+   * Decides whether to save a state that the editor reports. A change made while the presets are loading is kept for
+   * `takePending`.
+   */
   observe(state: PresetState<Preset>, status: 'loading' | 'ready' | 'error'): 'persist' | 'skip' {
     const fingerprint = fingerprintOf(state);
     if (this.suppressedFingerprints.delete(fingerprint)) return 'skip';
@@ -37,7 +43,7 @@ export class PresetEchoGuard<Preset> {
     this.pending = state;
   }
 
-  /** Gives what was kept, once. */
+  /** Returns the kept change, once. */
   takePending(): PresetState<Preset> | null {
     const { pending } = this;
     if (pending) this.settledFingerprint = fingerprintOf(pending);
@@ -45,7 +51,7 @@ export class PresetEchoGuard<Preset> {
     return pending;
   }
 
-  /** The editor is about to show this state, and to report it. */
+  /** Call this before the editor is given a state, so that its report of it isn't saved. */
   markApplied(state: PresetState<Preset>): void {
     this.suppressedFingerprints.add(fingerprintOf(state));
   }

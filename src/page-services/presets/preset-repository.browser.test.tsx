@@ -8,7 +8,7 @@ import { usePresetCacheRepository } from './use-preset-cache-repository';
 
 const legacy: LegacyPresetSource<string> = { storageKey: 'old-presets', decodeRecords: (text) => JSON.parse(text) };
 
-/** The preset cache of the main process, with other windows that write to it. */
+/** Simulates the main process's preset cache, and other windows that change it. */
 function installPresetCache(stored: string[]) {
   let cache: PresetCacheSnapshot = {
     kind: 'subtitle',
@@ -17,7 +17,7 @@ function installPresetCache(stored: string[]) {
     localUpdatedAtMs: 1,
     startupPresetId: 'default',
   };
-  /** What another window stores before this window's next changes arrive. */
+  /** Lists that another window stores just before this window's next changes arrive. */
   const rivals: string[][] = [];
   const store = (changes: Partial<PresetCacheSnapshot>) => {
     cache = { ...cache, ...changes, revision: cache.revision + 1 };
@@ -37,7 +37,7 @@ function installPresetCache(stored: string[]) {
   return { main, rivals, storeElsewhere, getCache: () => cache };
 }
 
-/** An editor's list of presets, bound as every editor does it. */
+/** A list of presets that is connected like those of the editors. */
 function useEditor(initial: string[] = []) {
   const [presets, setPresets] = useState(initial);
   const { status, persistLocalState, persistRemoteState, getLocalUpdatedAtMs } = usePresetCacheRepository<string>({

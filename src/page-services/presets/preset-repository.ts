@@ -3,7 +3,7 @@ import { DEFAULT_STARTUP_PRESET_ID, type LegacyPresetSource } from './legacy-pre
 import { loadPresetCache, replacePresetCache, subscribePresetCache } from './preset-cache';
 import { PresetEchoGuard, type PresetState } from './preset-echo-guard';
 
-/** How often a change is tried against windows that write at the same time, before it waits for them. */
+/** Number of attempts to save a change while other windows save, too. After that, it waits for their next update. */
 const MAX_ATTEMPTS = 5;
 
 export type PresetRepositoryStatus = 'loading' | 'ready' | 'error';
@@ -11,10 +11,10 @@ export type PresetRepositoryStatus = 'loading' | 'ready' | 'error';
 export interface PresetRepositoryOptions<Preset> {
   kind: PresetKind;
   legacy: LegacyPresetSource;
-  /** What the editor shows until the presets have loaded. */
+  /** Presets that the editor shows until they have loaded. */
   initialRecords: Preset[];
   initialStartupPresetId?: string;
-  /** Keeps the records that the editor understands. */
+  /** Returns the records that the editor can read. */
   decodeRecords: (records: unknown[]) => Preset[];
   /** Replaces the editor's list. */
   applyHydrated: (records: Preset[], startupPresetId: string) => void;
@@ -24,17 +24,19 @@ interface PresetChange<Preset> extends PresetState<Preset> {
   changedAtMs: number | null;
 }
 
-/** Keeps an editor's list of presets and the preset cache, which all windows share, in step. */
+/** Synchronises an editor's list of presets with the preset cache, which all windows share. */
 export class PresetRepository<Preset> {
   private status: PresetRepositoryStatus = 'loading';
   private readonly guard: PresetEchoGuard<Preset>;
-  /** The newest presets of the cache that this window knows. */
+  /** The newest presets of the cache that this window has seen. */
   private held: PresetCacheSnapshot | null = null;
   private changesUnderWay = 0;
   private lastChange: Promise<void> = Promise.resolve();
-  /** A change that has conflicted with another window's at every attempt. It is tried again after the next update. */
+  /** A change that conflicted with other windows at every attempt. It is repeated after the next update. */
   private beaten: PresetChange<Preset> | null = null;
-  /** The last update from another window that arrived during our own change, which may supersede it. */
+  /**
+   * The last update from another window that arrived while this window was saving. The result of the save may be newer.
+   */
   private heardMeanwhile: PresetCacheSnapshot | null = null;
 
   constructor(private readonly options: PresetRepositoryOptions<Preset>) {
@@ -43,8 +45,8 @@ export class PresetRepository<Preset> {
   }
 
   /**
-   * Loads the presets, tells when that has ended, and follows the changes of other windows. Gives the function that
-   * stops it.
+   * Loads the presets, reports the end of loading, and follows changes from other windows. Returns a function that
+   * stops this.
    */
   start(onStatusChange: (status: PresetRepositoryStatus) => void): () => void {
     const { kind, legacy } = this.options;
@@ -62,7 +64,7 @@ export class PresetRepository<Preset> {
       this.held = snapshot;
       const wasEdited = await this.writePending();
       if (isStopped) return;
-      // In one step: an editor that was ready with its old list would report that as a change.
+      // Applied together with the new status. An editor that is ready would report its old list as a change.
       if (!wasEdited) this.apply(snapshot);
       enter('ready');
     };
@@ -73,7 +75,7 @@ export class PresetRepository<Preset> {
     };
   }
 
-  /** What the person has changed while the presets were loading wins over them. */
+  /** Saves what the person changed while the presets were loading. Returns whether there was anything. */
   private async writePending(): Promise<boolean> {
     let edited = this.guard.takePending();
     const wasEdited = edited !== null;
@@ -101,7 +103,7 @@ export class PresetRepository<Preset> {
     else this.apply(snapshot);
   }
 
-  /** Sends one change after another, since each names the revision that the one before it has made. */
+  /** Sends changes one after another, because each one needs the revision that the previous one created. */
   private write(change: PresetChange<Preset>): Promise<void> {
     this.changesUnderWay += 1;
     const written = this.lastChange.then(() => this.replace(change));
@@ -133,14 +135,14 @@ export class PresetRepository<Preset> {
     this.write(change).catch((error) => console.error(`[preset-cache] ${failure}`, error));
   }
 
-  /** The editor reports the list that it shows, each time that it shows another. */
+  /** Called by the editor with every list that it shows. */
   readonly persistLocalState = (records: Preset[], startupPresetId = DEFAULT_STARTUP_PRESET_ID): void => {
     const state = { records, startupPresetId };
     if (this.guard.observe(state, this.status) === 'skip') return;
     this.writeLogged({ ...state, changedAtMs: Date.now() }, 'persist failed');
   };
 
-  /** Stores a list that came from the backend, with the time of its last change there. */
+  /** Saves a list from the backend with the time of its last change there. */
   readonly persistRemoteState = (
     records: Preset[],
     changedAtMs: number | null,

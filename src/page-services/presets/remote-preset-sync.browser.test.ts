@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { RemotePresetSync } from './remote-preset-sync';
 import type { RemotePreset, StoredRemotePreset } from './remote-presets';
 
-/** The account's presets, with a connection that may fail. */
+/** Simulates the account's presets and a connection that may fail. */
 const backend = vi.hoisted(() => ({
   presets: [] as StoredRemotePreset[],
   pushes: [] as string[],
@@ -57,7 +57,7 @@ function openEditor(names: string[], updatedAtMs: number | null = 1000) {
   };
 }
 
-/** All answers of the backend come at once. */
+/** Waits for all answers of the backend. */
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 beforeEach(() => {
@@ -145,7 +145,7 @@ test.each([500, 2000])(
     openEditor(['A', 'B']);
     await settle();
     stop();
-    // Each has stored one, and neither has heard of the other's.
+    // Both machines have saved a preset that the other doesn't know yet.
     backend.presets = storedAt(['A', 'B', 'theirs'], remoteMs);
     const { names } = openEditor(['A', 'B', 'mine']);
     await settle();

@@ -9,7 +9,9 @@ import {
   type StoredRemotePreset,
 } from './remote-presets';
 
-/** Signing in and coming online cause no event, so the window asks again when it is used. */
+/**
+ * Shortest time between two checks. Signing in and going online have no event, so the window checks when it is used.
+ */
 const RECHECK_MS = 30_000;
 
 export interface RemotePresetSyncOptions {
@@ -17,23 +19,23 @@ export interface RemotePresetSyncOptions {
   getLocalUpdatedAtMs: () => number | null;
   /** Replaces the editor's list. */
   applyRemote: (presets: StoredRemotePreset[]) => void;
-  /** Adds presets to the editor's list, whatever its limit. */
+  /** Adds presets to the editor's list, even beyond its limit. */
   addPresets: (presets: RemotePreset[]) => void;
-  /** The editor's list as it is now. */
+  /** Returns the editor's present list. */
   currentPresets: () => RemotePreset[];
 }
 
-/** Keeps one kind of an editor's presets and the backend's in step: once compared, every change goes there. */
+/** Synchronises an editor's presets of one kind with the account. After the first comparison, every change is sent. */
 export class RemotePresetSync {
   private phase: 'new' | 'comparing' | 'compared' = 'new';
-  /** The backend lacks a change. */
+  /** True if a change hasn't been sent to the backend yet. */
   private isPushDue = false;
   private isPushing = false;
   private lastRecheckMs = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly options: RemotePresetSyncOptions) {}
 
-  /** Gives the function that stops it. */
+  /** Starts the synchronisation. Returns a function that stops it. */
   start(onCompared?: () => void): () => void {
     let isStopped = false;
     const compare = () => void this.compare(() => isStopped, onCompared);
@@ -54,7 +56,7 @@ export class RemotePresetSync {
     };
   }
 
-  /** The editor's list has changed. */
+  /** Called when the editor's list has changed. */
   readonly push = (): void => {
     this.isPushDue = true;
     if (this.phase === 'compared') void this.sendDue();
@@ -88,7 +90,7 @@ export class RemotePresetSync {
     await this.sendDue();
   }
 
-  /** One list after the other: the backend keeps the one that arrives last. */
+  /** Sends one list at a time, because the backend keeps the one that arrives last. */
   private async sendDue(): Promise<void> {
     if (this.isPushing) return;
     this.isPushing = true;
@@ -101,19 +103,19 @@ export class RemotePresetSync {
     this.isPushing = false;
   }
 
-  /** Another machine may have stored presets since this one last looked. They stay, and are added here. */
+  /** Sends the list. Presets that another machine has stored since the last look are kept and added to the list. */
   private async send(): Promise<boolean> {
     const { kind, addPresets, currentPresets } = this.options;
     const own = currentPresets();
     const remote = await listUserPresets(kind);
     if (!remote.ok) return false;
-    // On a new machine, which may have begun its own list offline, all of the account's are foreign.
+    // Null on a new machine. All presets of the account then count as new, even if this machine has a list of its own.
     const isCommon = recallCommonPresets(kind);
     const added = remote.value.filter((preset) => !isCommon?.(preset)).filter(isNotIn(own));
-    // Another window may have brought them meanwhile.
+    // Another window may have added them in the meantime.
     const missing = added.filter(isNotIn(currentPresets()));
     if (missing.length > 0) addPresets(missing);
-    // One that the editor doesn't understand is still missing, and must not pass for deleted.
+    // Presets that the editor can't read are missing from its list, but must not count as deleted.
     const isUnknown = isNotIn(currentPresets());
     const { ok } = await replaceUserPresets(kind, [...own, ...added]);
     if (ok) rememberCommonPresets(kind, [...own, ...added.filter((preset) => !isUnknown(preset))]);

@@ -1,13 +1,13 @@
 import type { PresetKind } from '#contracts/application/presets';
 
-/** A preset as the backend keeps it, so that it follows the person from machine to machine. */
+/** A preset as it is stored in the account, for all machines of the person. */
 export interface RemotePreset {
-  /** The preset's id in its editor. */
+  /** Id of the preset in the editor. */
   clientId: string;
   name: string;
-  /** The editor alone knows what it means. */
+  /** The preset in the editor's own format. */
   payload: unknown;
-  /** Absent means 1. */
+  /** Version of the payload's format; missing means 1. */
   schemaVersion?: number;
 }
 
@@ -20,11 +20,11 @@ type RemoteResult<Value = void> = { ok: true; value: Value } | { ok: false; reas
 
 const SCHEMA_VERSION = 1;
 
-/** Whose presets this page holds. An editor with unsaved work can stay open while somebody else signs in. */
+/** The user whose presets this page shows. An editor with unsaved work can stay open while another user signs in. */
 let ownerId: string | null = null;
 export const getPresetOwnerId = () => ownerId;
 
-/** The backend's client is large: a page loads it once it has something to ask. */
+/** Calls the backend. Its large client is loaded at the first call. */
 async function ask<Value>(
   question: (
     client: typeof import('../account/supabase-client'),
@@ -43,7 +43,7 @@ async function ask<Value>(
   }
 }
 
-/** In the order that the person sees. */
+/** Lists the presets in the order in which the person sees them. */
 export async function listUserPresets(kind: PresetKind): Promise<RemoteResult<StoredRemotePreset[]>> {
   const result = await ask(({ getSupabaseClient }, userId) =>
     getSupabaseClient()
@@ -68,7 +68,7 @@ export async function listUserPresets(kind: PresetKind): Promise<RemoteResult<St
   };
 }
 
-/** From then on, the person has exactly these presets of the kind, in this order. */
+/** Replaces all presets of this kind in the account. */
 export const replaceUserPresets = (kind: PresetKind, presets: RemotePreset[]): Promise<RemoteResult> =>
   ask(({ getSupabaseClient }) =>
     getSupabaseClient().rpc('replace_user_presets', {
@@ -82,7 +82,7 @@ export const replaceUserPresets = (kind: PresetKind, presets: RemotePreset[]): P
     }),
   );
 
-/** The preset that the person's editors of the kind open with; null if none was ever stored. */
+/** Returns the id of the person's start-up preset, or null if none was ever stored. */
 export async function getUserPresetStartupId(kind: PresetKind): Promise<RemoteResult<string | null>> {
   const result = await ask(({ getSupabaseClient }, userId) =>
     getSupabaseClient()
@@ -102,7 +102,7 @@ export const setUserPresetStartupId = (kind: PresetKind, id: string): Promise<Re
       .upsert({ user_id: userId, kind, startup_client_id: id }, { onConflict: 'user_id,kind' }),
   );
 
-/** When the newest of them was stored; null if none says so. */
+/** Returns when the newest preset was stored, or null if no preset has a time. */
 export function maxRemoteUpdatedAtMs(presets: StoredRemotePreset[]): number | null {
   const times = presets.map(({ updatedAt }) => Date.parse(updatedAt)).filter(Number.isFinite);
   return times.length > 0 ? Math.max(...times) : null;
@@ -115,7 +115,7 @@ interface PresetLists {
   localUpdatedAtMs: number | null;
 }
 
-/** The newer list wins; an empty one of the backend never does. */
+/** Decides which list to keep: the newer one, but never an empty list of the backend. */
 export function decidePresetReconciliation(lists: PresetLists): 'apply-remote' | 'push-local' | 'none' {
   const { remoteCount, localCount, remoteUpdatedAtMs, localUpdatedAtMs } = lists;
   const isRemoteNewer = localUpdatedAtMs === null || (remoteUpdatedAtMs ?? 0) > localUpdatedAtMs;

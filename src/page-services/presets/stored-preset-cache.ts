@@ -2,12 +2,12 @@ import type { PresetCacheReplacement, PresetCacheSnapshot, PresetKind } from '#c
 import { onStoredByOtherPage, readStoredDocument, writeStoredDocument } from '../page-storage';
 import { DEFAULT_STARTUP_PRESET_ID } from './legacy-presets';
 
-/** The presets of a page that is open outside the application: one document an account in the page's own storage. */
+/** Storage key of the presets if the page is open outside the application. Each account has its own document. */
 
 const DOCUMENT_KEY = 'lumarek.preset-cache.document';
 
 async function documentKey(): Promise<string> {
-  // The backend's client is large, and pages of the application don't need it for this.
+  // Loaded only here, because the client is large and pages of the application don't need it for this.
   const { getCurrentUserId } = await import('../account/supabase-client');
   return `${DOCUMENT_KEY}:${(await getCurrentUserId()) ?? 'anonymous'}`;
 }
@@ -27,7 +27,7 @@ export async function readStoredPresets(kind: PresetKind): Promise<PresetCacheSn
   return readCollections(await documentKey())[kind] ?? emptyCollection(kind);
 }
 
-/** Stores the collection as the revision after its own, unless another page has stored that already. */
+/** Saves the presets as the next revision, unless another page has already done so. */
 export async function replaceStoredPresets(collection: PresetCacheSnapshot): Promise<PresetCacheReplacement> {
   const key = await documentKey();
   const { kind, revision } = collection;

@@ -7,8 +7,8 @@ interface PresetCacheRepository<Preset>
 }
 
 /**
- * Binds an editor's list of presets to the preset cache. The editor calls `persistLocalState` with every list that it
- * shows, the first one included.
+ * Connects an editor's list of presets to the preset cache. The editor must call `persistLocalState` with every list
+ * that it shows, including the first.
  */
 export function usePresetCacheRepository<Preset>(
   options: PresetRepositoryOptions<Preset>,

@@ -6,7 +6,7 @@ interface UseRemotePresetSyncOptions extends RemotePresetSyncOptions {
   enabled: boolean;
 }
 
-/** Binds an editor's presets to those of the account. The editor calls `push` after each change of its own. */
+/** Connects an editor's presets to the account. The editor calls `push` after each of its changes. */
 export function useRemotePresetSync({
   enabled,
   ...options

@@ -18,9 +18,9 @@ import { useRemotePresetSync } from './use-remote-preset-sync';
 
 export interface SyncedPresetsOptions<Preset> {
   kind: PresetKind;
-  /** A kind has a start-up preset when this has a `startupStorageKey`. */
+  /** Where older versions stored the presets. A `startupStorageKey` means that this kind has a start-up preset. */
   legacy: LegacyPresetSource<Preset>;
-  /** Keeps the records that the editor understands. */
+  /** Returns the records that the editor can read. */
   decodeRecords: (records: unknown[]) => Preset[];
   toRemote: (preset: Preset) => RemotePreset;
   fromRemote: (presets: RemotePreset[]) => Preset[];
@@ -29,17 +29,17 @@ export interface SyncedPresetsOptions<Preset> {
 interface SyncedPresets<Preset> {
   presets: Preset[];
   setPresets: (change: (presets: Preset[]) => Preset[]) => void;
-  /** "default", or the id of one of the presets. */
+  /** "default" or the id of a preset. */
   startupPresetId: string;
   setStartupPresetId: (id: string) => void;
-  /** Grows whenever the list or the start-up id arrives from the cache, another window or the account. */
+  /** Increases when a list or a start-up id arrives from the cache, another window or the account. */
   loadCount: number;
 }
 
 const effectiveStartupId = ({ records, startupPresetId }: PresetState<{ id: string }>) =>
   records.some(({ id }) => id === startupPresetId) ? startupPresetId : DEFAULT_STARTUP_PRESET_ID;
 
-/** One kind of presets, kept in step with the other windows and with the person's other machines. */
+/** Provides one kind of presets, synchronised with the other windows and the account. */
 export function useSyncedPresets<Preset extends { id: string }>(
   options: SyncedPresetsOptions<Preset>,
 ): SyncedPresets<Preset> {
@@ -86,7 +86,8 @@ export function useSyncedPresets<Preset extends { id: string }>(
     currentPresets: () => decodeRecords(newest.current.records).map(toRemote),
   });
 
-  // Nothing is sent before the account's id is known, or a new machine's "default" would overwrite it.
+  // "account" until the account's start-up id is known. Sending earlier would overwrite it with the "default" of a new
+  // machine.
   const [startupOwner, setStartupOwner] = useState<'account' | 'editor'>('account');
   const hasStartupPreset = legacy.startupStorageKey !== undefined;
   const startupPresetId = effectiveStartupId(state);

@@ -6,7 +6,7 @@ type Answer<Member> = Member extends (...args: infer Args) => Promise<infer Resu
   ? (...args: Args) => Result | Promise<Result>
   : never;
 
-/** What the main process would answer, by the name of the member that asks. */
+/** Answers of the main process, by the name of the bridge method. */
 export type BridgeAnswers = {
   [Name in keyof PageBridge as Answer<PageBridge[Name]> extends never ? never : Name]?: Answer<PageBridge[Name]>;
 } & Partial<Pick<MainBridgeExtras, 'getPathForFile'>>;
@@ -35,8 +35,8 @@ function keepListeners() {
 }
 
 /**
- * Stands in for the bridge in the tests of pages, and for the main process behind it. Install it before the page
- * under test renders. Values are copied as between processes, so a function in an argument fails here too.
+ * Simulates the bridge and the main process in tests of pages. Install it before the page renders. Values are cloned as
+ * between processes, so that functions in arguments are an error here, too.
  */
 export function installFakePageBridge(answers: BridgeAnswers = {}, bridge: BridgeName = 'main') {
   const calls: { member: MemberName; args: unknown[] }[] = [];
@@ -77,20 +77,20 @@ export function installFakePageBridge(answers: BridgeAnswers = {}, bridge: Bridg
   globalThis.pageBridge = members as unknown as PageBridge;
 
   return {
-    /** May be changed while the test runs. */
+    /** Can be changed during the test. */
     answers,
-    /** Every call of the page, in order. */
+    /** All calls of the page, in order. */
     calls,
-    /** The arguments of each call of one member. */
+    /** Returns the arguments of all calls of one method. */
     callsOf: <Name extends MemberName>(member: Name) =>
       calls.filter((call) => call.member === member).map(({ args }) => args as ArgumentsOf<Name>),
-    /** Pushes as the main process would. */
+    /** Sends a push from the main process. */
     push<Name extends PushChannelName>(channel: Name, ...payload: PayloadOf<Name>) {
       for (const callback of callbacks(channel)) callback(...structuredClone(payload));
     },
-    /** Asks the editor page whether it may close: only `false` keeps it open. */
+    /** Asks the editor's page whether it may close. Only `false` keeps it open. */
     requestClose: (): Promise<unknown[]> => Promise.all(callbacks('editor:close-request').map((ask) => ask())),
-    /** Has the capture editor page write what is still pending. */
+    /** Makes the screenshot editor write its pending changes. */
     requestFlush: (): Promise<unknown[]> => Promise.all(callbacks('capture-editor:flush-request').map((ask) => ask())),
   };
 }

@@ -1,6 +1,6 @@
 /**
- * Calls back in the second frame from now: by then, what the page has just changed is painted.
- * Gives the function that calls it off.
+ * Calls back in the second frame from now, when the latest changes of the page have been painted. Returns a function
+ * that cancels this.
  */
 export function afterTwoFrames(callback: () => void): () => void {
   let frame = requestAnimationFrame(() => {

@@ -1,6 +1,6 @@
 import { offeredBridge } from '../page-bridge';
 
-/** For browsers that lend the clipboard to nothing but the copying of a selection. */
+/** Copies by selecting the text in a temporary field, for browsers that don't allow other access to the clipboard. */
 function copyBySelection(text: string): void {
   const field = document.createElement('textarea');
   field.value = text;

@@ -1,6 +1,6 @@
 import { getPageBridge, hasPageBridge } from '../page-bridge';
 
-/** What Chromium plays. */
+/** Extensions of videos that Chromium can play. */
 export const VIDEO_EXTENSIONS = ['mp4', 'm4v', 'mov', 'webm', 'mkv'];
 
 /** Opens a video of the person's own in a recording editor of its own. */

@@ -14,7 +14,7 @@ interface AlignmentButtonsProps<Value extends string> {
   onChange: (value: Value) => void;
 }
 
-/** Picks one alignment by its icon. */
+/** Buttons with icons, of which one alignment is selected. */
 export function AlignmentButtons<Value extends string>({
   label,
   options,

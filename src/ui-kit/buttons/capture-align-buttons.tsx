@@ -24,11 +24,11 @@ const buttons: readonly { key: string; axis: AlignAxis; position: AlignPosition;
 
 export interface CaptureAlignButtonsProps {
   onAlign: (axis: AlignAxis, position: AlignPosition) => void;
-  /** By button, in place of "Align top" and so on. */
+  /** Names of buttons that differ from "Align top" and so on. */
   names?: Partial<Record<string, string>>;
 }
 
-/** Aligns the selected layers within the picture. */
+/** Buttons that align the selected layers within the picture. */
 export function CaptureAlignButtons({ onAlign, names = {} }: CaptureAlignButtonsProps) {
   return (
     <div className={styles.row}>

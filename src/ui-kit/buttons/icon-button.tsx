@@ -4,12 +4,12 @@ import { Tooltip } from '../menus/tooltip';
 import styles from './icon-button.module.css';
 
 interface IconButtonProps extends ComponentProps<'button'> {
-  /** "plain" shows a ground only under the pointer, "overlay" always has one. */
+  /** "plain" has a background only under the pointer, "overlay" always. */
   tone?: 'plain' | 'overlay';
   /** Width and height in page pixels. */
   size?: number;
   radius?: CSSProperties['borderRadius'];
-  /** How strongly the icon is drawn while the pointer is elsewhere. */
+  /** Opacity of the icon while the pointer isn't over the button. */
   chromeOpacity?: number;
 }
 

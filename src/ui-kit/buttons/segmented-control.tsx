@@ -57,5 +57,5 @@ export function SegmentedControl<Value>({ options, value, disabled = false, onCh
   );
 }
 
-/** The name under which the inspector panels know it. */
+/** Name of the control in the inspector panels. */
 export const Switcher = SegmentedControl;

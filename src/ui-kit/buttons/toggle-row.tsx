@@ -7,15 +7,15 @@ interface ToggleRowProps {
   label: ReactNode;
   enabled: boolean;
   onToggle: () => void;
-  /** Drawn in a square of 16 px. */
+  /** The icon, with a size of 16 px. */
   icon?: ReactNode;
   labelColor?: string | undefined;
   style?: CSSProperties;
-  /** The feature's controls, shown while it is on. */
+  /** Controls of the feature, shown while it is on. */
   children?: ReactNode;
 }
 
-/** Switches a feature on and off. */
+/** A row with a switch that turns a feature on and off. */
 export function ToggleRow({ label, enabled, onToggle, icon, labelColor, style, children }: ToggleRowProps) {
   const Sign = enabled ? Minus : Plus;
   return (

@@ -39,7 +39,7 @@ test('a question starts on the harmless button, keeps the keyboard inside and gi
   await userEvent.keyboard('{Tab}{Tab}');
   await expect.element(cancel).toHaveFocus();
 
-  // A press beside it is no answer, and leaves it the keys.
+  // A click outside doesn't close the dialog or take the keyboard focus from it.
   await userEvent.click(document.body, { position: { x: 2, y: 2 }, force: true });
   await expect.element(question).toBeVisible();
   await expect.element(cancel).toHaveFocus();
@@ -80,7 +80,7 @@ test('a message closes by its button, by Escape and by a press beside it', async
   expect(close).toHaveBeenCalledTimes(3);
 });
 
-/** An export ends while its editor is asked to close: neither dialog knows of the other. */
+/** An editor in which an export ends while the window asks whether to close, so that two dialogs are open. */
 function EditorWithDialogs({ dialogs }: { dialogs: readonly ('result' | 'question')[] }) {
   const [open, setOpen] = useState<readonly string[]>([]);
   const close = (dialog: string) => setOpen((before) => before.filter((each) => each !== dialog));
@@ -137,7 +137,7 @@ test('of two dialogs only the upper one shades the window and takes Escape', asy
 test('a dialog that opened while nothing had the focus leaves it to nothing', async () => {
   await render(<EditorWithDialogs dialogs={['question']} />);
   const share = page.getByRole('button', { name: 'Share' });
-  // Some dialog has been opened from here before.
+  // An earlier dialog was opened from this button.
   await share.click();
   openNextDialog();
   await userEvent.keyboard('{Escape}');

@@ -11,40 +11,48 @@ import { useFocusReturn } from './use-focus-return';
 
 export interface AppDialogProps {
   title: ReactNode;
-  /** The dialog's name, where its title doesn't say what it is. */
+  /** The dialog's accessible name, if the title isn't one. */
   label?: string;
   description?: ReactNode;
-  /** A further line, drawn more quietly. */
+  /** An additional line in a quieter colour. */
   detail?: ReactNode;
   width?: CSSProperties['width'];
-  /** The buttons, the one to press last. */
+  /** The buttons, the main one last. */
   footer?: ReactNode;
-  /** Called when the person closes the dialog by Escape, by its cross or by a press beside it. Without it none of these work. */
+  /**
+   * Called when the person closes the dialog with Escape, the close button or a click outside. Without this function,
+   * none of them works.
+   */
   onClose?: (() => void) | undefined;
   showCloseButton?: boolean;
-  /** The name of the cross. */
+  /** Accessible name of the close button. */
   closeLabel?: string;
-  /** A question that wants an answer: announced as an alert, and a press beside it doesn't close it. */
+  /**
+   * True for a question that needs an answer. Screen readers announce it as an alert, and a click outside doesn't close
+   * it.
+   */
   isAlert?: boolean;
-  /** As high as the window, over its left sidebar. A press beside it doesn't close it. */
+  /** True for a dialog of the window's full height over its left sidebar. A click outside doesn't close it. */
   isAtLeftEdge?: boolean;
-  /** A transparent window goes without: it would be shaded as a whole. */
+  /**
+   * Whether to darken the page behind the dialog. False in transparent windows, whose empty parts would turn dark, too.
+   */
   hasBackdrop?: boolean;
   backdropClassName?: string | undefined;
-  /** What has the focus at first, in place of the first control. */
+  /** The element that gets the focus first, instead of the first control. */
   initialFocus?: RefObject<HTMLElement | null>;
-  /** Asked at the end: whether the focus goes back to where it was. */
+  /** Called when the dialog closes. Returns whether the focus goes back to where it was. */
   returnsFocus?: () => boolean;
   zIndex?: number | undefined;
-  /** The positioned element that the dialog covers, in place of the window; nothing shows while it is null. */
+  /** The positioned element that the dialog covers, instead of the window. While it is null, nothing is shown. */
   container?: HTMLElement | null | undefined;
   children?: ReactNode;
 }
 
-/** A press beside a dialog would take the focus out of it, and the keys with it. */
+/** Keeps the focus in the dialog after a click outside, so that its keys still work. */
 const keepFocus = (press: MouseEvent) => press.target === press.currentTarget && press.preventDefault();
 
-/** A dialog over the window, shown as long as it is rendered. */
+/** A dialog over the window. It is open as long as it is rendered. */
 export function AppDialog({
   title,
   label,
@@ -68,7 +76,7 @@ export function AppDialog({
   const layer = clsx(container && styles.contained);
   const coversWindow = container === undefined;
   const { isShaded, handleOpenChange } = useDialogStack({
-    // What it covers is a panel of the settings' height.
+    // Inside a container, the dialog is part of a panel and stacked like the settings.
     zIndex: coversWindow ? zIndex : stacking.settings,
     hasBackdrop: hasBackdrop && coversWindow,
     onClose,
@@ -121,7 +129,7 @@ export function AppDialog({
   );
 }
 
-/** A button of a dialog's footer. */
+/** A button for a dialog's footer. */
 export function AppDialogButton(props: ButtonProps) {
   return <Button {...props} />;
 }

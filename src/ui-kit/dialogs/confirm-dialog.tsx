@@ -8,7 +8,7 @@ interface ConfirmDialogProps {
   confirmLabel: ReactNode;
   cancelLabel?: ReactNode;
   destructive?: boolean;
-  /** While set, nothing can be answered: the confirmed action is under way. */
+  /** True while the confirmed action is running. All buttons are disabled. */
   disabled?: boolean;
   onConfirm: () => void;
   onCancel: () => void;
@@ -16,7 +16,7 @@ interface ConfirmDialogProps {
   container?: HTMLElement | null | undefined;
 }
 
-/** Asks before something is done. The keyboard starts on the button that changes nothing. */
+/** Asks for confirmation. The focus starts on the button that changes nothing. */
 export function ConfirmDialog({
   confirmLabel,
   cancelLabel = 'Cancel',

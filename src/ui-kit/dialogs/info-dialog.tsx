@@ -9,7 +9,7 @@ interface InfoDialogProps extends Pick<AppDialogProps, 'title' | 'detail' | 'has
   container?: HTMLElement | null | undefined;
 }
 
-/** Tells something, mostly a failure, and has one button that closes it. */
+/** Shows a message, mostly an error, with a single button that closes it. */
 export function InfoDialog({ actionLabel = 'Dismiss', onClose, ...rest }: InfoDialogProps) {
   return (
     <AppDialog

@@ -10,11 +10,14 @@ interface ModalShellProps extends Omit<ComponentProps<'div'>, 'title'> {
   title?: ReactNode;
   onClose?: (() => void) | undefined;
   closeLabel?: string;
-  /** A button at the right of the title, before the cross. */
+  /** A button between the title and the close button. */
   action?: ReactNode;
 }
 
-/** A floating sheet with its head: colour pickers, animation settings, preset lists. Whoever shows it places it. */
+/**
+ * A floating panel with a title bar, for colour pickers, animation settings and lists of presets. The caller sets its
+ * position.
+ */
 export function ModalShell({
   title,
   onClose,

@@ -9,23 +9,23 @@ import { useFocusReturn } from './use-focus-return';
 export type AnchorRect = Pick<DOMRect, 'top' | 'left' | 'right' | 'height'>;
 
 interface SideModalProps {
-  /** Where the control that opened the sheet is in the window. */
+  /** Position of the control that opened the panel. */
   anchorRect: AnchorRect;
-  /** What screen readers call the sheet. */
+  /** Accessible name of the panel. */
   label: string;
   onClose: () => void;
   children: ReactNode;
   side?: 'left' | 'right' | undefined;
   zIndex?: number;
   gap?: number | undefined;
-  /** Lines the sheet up with the anchor's top, instead of centring it on the anchor. */
+  /** True to align the panel with the control's top instead of its centre. */
   alignTop?: boolean | undefined;
 }
 
 const WINDOW_MARGIN_PX = 8;
 const BOTTOM_BAR_PROPERTY = '--timeline-bottom-bar-height';
 
-/** The recording editor declares the height of its timeline, which no sheet may cover. */
+/** Returns the height at the bottom that no panel may cover. The recording editor sets it for its timeline. */
 function readBottomReserve(): number {
   const declaring = document.querySelector<HTMLElement>(`[style*="${BOTTOM_BAR_PROPERTY}:"]`);
   return Number.parseInt(declaring?.style.getPropertyValue(BOTTOM_BAR_PROPERTY) ?? '', 10) || 0;
@@ -38,7 +38,7 @@ export const raiseAnchor = ({ top, left, right, height }: AnchorRect, distance: 
   height,
 });
 
-/** A sheet that floats beside the control that opened it. A click beside it or Escape closes it. */
+/** A panel beside the control that opened it. A click outside or Escape closes it. */
 export function SideModal({
   anchorRect: { top, left, right, height },
   label,

@@ -3,7 +3,7 @@ import { stacking } from '../stacking';
 import { ConfirmDialog } from './confirm-dialog';
 
 interface UnsavedChangesDialogProps {
-  /** A project may well have been exported since it was saved. */
+  /** What would be lost. A project gets a text of its own, since it may have been exported after its last save. */
   kind: 'recording' | 'capture' | 'project';
   /** What else would be lost. */
   detail?: ReactNode;
@@ -12,7 +12,7 @@ interface UnsavedChangesDialogProps {
   zIndex?: number;
 }
 
-/** Asks before an editor's window is closed with work that is stored nowhere. */
+/** Asks before an editor with unsaved work closes. */
 export function UnsavedChangesDialog({
   kind,
   detail,

@@ -3,11 +3,11 @@ import { useLayoutEffect, useState, useSyncExternalStore } from 'react';
 
 interface OpenDialog {
   zIndex: number;
-  /** Whether it shades the whole window. */
+  /** Whether the dialog darkens the whole window. */
   hasBackdrop: boolean;
 }
 
-/** The open dialogs of the window, the uppermost last. */
+/** The window's open dialogs, the uppermost last. */
 let openDialogs: readonly OpenDialog[] = [];
 const listeners = new Set<() => void>();
 
@@ -23,7 +23,10 @@ function subscribe(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Dialogs that don't know of one another can be open at once, such as a question about closing the window over a result. */
+/**
+ * Coordinates dialogs that are open at the same time without knowing each other, such as an export's result and the
+ * question about closing the window.
+ */
 export function useDialogStack({ zIndex, hasBackdrop, onClose }: OpenDialog & { onClose?: (() => void) | undefined }) {
   const [dialog] = useState<OpenDialog>({ zIndex, hasBackdrop });
 
@@ -33,12 +36,12 @@ export function useDialogStack({ zIndex, hasBackdrop, onClose }: OpenDialog & { 
   }, [dialog]);
 
   return {
-    /** Only the uppermost backdrop shades: several would leave the window black. */
+    /** True only for the uppermost dialog with a backdrop, because several backdrops would make the window black. */
     isShaded: useSyncExternalStore(
       subscribe,
       () => hasBackdrop && openDialogs.findLast((each) => each.hasBackdrop) === dialog,
     ),
-    /** Each dialog hears Escape by itself, and only the uppermost may follow it. */
+    /** Every open dialog gets the Escape key, but only the uppermost may close. */
     handleOpenChange: (_isOpen: boolean, { reason, event, cancel }: Dialog.Root.ChangeEventDetails) => {
       if (reason === 'escape-key' && (event.defaultPrevented || openDialogs.at(-1) !== dialog)) cancel();
       else onClose?.();

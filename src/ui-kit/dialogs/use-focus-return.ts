@@ -4,16 +4,16 @@ import { wasPressedByPointer } from '../pointer-presses';
 
 const POPUP = '[role="menu"], [role$="dialog"]';
 
-/** These are fields, too, but keep the focus after a press without any typing. */
+/** Fields that can have the focus without anybody typing in them. */
 const NOT_TYPED_INTO = 'select, [readonly], [type="range"], [type="checkbox"], [type="radio"]';
 
 const isTypedInto = (control: Element | null): boolean =>
   isEditableElement(control) && !control.matches(NOT_TYPED_INTO);
 
-/** By an open popup, such as one that gives way to the next question: what had the focus before it. */
+/** For each open popup, the controls that had the focus before it opened. */
 const controlsByPopup = new WeakMap<Element, readonly HTMLElement[]>();
 
-/** The control, then those that are left when the popups around it have closed. */
+/** Returns the control, followed by those to try instead if it is in a popup that has closed. */
 function listControls(control: Element | null): readonly HTMLElement[] {
   if (!(control instanceof HTMLElement) || control === document.body) return [];
   const popup = control.closest(POPUP);
@@ -23,15 +23,15 @@ function listControls(control: Element | null): readonly HTMLElement[] {
 }
 
 /**
- * An editor has keys for everything, and a button that had the focus would take some of them. For a person with a mouse
- * the control there only marks the place from which the Tab key goes on, unless it lies in another popup. VoiceOver and
- * whoever works with keys would lose their place.
+ * Returns the focus to a control. In an editor, a focused button would take some of the editor's shortcut keys, so
+ * after a mouse click the control only marks where the Tab key continues, unless it is in another popup. With the
+ * keyboard or VoiceOver, it gets the focus.
  */
 function giveBackTo(control: HTMLElement, isForPointer: boolean): HTMLElement | false {
   if (control.closest(POPUP) || !document.querySelector('[data-editor]')) return control;
   queueMicrotask(() => {
     const { activeElement } = document;
-    // What was chosen in the popup may have given the focus to a field.
+    // The chosen action may have focused a field.
     if (activeElement !== document.body && activeElement !== control) return;
     control.focus({ preventScroll: true });
     if (isForPointer) control.blur();
@@ -40,8 +40,8 @@ function giveBackTo(control: HTMLElement, isForPointer: boolean): HTMLElement | 
 }
 
 /**
- * Where the focus goes when a popup closes that has no trigger of its own: back to the control that had it, or nowhere.
- * By default it would go to whatever had it at some time before.
+ * Decides what gets the focus when a popup without a trigger closes: the control that had it before, or nothing. By
+ * default, it would go to any element that had it earlier.
  */
 export function useFocusReturn(returnsFocus: () => boolean = () => true) {
   const [{ controls, typedInto, isForPointer }] = useState(() => {
@@ -59,13 +59,13 @@ export function useFocusReturn(returnsFocus: () => boolean = () => true) {
     finalFocus: () => {
       const control = returnsFocus() && controls.find(({ isConnected }) => isConnected);
       if (!control) return false;
-      // A menu may have been opened with the mouse, and its entry chosen by keys.
+      // The menu may have been opened with the mouse, but its item chosen with the keyboard.
       return control === typedInto ? control : giveBackTo(control, isForPointer || wasPressedByPointer(control));
     },
   };
 }
 
-/** The same for a popup that opens from a button, which gets the `trigger`. */
+/** Works like `useFocusReturn`, for a popup that opens from a button. The button gets the `trigger`. */
 export function useTriggerFocusReturn() {
   const trigger = useRef<HTMLButtonElement>(null);
   const finalFocus = () => {

@@ -6,14 +6,14 @@ import styles from './editable-title.module.css';
 export interface EditableTitleProps {
   value: string;
   onSave: (title: string) => Promise<{ ok: boolean; message?: string }>;
-  /** Tells one item from another: a new name under the same key is a renaming. */
+  /** Identifies the shown item. If the title changes under the same key, the item was renamed. */
   identityKey?: string;
   editable?: boolean;
-  /** A long list leaves the tooltip out until the pointer comes: it costs more than the title itself. */
+  /** False in long lists until the pointer is over the title, since a tooltip costs more than the title itself. */
   hasTooltip?: boolean;
   maxLength?: number;
   className?: string | undefined;
-  /** Its `flex` and `minWidth` size the outer box, the rest styles the text. */
+  /** `flex` and `minWidth` apply to the outer box, everything else to the text. */
   style?: CSSProperties;
 }
 
@@ -24,7 +24,7 @@ function selectAll(input: HTMLInputElement | null) {
   input?.select();
 }
 
-/** A title that is renamed by a double click. */
+/** A title that can be renamed after a double click. */
 export function EditableTitle({
   value,
   onSave,
@@ -37,7 +37,7 @@ export function EditableTitle({
 }: EditableTitleProps) {
   const [isEditing, setIsEditing] = useState(false);
   const [text, setText] = useState('');
-  /** Saved and shown, until the owner's value catches up. */
+  /** The new title, shown until the parent passes it as `value`. */
   const [pendingTitle, setPendingTitle] = useState<string | null>(null);
   const [isSweeping, setIsSweeping] = useState(false);
   const isCommitted = useRef(false);
@@ -48,11 +48,11 @@ export function EditableTitle({
     setSeen({ identityKey, value });
     setPendingTitle(null);
     setIsSweeping(isSameItem);
-    // What was being typed belongs to the item that is gone.
+    // The typed text belongs to the previous item.
     if (!isSameItem) setIsEditing(false);
   }
 
-  // Names from the disk may have their accents apart, which would count twice.
+  // File names on disk may store accents as separate characters, which would count as two.
   const shownTitle = (pendingTitle ?? value).normalize();
 
   const startEditing = (event: SyntheticEvent) => {
@@ -78,7 +78,7 @@ export function EditableTitle({
 
   const handleKey = (event: KeyboardEvent) => {
     event.stopPropagation();
-    // Enter and Escape also end the composing of a character.
+    // While a character is being composed, Enter and Escape only end the composition.
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     if (event.key === 'Enter') return commit();

@@ -9,7 +9,7 @@ interface FieldGroupProps extends ComponentProps<'fieldset'> {
   gap?: CSSProperties['gap'];
 }
 
-/** A label over the fields that it names. */
+/** A label above its fields. */
 export function FieldGroup({
   label,
   labelTone = 'muted',

@@ -6,11 +6,11 @@ export type TextTone = 'default' | 'muted' | 'subtle';
 
 interface FieldLabelProps extends ComponentProps<'span'> {
   tone?: TextTone;
-  /** Takes the place of the tone. */
+  /** Overrides the colour of `tone`. */
   color?: string | undefined;
 }
 
-/** The small text that names a field or stands inside a control. */
+/** A small text that names a field or is part of a control. */
 export function FieldLabel({ tone = 'default', color, className, style, ...rest }: FieldLabelProps) {
   return (
     <span

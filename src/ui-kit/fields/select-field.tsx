@@ -10,11 +10,11 @@ export interface SelectFieldProps<Value extends string | number> {
   options: readonly FieldOption<Value>[];
   onChange: (value: Value) => void;
   disabled?: boolean;
-  /** What screen readers call it; the chosen option if not given. */
+  /** Accessible name; by default the selected option. */
   name?: string;
 }
 
-/** A choice on one line. */
+/** A field that opens a list of options. */
 export function SelectField<Value extends string | number>({
   value,
   options,
@@ -33,12 +33,12 @@ export function SelectField<Value extends string | number>({
 }
 
 interface SelectFieldWithActionProps<Value extends string | number> extends SelectFieldProps<Value> {
-  /** Gets the place of the whole field in the window, to open something beside it. */
+  /** Called with the field's position in the window, so that a panel can open beside it. */
   onActionClick?: ((fieldRectangle: DOMRect, click: MouseEvent) => void) | undefined;
   showAction?: boolean;
 }
 
-/** The same with a button at its end that opens the settings of what was chosen. */
+/** A `SelectField` with a button at its end, which opens the settings of the selected option. */
 export function SelectFieldWithAction<Value extends string | number>({
   onActionClick,
   showAction = false,

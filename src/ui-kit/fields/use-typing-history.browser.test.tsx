@@ -28,7 +28,7 @@ test('what an input method composes belongs to one run of typing', async () => {
   await acceptText('で');
   expect(markEdits).toHaveBeenCalledTimes(1);
 
-  // Elsewhere in the text, a new run begins with the composition.
+  // A composition at another position starts a new undo step.
   await userEvent.keyboard('{Home}');
   await composeText('n', 'に');
   await acceptText('二');

@@ -17,9 +17,9 @@ function keepTypingHistory(
   const listening = new AbortController();
   let past: (TypedText & { takeBack: ReturnType<MarkEdits> | undefined })[] = [];
   let future: TypedText[] = [];
-  /** Where the last run ended. Typing that goes on there belongs to it. */
+  /** Position of the cursor after the last typing. Typing that continues there belongs to the same undo step. */
   let endOfRun: number | null = null;
-  /** An input method, as for Japanese, replaces what it composes at every key, all of which belongs to one run. */
+  /** True while an input method, as for Japanese, composes text. All its changes belong to one undo step. */
   let isComposing = false;
 
   const read = (): TypedText => ({
@@ -46,7 +46,8 @@ function keepTypingHistory(
     }
     before.takeBack(true);
     endOfRun = null;
-    // Not reported: an edit would end the editor's Redo, which brings the typing back once the field is left.
+    // Changes the field without an event. An edit would clear the editor's Redo, which restores the text after the
+    // field is left.
     field.value = before.text;
     field.setSelectionRange(before.selectionStart, before.selectionEnd);
   }
@@ -84,7 +85,7 @@ function keepTypingHistory(
     if (!(metaKey || ctrlKey) || altKey || isComposing || (key !== 'z' && key !== 'y')) return;
     const isRedo = key === 'y' || shiftKey;
     if (markEdits && past.length === 0 && (!isRedo || future.length === 0)) {
-      // The editor's step is now the last that was undone, so Redo begins with it.
+      // Redo has to start with the editor's step, which was undone last.
       future = [];
       setFollowing(true);
       return;
@@ -97,10 +98,10 @@ function keepTypingHistory(
 }
 
 /**
- * Undo in a text area by runs of typing, since the field was entered. The browser's own runs end whenever a text changes
- * anywhere in the page, which in an editor happens at every letter. An editor that offers `EditMarks` gets the keys for as
- * long as nothing is typed. A field that isn't controlled names its text, to show what the editor makes of it then: the
- * next letter would bring the old text back.
+ * Adds Undo and Redo to a text area, in steps of continuous typing since it got the focus. The browser's own steps end
+ * whenever any text in the page changes, which happens at each letter in an editor. If the editor provides `EditMarks`,
+ * it gets these keys as long as nothing has been typed. An uncontrolled field passes its text, so that it follows the
+ * editor's undo; otherwise the next letter would restore the old text.
  */
 export function useTypingHistory(field: RefObject<HTMLTextAreaElement | null>, text?: string): void {
   const markEdits = useContext(EditMarks);

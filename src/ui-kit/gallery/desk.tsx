@@ -9,7 +9,7 @@ const desk: CSSProperties = {
   background: 'linear-gradient(135deg, #24406b, #7a4a7c 60%, #c98a6b)',
 };
 
-/** What overlays lie over: a desktop with other applications' windows, in page pixels. */
+/** Shows an overlay on a simulated desktop with windows of other applications. Positions are in page pixels. */
 export async function onDesk(overlay: ReactNode, windows: Rectangle[] = []): Promise<ReactNode> {
   const picture = await (await drawSampleScreen()).convertToBlob();
   const address = URL.createObjectURL(picture);

@@ -17,7 +17,7 @@ import type { Pictures } from './picture';
 
 const nothing = () => {};
 
-/** The controls where they belong, to judge them together. */
+/** Shows the controls in an editor, to judge them together. */
 function Editor() {
   return (
     <EditorShell

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { showPage } from '../layout/show-page';
 import type { Pictures } from './picture';
 
-/** Lists all pictures in an attribute, or shows the one that the address names. */
+/** Shows the picture that the URL names, or lists all pictures in an attribute. */
 const files = import.meta.glob<{ default: Pictures }>('/src/**/*.gallery.tsx');
 
 async function listPictures() {

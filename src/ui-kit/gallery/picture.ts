@@ -1,22 +1,22 @@
 import type { ReactNode } from 'react';
 
-/** Something to look at. Each picture is taken in a page of its own, so it may change whatever it likes there. */
+/** A picture of the gallery. Each is taken in a page of its own, so `show` may change anything there. */
 export interface Picture {
   /** Size of the page, in page pixels. */
   width: number;
   height: number;
-  /** What the page shows: interface, or an element such as a canvas that has been drawn on. */
+  /** Returns what the page shows: React elements, or a DOM element such as a canvas. */
   show: () => ReactNode | Element | Promise<ReactNode | Element>;
-  /** Elements to click, to focus and to leave the pointer on, by selectors such as `text="Edit"`. */
+  /** Selectors of elements to click, such as `text="Edit"`. The pointer stays on the last one. */
   press?: string | string[];
   doublePress?: string;
-  /** Typed after the presses. */
+  /** Text to type after the clicks. */
   type?: string;
   focus?: string;
   hover?: string;
-  /** For what shows only after a while, such as tooltips. */
+  /** Time to wait for elements that appear late, such as tooltips. */
   waitMs?: number;
 }
 
-/** The default export of a `*.gallery.tsx` file, by the names of the pictures. */
+/** Default export of a `*.gallery.tsx` file: its pictures by name. */
 export type Pictures = Record<string, Picture>;

@@ -22,7 +22,7 @@ export const CaptureCopyAllTextIcon = sized(
   20,
 );
 
-/** The same page, of which a part is meant. */
+/** A page of text with a selection. */
 export const CaptureCopySelectedTextIcon = sized(
   createLucideIcon('CaptureCopySelectedText', [
     page,

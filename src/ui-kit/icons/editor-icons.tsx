@@ -19,7 +19,7 @@ export const MouseIcon = createLucideIcon('Mouse', [
   ],
 ]);
 
-/** A rounded square in quarters. */
+/** A rounded square in four parts. */
 export const LayoutIcon = createLucideIcon('Layout', [
   ['rect', { x: 3.5, y: 3.5, width: 17, height: 17, rx: 4, key: 'frame' }],
   ['path', { d: 'M12 3.5v17M3.5 12h17', key: 'cross' }],

@@ -1,4 +1,4 @@
-/** The mark of the application, in the colour of the text around it. */
+/** The application's logo in the colour of the surrounding text. */
 export function LumarekLogo({ size = 24, className }: { size?: number; className?: string | undefined }) {
   return (
     <svg

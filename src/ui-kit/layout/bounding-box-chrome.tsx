@@ -8,7 +8,7 @@ const allCorners: readonly BoundingBoxCorner[] = ['nw', 'ne', 'sw', 'se'];
 const allEdges: readonly BoundingBoxEdge[] = ['n', 's', 'e', 'w'];
 
 export interface BoundingBoxChromeProps {
-  /** The item itself. */
+  /** The selected item. */
   children?: ReactNode;
   isSelected: boolean;
   selectedOpacity?: number;
@@ -23,8 +23,8 @@ export interface BoundingBoxChromeProps {
 }
 
 /**
- * The frame of a selected item, laid over its parent, which must be a positioned box. The canvas that owns the item
- * does the resizing, and doesn't start to move an item when the press begins in an element marked `data-overlay-handle`.
+ * Frame and handles of a selected item. It fills its parent, which must be positioned. The canvas that contains the
+ * item does the resizing, and must not start moving an item if the press is on an element with `data-overlay-handle`.
  */
 export function BoundingBoxChrome({
   children,

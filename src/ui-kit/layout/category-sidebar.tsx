@@ -27,7 +27,7 @@ interface CategorySidebarProps {
   excludedCategories?: readonly CategoryId[];
 }
 
-/** The row of tabs at the head of an editor's left sidebar. */
+/** The row of tabs at the top of an editor's left sidebar. */
 export function CategorySidebar({ activeCategory, onCategoryChange, excludedCategories = [] }: CategorySidebarProps) {
   return (
     <>

@@ -7,7 +7,7 @@ interface DividerProps extends ComponentProps<'hr'> {
   tone?: 'default' | 'soft';
 }
 
-/** A thin line. It brings no distance to its neighbours; a vertical one is as high as its row. */
+/** A thin line without margins. A vertical one is as high as its row. */
 export function Divider({ vertical = false, tone = 'default', className, ...rest }: DividerProps) {
   return (
     <hr

@@ -30,7 +30,7 @@ test('a typed number counts when a press takes its panel away', async () => {
   expect(reported).toEqual([75]);
 });
 
-/** Its message also comes by itself, as the end of an export does. */
+/** An editor whose message dialog also opens by itself, like the one at the end of an export. */
 function EditorWithPopups() {
   const [hasMessage, setHasMessage] = useState(false);
   const item = (label: string, onSelect = () => {}) => ({ id: label, label, onSelect });
@@ -60,7 +60,7 @@ function EditorWithPopups() {
 
 const entry = (name: string) => page.getByRole('menuitem', { name, exact: true });
 
-/** The submenu takes the keys only once it is laid out. */
+/** The submenu handles keys only after its layout. */
 async function chooseByKeys(wayIntoSubmenu: string, name: string): Promise<void> {
   await userEvent.keyboard(wayIntoSubmenu);
   await expect.element(entry(name)).toHaveFocus();
@@ -85,7 +85,7 @@ test.each<[how: string, close: () => Promise<unknown>]>([
 ])("the keys are the editor's once its menu has closed %s, and Tab goes on behind the menu", async (_, close) => {
   await page.viewport(1000, 700);
   await render(<EditorWithPopups />);
-  // Some time ago.
+  // The field that had the focus last before the menu.
   await page.getByRole('spinbutton', { name: 'Padding' }).fill('41');
   await page.getByRole('button', { name: /menu$/ }).click();
   await close();

@@ -6,7 +6,9 @@ import styles from './editor-shell.module.css';
 import { useEditMenu } from './use-edit-menu';
 
 export interface EditorShellProps {
-  /** Laid over the top of the window. It lets clicks through: its parts that hold controls take pointer events back. */
+  /**
+   * Content over the top of the window. Clicks pass through it, except where elements set `pointer-events` themselves.
+   */
   topBar?: ReactNode;
   leftSidebar?: ReactNode;
   canvas?: ReactNode;
@@ -20,8 +22,8 @@ export interface EditorShellProps {
 }
 
 /**
- * What is typed counts once its field is left. A press may select something else before the page moves the focus, and
- * the field would be gone with its panel by then.
+ * Commits typed text before a press selects something else. That can remove the panel and its field before the browser
+ * moves the focus.
  */
 function leaveField({ target }: PointerEvent): void {
   const field = document.activeElement;
@@ -29,7 +31,7 @@ function leaveField({ target }: PointerEvent): void {
   if (panel && !panel.contains(target as Element)) (field as HTMLElement).blur();
 }
 
-/** The frame of an editor window: bars above and below, a sidebar on either side, the canvas between them. */
+/** Layout of an editor window: a bar at the top and bottom, a sidebar on each side, and the canvas in the middle. */
 export function EditorShell({
   topBar,
   leftSidebar,

@@ -11,7 +11,7 @@ interface State {
   error: AppUiError | null;
 }
 
-/** Shows a dialog that reloads the page in place of a page that can't be drawn. */
+/** Replaces a page that fails to render with a dialog that reloads it. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
   override state: State = { error: null };
 

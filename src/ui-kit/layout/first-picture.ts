@@ -1,4 +1,4 @@
-/** Nobody should look at a blank window for longer, whatever is still to come. */
+/** Maximum time for which a window stays blank. */
 const BLANK_LIMIT_MS = 800;
 
 const FONT = '1em "Inter Variable"';
@@ -9,16 +9,16 @@ const nextFrame = () => new Promise(requestAnimationFrame);
 const UNFINISHED = '[aria-busy=true]:not([data-comes-later])';
 const isUnfinished = (page: Element) => !page.hasChildNodes() || page.querySelector(UNFINISHED) !== null;
 
-/** One that loads only when it is scrolled to would never end the wait. A broken one counts as decoded. */
+/** Waits for the page's pictures. Lazy ones are skipped, because they may never load. Broken ones count as decoded. */
 function decodePictures(page: Element): Promise<unknown> {
   const pictures = page.querySelectorAll<HTMLImageElement>('img:not([loading=lazy])');
   return Promise.allSettled([...pictures].map((picture) => picture.decode()));
 }
 
 /**
- * Without this, a window shows its texts, its pictures and what a worker draws one after the other. Meanwhile the page is
- * laid out and has the focus. What isn't complete yet says so with `aria-busy`. What may take as long as the network, and
- * fades in by itself, is marked with `data-comes-later` and holds nothing up. The limit counts from the moment that
+ * Keeps a page invisible until its first picture is complete. Otherwise, texts, images and wallpapers would appear one
+ * after another. The page is laid out and can have the focus already. Elements that aren't complete have `aria-busy`;
+ * elements that may take as long as the network have `data-comes-later` and aren't awaited. The time limit starts when
  * `opened` settles.
  */
 export async function keepBlankUntilComplete(page: HTMLElement, opened?: Promise<unknown>): Promise<void> {

@@ -6,7 +6,7 @@ import styles from './panel-header.module.css';
 
 export interface PanelHeaderProps {
   title: ReactNode;
-  /** How many things the panel edits at once; shown when more than one. */
+  /** Number of selected items; shown if there are several. */
   count?: number | undefined;
   onClose: () => void;
   onDelete?: (() => void) | undefined;
@@ -14,7 +14,7 @@ export interface PanelHeaderProps {
   leading?: 'close' | 'back';
 }
 
-/** The head of an inspector panel. */
+/** Title row of an inspector panel. */
 export function PanelHeader({
   title,
   count = 1,

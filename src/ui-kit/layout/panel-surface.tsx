@@ -4,14 +4,14 @@ import styles from './panel-surface.module.css';
 
 interface PanelSurfaceProps extends ComponentProps<'div'> {
   /**
-   * "plain" is the ground of a control and "elevated" a raised part inside one; "overlay" is a panel laid over a window's
-   * content and "floating" a menu or sheet above that.
+   * "plain" is the background of a control, "elevated" a raised part inside it, "overlay" a panel over a window's
+   * content, and "floating" a menu or sheet above that.
    */
   tone?: 'plain' | 'elevated' | 'overlay' | 'floating';
   bordered?: boolean;
 }
 
-/** The rounded ground that controls, panels and menus are drawn on. It brings no padding and no layout. */
+/** The rounded background of controls, panels and menus. It has no padding and no layout. */
 export function PanelSurface({ tone = 'plain', bordered = false, className, ...rest }: PanelSurfaceProps) {
   return (
     <div

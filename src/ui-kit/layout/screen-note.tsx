@@ -2,7 +2,7 @@ import { clsx } from 'clsx';
 import type { ComponentProps } from 'react';
 import styles from './screen-note.module.css';
 
-/** Words over the live screen. Any picture can lie below, so they bring their own ground. */
+/** Text over the live screen. It has a background, since any picture can be below it. */
 export function ScreenNote({ className, ...rest }: ComponentProps<'div'>) {
   return <div className={clsx(styles.note, className)} {...rest} />;
 }

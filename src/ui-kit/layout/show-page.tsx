@@ -10,13 +10,13 @@ import { ErrorBoundary } from './error-boundary';
 import { keepBlankUntilComplete } from './first-picture';
 
 /**
- * Shows a page in the window that has loaded it, with the styles, the font, the tooltips and the reporting of errors that
- * every page has. Icons of every size get lines of the same width. Resolves once the page is in view, which is when its
- * first picture is complete. `opened` ends the time in which nobody waits for that picture yet.
+ * Renders a page with everything that all pages need: styles, font, tooltips and error reports. Icons of all sizes get
+ * the same line width. Resolves once the page is visible, which is when its first picture is complete. The time limit
+ * for that starts when `opened` settles.
  */
 export function showPage(page: ReactNode, opened?: Promise<unknown>): Promise<void> {
   const main = document.body.appendChild(document.createElement('main'));
-  // Not the body itself: React would then look at each event of the page twice.
+  // A separate element, because React handles every event twice if two of its roots are nested.
   const announcements = document.body.appendChild(document.createElement('div'));
   createRoot(main).render(
     <LucideProvider absoluteStrokeWidth strokeWidth={1.6}>

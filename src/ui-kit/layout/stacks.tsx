@@ -2,12 +2,12 @@ import { clsx } from 'clsx';
 import type { ComponentProps } from 'react';
 import styles from './stacks.module.css';
 
-/** The sections of a panel, one below the other. */
+/** Arranges the sections of a panel below each other. */
 export function PanelColumn({ className, ...rest }: ComponentProps<'div'>) {
   return <div className={clsx(styles.column, className)} {...rest} />;
 }
 
-/** Fields side by side, all of the same width. */
+/** Arranges fields of equal width side by side. */
 export function FieldRow({ className, ...rest }: ComponentProps<'div'>) {
   return <div className={clsx(styles.row, className)} {...rest} />;
 }

@@ -11,24 +11,24 @@ const KEYS = {
   delete: { key: 'Backspace', code: 'Backspace' },
 } satisfies Record<string, KeyboardEventInit>;
 
-/** Presses the command's key where the focus is, and tells whether somebody took it. */
+/** Dispatches the command's shortcut key at the focused element. Returns whether it was handled. */
 function pressKey(command: keyof typeof KEYS): boolean {
   const target = document.activeElement ?? document.body;
   return !target.dispatchEvent(new KeyboardEvent('keydown', { ...KEYS[command], bubbles: true, cancelable: true }));
 }
 
-/** In a field, what nobody takes is left to the browser's own command. Only selected text is deleted. */
+/** Runs the command. In a text field, the browser's own command is the fallback. Delete only removes selected text. */
 function runCommand(command: 'undo' | 'redo' | 'delete'): void {
   if (pressKey(command) || !isEditableElement(document.activeElement)) return;
   if (command !== 'delete' || String(getSelection())) document.execCommand(command);
 }
 
-/** The menu bar has the browser cut, copy or paste, as do keys that nobody took. It asks the page first. */
+/** Handles cut, copy and paste of the menu bar and of unhandled keys. The browser fires these events before it acts. */
 function takeClipboardEvent(event: ClipboardEvent): void {
   if (pressKey(event.type as 'cut' | 'copy' | 'paste')) event.preventDefault();
 }
 
-/** The editing commands of the menu bar do what their keys do. */
+/** Makes the editing commands in the menu bar do the same as their shortcut keys. */
 export function useEditMenu(): void {
   useEffect(() => offeredBridge().onEditCommand?.(runCommand), []);
   useEffect(() => {

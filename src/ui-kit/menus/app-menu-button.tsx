@@ -7,12 +7,12 @@ import styles from './app-menu-button.module.css';
 
 const LUMAREK_APP_NAME = 'Lumarek';
 
-/** What a window of the application is for: "clip" the recording editor and the library, "shot" the capture editor. */
+/** The kind of window: "clip" is the recording editor or the library, "shot" the screenshot editor. */
 export type AppMenuMode = 'clip' | 'shot';
 
 const APP_MENU_MODE_LABELS: Record<AppMenuMode, string> = { clip: 'Recording', shot: 'Capture' };
 
-/** The white tile with the application's mark. */
+/** The application's logo on a white tile. */
 function MenuButtonAppIcon() {
   return (
     <span className={styles.tile}>
@@ -27,7 +27,7 @@ interface AppMenuButtonProps extends ComponentProps<'button'> {
   showAlert?: boolean;
 }
 
-/** The product button at the head of a window's sidebar, behind which the application's menu lies. */
+/** Button at the top of a window's sidebar that opens the application's menu. */
 export function AppMenuButton({
   app,
   label = LUMAREK_APP_NAME,

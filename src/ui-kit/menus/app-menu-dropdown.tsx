@@ -14,11 +14,11 @@ export interface AppMenuItem {
   label: string;
   onSelect: () => void;
   disabled?: boolean;
-  /** Read in the Preferences submenu only. */
+  /** Whether the item has a check mark; only in the Preferences submenu. */
   checked?: boolean;
 }
 
-/** Groups of items, with a line between them. */
+/** Groups of items, separated by lines. */
 export type AppSubmenu = readonly (readonly AppMenuItem[])[];
 
 export interface AppMenuDropdownProps {
@@ -36,7 +36,10 @@ type SubmenuName = 'File' | 'Edit' | 'Preferences';
 
 const SUBMENU_DELAY_MS = 200;
 
-/** Which submenu is open. It outlives the pointer by a moment, so that the way into it needn't be exact. */
+/**
+ * Keeps track of the open submenu. It stays open for a moment after the pointer has left it, since nobody moves there
+ * in a straight line.
+ */
 function useOpenSubmenu() {
   const [openSubmenu, setOpenSubmenu] = useState<SubmenuName | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -51,7 +54,7 @@ function useOpenSubmenu() {
     clearTimeout(timer.current);
     timer.current = setTimeout(setOpenSubmenu, SUBMENU_DELAY_MS, name);
   };
-  /** The latest steps of the way count most. */
+  /** Estimates the pointer's direction. Recent movements have more weight. */
   const followPointer = ({ clientX: x, clientY: y }: PointerEvent) => {
     const last = pointer.current ?? { x, y, wayX: 0, wayY: 0 };
     pointer.current = { x, y, wayX: last.wayX / 2 + x - last.x, wayY: last.wayY / 2 + y - last.y };
@@ -63,7 +66,10 @@ function useOpenSubmenu() {
     forgetPointer: () => {
       pointer.current = null;
     },
-    /** The pointer crosses other entries on its way into the open submenu, whose place they take only when it rests. */
+    /**
+     * Opens an item's submenu. If the pointer is moving towards the submenu that is open, that one stays until the
+     * pointer rests.
+     */
     reach(name: SubmenuName, event?: PointerEvent): void {
       if (event) followPointer(event);
       const { wayX, wayY } = pointer.current ?? { wayX: 0, wayY: 0 };
@@ -73,7 +79,7 @@ function useOpenSubmenu() {
   };
 }
 
-/** The menu behind the product button of an editor. */
+/** The menu that opens from the application's button in an editor. */
 export function AppMenuDropdown({
   subApp,
   fileGroups,
@@ -143,7 +149,7 @@ interface SubmenuProps {
   name: SubmenuName;
   isOpen: boolean;
   onShow: () => void;
-  /** By the pointer or, without its event, by the focus, which follows the pointer too. */
+  /** Called when the item gets the pointer, or the focus, which then passes no event. */
   onReach: (event?: PointerEvent) => void;
   onLeave: () => void;
   children: ReactNode;
@@ -151,7 +157,7 @@ interface SubmenuProps {
 
 function Submenu({ name, isOpen, onShow, onReach, onLeave, children }: SubmenuProps) {
   return (
-    // The submenu counts as inside: React passes its events on to here.
+    // Contains the submenu, whose events React passes on to this element.
     <div
       role="none"
       className={styles.entry}
@@ -159,7 +165,7 @@ function Submenu({ name, isOpen, onShow, onReach, onLeave, children }: SubmenuPr
       onPointerMove={onReach}
       onPointerLeave={onLeave}
       onFocus={() => onReach()}
-      // While the pointer is between two items, the menu itself has the focus: that is no way out.
+      // Between two items, the menu itself has the focus, which doesn't count as leaving.
       onBlur={({ relatedTarget }) => relatedTarget?.role !== 'menu' && onLeave()}
     >
       <Menu.SubmenuRoot open={isOpen} closeParentOnEsc onOpenChange={(open) => open && onShow()}>
@@ -199,7 +205,7 @@ function ActionItem({ item }: { item: AppMenuItem }) {
   );
 }
 
-/** Leaves the menu open, so that several can be switched in a row. */
+/** An item that switches a preference. The menu stays open, so that several can be switched. */
 function PreferenceItem({ item }: { item: AppMenuItem }) {
   return (
     <Menu.CheckboxItem

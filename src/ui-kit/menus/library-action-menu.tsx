@@ -23,7 +23,7 @@ type LibraryMenuEntry = LibraryMenuItem | LibraryMenuDivider;
 
 const isDivider = (entry: LibraryMenuEntry): entry is LibraryMenuDivider => 'type' in entry && entry.type === 'divider';
 
-/** One list out of groups of actions, null standing for one that this thing doesn't offer. */
+/** Builds a menu from groups of actions. Null stands for an action that isn't available for this item. */
 export function groupMenuItems(groups: readonly (readonly (LibraryMenuItem | null)[])[]): LibraryMenuEntry[] {
   return groups
     .map((group) => group.filter((item) => item !== null))
@@ -32,22 +32,22 @@ export function groupMenuItems(groups: readonly (readonly (LibraryMenuItem | nul
 }
 
 export interface LibraryActionMenuHandle {
-  /** Opens the menu with its top left corner at a point of the window. */
+  /** Opens the menu with its top left corner at this position in the window. */
   openAt: (x: number, y: number) => void;
 }
 
 interface LibraryActionMenuProps {
   items: readonly LibraryMenuEntry[];
   triggerAppearance?: 'default' | 'compact-horizontal';
-  /** Whether the button shows while the menu is closed. */
+  /** Whether the button is visible while the menu is closed. */
   visible?: boolean;
   ref?: Ref<LibraryActionMenuHandle>;
 }
 
-/** What lies around the menu, such as a row that opens its item, gets none of its clicks. */
+/** Keeps clicks in the menu from elements around it, such as a row that opens its item. */
 const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
 
-/** The "More actions" menu of a thing in a list, opened from its button or by a right click on the thing. */
+/** The "More actions" menu of an item in a list. It opens from its button or by a right click on the item. */
 export function LibraryActionMenu({
   items,
   triggerAppearance = 'default',

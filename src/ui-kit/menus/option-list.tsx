@@ -8,7 +8,7 @@ export interface FieldOption<Value extends string | number> {
 }
 
 interface OptionListProps<Value extends string | number> {
-  /** What screen readers call it. */
+  /** Accessible name. */
   name: string;
   options: readonly FieldOption<Value>[];
   value: Value | undefined;
@@ -17,12 +17,12 @@ interface OptionListProps<Value extends string | number> {
   className?: string | undefined;
 }
 
-/** The keys of an open menu must do nothing behind it. It closes by itself. */
+/** Keeps keys pressed in the open menu from the page behind it. The browser closes the menu by itself. */
 function keepKeysOfMenu(event: KeyboardEvent<HTMLSelectElement>): void {
   if (event.currentTarget.matches(':open')) event.stopPropagation();
 }
 
-/** An invisible list of choices over a field that is drawn by its owner: a press anywhere on it opens the menu. */
+/** An invisible `select` over a field. A press anywhere on the field opens its menu. */
 export function OptionList<Value extends string | number>({
   name,
   options,

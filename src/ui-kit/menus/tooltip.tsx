@@ -3,29 +3,32 @@ import type { ReactElement, ReactNode } from 'react';
 import { stacking } from '../stacking';
 import styles from './tooltip.module.css';
 
-/** All triggers of a page share one tooltip: the first takes a moment, the next ones follow at once. */
+/** The tooltip that all elements of a page share. The first one appears after a delay, later ones at once. */
 const sharedTooltip = BaseTooltip.createHandle<ReactNode>();
 
 interface TooltipProps {
-  /** Without a text, the element stands alone. */
+  /** Text of the tooltip. Without one, only the element is rendered. */
   text: ReactNode;
   children: ReactElement;
 }
 
-/** Explains an element while the pointer rests on it or the keyboard has reached it. It is no name for screen readers. */
+/**
+ * Shows an explanation while the pointer rests on an element or the keyboard has focused it. Screen readers don't use
+ * it as a name.
+ */
 export function Tooltip({ text, children }: TooltipProps) {
   if (!text) return children;
   return <BaseTooltip.Trigger handle={sharedTooltip} payload={text} render={children} />;
 }
 
 /**
- * Once a menu or dialog has closed, its button gets the focus back, from no other element. The person has just used it,
- * so it needs no explanation.
+ * Whether a button got the focus back after its menu or dialog closed. It needs no tooltip then, since the person has
+ * just used it.
  */
 const isFocusReturned = ({ reason, event }: BaseTooltip.Root.ChangeEventDetails): boolean =>
   reason === 'trigger-focus' && event instanceof FocusEvent && event.relatedTarget === null;
 
-/** Where the tooltips of a page are drawn. */
+/** Renders the page's tooltip. */
 export function TooltipLayer() {
   return (
     <BaseTooltip.Root

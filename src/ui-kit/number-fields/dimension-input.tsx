@@ -3,9 +3,9 @@ import { NumberBox } from './number-box';
 import { useNumberEditing } from './use-number-editing';
 
 export interface DimensionInputProps {
-  /** Shown before the number, such as "W" or "H". */
+  /** Text before the number, such as "W" or "H". */
   prefix?: string | undefined;
-  /** What screen readers call it, in place of its prefix or unit. */
+  /** Accessible name, if the prefix and unit aren't enough. */
   name?: string | undefined;
   value: number;
   onChange: (value: number) => void;
@@ -19,7 +19,7 @@ function readWholeNumber(text: string): number | null {
   return Number.isNaN(typed) ? null : typed;
 }
 
-/** A whole number with a unit. */
+/** A field for a whole number with a unit. */
 export function DimensionInput({
   prefix,
   name,

@@ -15,7 +15,7 @@ interface EditableNumberDropdownFieldProps {
 
 const MOST_DIGITS = 3;
 
-/** A whole number that is typed or picked from usual ones, such as a size of type. */
+/** A field for a whole number that can be typed or chosen from a list, such as a font size. */
 export function EditableNumberDropdownField({
   value,
   options,
@@ -27,7 +27,7 @@ export function EditableNumberDropdownField({
   const editing = useNumberEditing({
     value,
     onChange,
-    // An empty box counts as 0 and so ends up at the lowest number.
+    // An empty field counts as 0, which is then raised to the minimum.
     read: Number,
     settle,
     step: (from, direction) => settle(from + direction),

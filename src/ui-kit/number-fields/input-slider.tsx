@@ -11,7 +11,7 @@ import { useNumberEditing } from './use-number-editing';
 
 export interface InputSliderProps {
   label?: string | undefined;
-  /** What screen readers call a slider that shows no label. */
+  /** Accessible name of a slider without a label. */
   name?: string | undefined;
   value: number;
   onChange: (value: number) => void;
@@ -19,13 +19,13 @@ export interface InputSliderProps {
   max?: number;
   unit?: string;
   step?: number;
-  /** How many digits after the point may be typed; any number when absent. */
+  /** Number of decimal places that can be typed; unlimited if missing. */
   maxDecimalPlaces?: number | undefined;
 }
 
-/** The free space at either end of the track. */
+/** Empty space at both ends of the track. */
 const TRACK_INSET_PX = 3;
-/** How much of the fill shows at the lowest value, so that there is something to take hold of. */
+/** Width of the fill at the lowest value, so that it can be grabbed. */
 const SMALLEST_FILL_PX = 16;
 
 function readTypedNumber(text: string, maxDecimalPlaces: number | undefined): number | null {
@@ -39,7 +39,7 @@ function readTypedNumber(text: string, maxDecimalPlaces: number | undefined): nu
   return Number.isNaN(typed) ? null : typed;
 }
 
-/** A number that is typed, stepped or dragged. */
+/** A slider with a field, for a number that can be typed, stepped or dragged. */
 export function InputSlider({
   label,
   name,
@@ -78,7 +78,7 @@ export function InputSlider({
       const offset = clamp(clientX - track.left - TRACK_INSET_PX, 0, usableWidth);
       latestOnChange.current(settleOnStep(min + (offset / usableWidth) * (max - min)));
     };
-    // Nothing else lights up under the pointer meanwhile.
+    // Captures the pointer, so that no other element reacts to it during the drag.
     press.currentTarget.setPointerCapture(press.pointerId);
     setIsDragging(true);
     editing.focus('stepping');
@@ -112,7 +112,7 @@ export function InputSlider({
         <PanelSurface
           className={styles.track}
           data-dragging={isDragging ? '' : undefined}
-          // The box beside it keeps the focus, so that arrow keys go on from where the drag ended.
+          // Keeps the focus in the number field, so that arrow keys continue from the dragged value.
           onMouseDown={(event) => event.preventDefault()}
           onPointerDown={startSliding}
         >

@@ -8,7 +8,7 @@ import type { Direction, NumberEditing } from './use-number-editing';
 
 interface NumberBoxProps {
   editing: NumberEditing;
-  /** What screen readers call it. */
+  /** Accessible name. */
   name: string;
   value: number;
   min: number;
@@ -16,13 +16,13 @@ interface NumberBoxProps {
   unit: ReactNode;
   onStep: (direction: Direction) => void;
   prefix?: string | undefined;
-  /** Stands right after the number. */
+  /** Text directly after the number. */
   inlineLabel?: string | undefined;
   inputMode?: ComponentProps<'input'>['inputMode'];
   className?: string | undefined;
 }
 
-/** The box in which a number is typed, with its unit, in whose place the stepper shows under the pointer. */
+/** A number field with its unit. While the pointer is over it, stepper buttons replace the unit. */
 export function NumberBox({
   editing,
   name,

@@ -9,7 +9,7 @@ import { NumberInput, type NumberInputProps } from './number-input';
 
 const box = page.getByRole('spinbutton');
 
-/** Clicks into the box, selects what is there and types in its place. */
+/** Clicks into the field and replaces its content. */
 async function typeAnew(keys: string) {
   await box.click();
   await userEvent.keyboard(`{ControlOrMeta>}a{/ControlOrMeta}${keys}`);
@@ -193,7 +193,7 @@ test.each([
 test.each([
   { what: 'slider', show: () => showSlider(50), reports: [41], afterwards: [41] },
   { what: 'number input', show: () => showNumberInput(50), reports: [41], afterwards: [41] },
-  // Its box goes on being typed in, so leaving it counts once more.
+  // The field keeps the focus after the step, so leaving it reports the value once more.
   { what: 'dimension', show: () => showDimension(50), reports: [41], afterwards: [41, 41] },
 ])(
   'the stepper of a $what starts from what was typed, which itself is never reported',

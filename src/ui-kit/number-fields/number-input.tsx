@@ -13,7 +13,7 @@ export interface NumberInputProps {
   value: number;
   onChange: (value: number) => void;
   unit: string;
-  /** Stands right after the number; the unit then is a word at the far end. */
+  /** Text directly after the number. The unit is then at the right end of the field. */
   inlineLabel?: string | undefined;
   min?: number;
   max?: number;
@@ -21,7 +21,7 @@ export interface NumberInputProps {
   showLabel?: boolean;
 }
 
-/** Keeps the characters that a number may be typed with. */
+/** Removes all characters that can't be part of a number. */
 function keepNumberCharacters(text: string, allowsMinus: boolean, allowsPoint: boolean): string {
   let kept = '';
   for (const character of text) {
@@ -38,7 +38,7 @@ function readDecimalNumber(text: string): number | null {
   return Number.isNaN(typed) ? null : typed;
 }
 
-/** A number that is typed or stepped, with buttons to step it. */
+/** A number field with stepper buttons. */
 export function NumberInput({
   label,
   value,

@@ -1,7 +1,7 @@
-/** How many digits a step has after the point. */
+/** Returns the number of decimal places of a step. */
 export const decimalsOf = (step: number): number => String(step).split('.')[1]?.length ?? 0;
 
-/** Without the noise of binary fractions: three steps of 0.1 are 0.3. */
+/** Rounds away errors of binary fractions: three steps of 0.1 are 0.3. */
 export const withDecimals = (value: number, decimals: number): number => Number(value.toFixed(decimals));
 
 export function roundToStep(value: number, step: number): number {

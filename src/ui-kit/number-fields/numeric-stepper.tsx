@@ -9,13 +9,13 @@ interface NumericStepperProps {
   isDecrementDisabled?: boolean;
 }
 
-/** A press that took the focus from the box would commit what was typed, before the step. */
+/** Keeps the focus in the field. Losing it would commit the typed text before the step. */
 function keepFocus(event: MouseEvent) {
   event.preventDefault();
   event.stopPropagation();
 }
 
-/** The up and down buttons that show inside a number's box while the pointer is over it. */
+/** The up and down buttons inside a number field, visible while the pointer is over it. */
 export function NumericStepper({
   onIncrement,
   onDecrement,

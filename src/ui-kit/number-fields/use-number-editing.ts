@@ -3,26 +3,28 @@ import { isComposing, toPlainDigits, toPlainNumber } from './typed-number';
 
 export type Direction = 1 | -1;
 
-/** While stepping, the box has the focus for its arrow keys, but shows no caret and can't be typed in. */
+/** "stepping" means that the field has the focus for its arrow keys, but shows no cursor and can't be typed in. */
 type EditMode = 'none' | 'typing' | 'stepping';
 
 interface NumberEditingOptions {
   value: number;
   onChange: (value: number) => void;
   takesFractions?: boolean;
-  /** The number that a typed text stands for, or null. Gets plain digits, and a point for the fraction. */
+  /** Parses the typed text or returns null. Digits are ordinary ones, and the decimal point is a point. */
   read: (text: string) => number | null;
-  /** What is reported for a typed number. */
+  /** Converts the typed number into the value to report, for instance by clamping it. */
   settle: (typed: number) => number;
-  /** The number that follows another in a direction. */
+  /** Returns the next number in a direction. */
   step: (from: number, direction: Direction) => number;
-  /** What stands in the box after an edit. It may have a comma for the fraction. */
+  /** Returns the text that the field shows after an edit. A comma can be the decimal point. */
   filter?: (text: string, before: string) => string;
 }
 
 export type NumberEditing = ReturnType<typeof useNumberEditing>;
 
-/** A number in a text box: typed text counts when the box is left, arrow keys and buttons count at once. */
+/**
+ * Handles editing of a number in a text field. Typed text is committed when the field loses the focus, a step at once.
+ */
 export function useNumberEditing({
   value,
   onChange,
@@ -34,13 +36,16 @@ export function useNumberEditing({
 }: NumberEditingOptions) {
   const inputRef = useRef<HTMLInputElement>(null);
   const modeOfNextFocus = useRef<EditMode>('typing');
-  /** Merely passing through the box reports nothing: it may show a rounded, clamped or inherited number. */
+  /**
+   * True after typing. Without typing, leaving the field reports nothing, since it may show a rounded, clamped or
+   * inherited number.
+   */
   const hasTyped = useRef(false);
   const [mode, setMode] = useState<EditMode>('none');
   const [text, setText] = useState('');
   const isTyping = mode === 'typing';
 
-  /** Filtered once more: what an input method has composed stands in the box as it was typed. */
+  /** Filtered again, because the text of an input method wasn't filtered while it was typed. */
   const readTyped = () => read(toPlainNumber(filter(toPlainDigits(text), text), takesFractions));
 
   const startTyping = () => {

@@ -1,21 +1,21 @@
 import { useCallback, useEffect, useRef } from 'react';
 import type { Point } from '#contracts/base/geometry';
 
-/** The press that begins a drag: a pointer event of React's or of the page's. */
+/** The pointer event that starts a drag, from React or the DOM. */
 export type DragPress = Pick<PointerEvent, 'clientX' | 'clientY' | 'pointerId'>;
 
 export interface DragHandlers {
-  /** `travel` is the way from the press, in pixels of the page. */
+  /** Called at each movement. `travel` is the distance from the press in page pixels. */
   onMove(travel: Point, event: PointerEvent): void;
-  /** The button was released. A drag that is broken off never gets here, so this is the place to commit. */
+  /** Called when the button is released, but not if the drag is cancelled. Commit the change here. */
   onRelease?(travel: Point, event: PointerEvent): void;
-  /** The last call of every drag, released or broken off. */
+  /** Always called at the end of the drag, whether released or cancelled. */
   onEnd?(): void;
-  /** Escape has been pressed, and the end follows: the place to put back what the drag has changed. */
+  /** Called when Escape cancels the drag, before `onEnd`. Restore the original state here. */
   onEscape?: (() => void) | undefined;
 }
 
-/** Calls back at Escape. Whatever else the key does, such as closing a panel, waits until the next time. */
+/** Calls back when Escape is pressed, and keeps the key from everything else, such as an open panel. */
 export const listenForCancel = (cancel: () => void, signal: AbortSignal): void =>
   window.addEventListener(
     'keydown',
@@ -29,8 +29,8 @@ export const listenForCancel = (cancel: () => void, signal: AbortSignal): void =
   );
 
 /**
- * Follows a pointer over the whole window from a press to its release. The drag is broken off when the system cancels
- * the pointer, when the window loses the focus, and by the function that is returned.
+ * Follows a pointer across the whole window until the button is released. The drag is cancelled if the system cancels
+ * the pointer, if the window loses the focus, or by calling the returned function.
  */
 export function startPointerDrag(press: DragPress, { onMove, onRelease, onEnd, onEscape }: DragHandlers): () => void {
   const { clientX, clientY, pointerId } = press;
@@ -49,7 +49,7 @@ export function startPointerDrag(press: DragPress, { onMove, onRelease, onEnd, o
       (event) => {
         if (event.pointerId === pointerId) handle({ x: event.clientX - clientX, y: event.clientY - clientY }, event);
       },
-      // Captured, so that an element under the pointer can't keep the release to itself.
+      // In the capture phase, so that elements under the pointer can't stop the event.
       { capture: true, signal: listening.signal },
     );
   listen('pointermove', onMove);
@@ -70,7 +70,7 @@ export function startPointerDrag(press: DragPress, { onMove, onRelease, onEnd, o
   return end;
 }
 
-/** `startPointerDrag` for a component: one drag at a time, broken off when the component goes away. */
+/** Provides `startPointerDrag` to a component. Only one drag runs at a time, and unmounting cancels it. */
 export function usePointerDrag(): (press: DragPress, handlers: DragHandlers) => void {
   const endDrag = useRef<(() => void) | null>(null);
   useEffect(() => () => endDrag.current?.(), []);
@@ -80,5 +80,5 @@ export function usePointerDrag(): (press: DragPress, handlers: DragHandlers) => 
   }, []);
 }
 
-/** The travel along its longer axis alone, as a drag with Shift moves. */
+/** Limits a movement to its longer axis, as when dragging with Shift. */
 export const lockToAxis = ({ x, y }: Point): Point => (Math.abs(x) >= Math.abs(y) ? { x, y: 0 } : { x: 0, y });

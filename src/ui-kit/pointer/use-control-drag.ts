@@ -3,11 +3,11 @@ import { EditMarks } from '../edit-marks';
 import { type DragHandlers, type DragPress, usePointerDrag } from './pointer-drag';
 
 interface ControlDrag extends Pick<DragHandlers, 'onMove' | 'onEnd'> {
-  /** Reports the value of the press again. */
+  /** Called at Escape. Reports the original value again. */
   onEscape(): void;
 }
 
-/** The drag of a control that reports as it moves. Escape puts the value back, and no undo step is left of it. */
+/** Drags a control that reports values while it moves. Escape restores the value without leaving an undo step. */
 export function useControlDrag(): (press: DragPress, drag: ControlDrag) => void {
   const startDrag = usePointerDrag();
   const markEdits = useContext(EditMarks);

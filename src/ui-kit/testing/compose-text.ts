@@ -1,14 +1,17 @@
 /// <reference types="@vitest/browser-playwright" />
 import { cdp } from 'vitest/browser';
 
-/** Types as an input method does, which shows a text of its own after each key. The last one stays being composed. */
+/**
+ * Types with a simulated input method. It shows each of the given texts after a key press, and leaves the last one
+ * uncommitted.
+ */
 export async function composeText(...shown: string[]): Promise<void> {
   for (const text of shown) {
     await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
   }
 }
 
-/** Ends the composition with the text that was chosen. */
+/** Ends the composition with the chosen text. */
 export async function acceptText(text: string): Promise<void> {
   await cdp().send('Input.insertText', { text });
 }

@@ -2,18 +2,18 @@
 import { cdp } from 'vitest/browser';
 import type { Point } from '#contracts/base/geometry';
 
-/** As the protocol counts them. */
+/** Bits of the modifier keys in Chromium's debugging protocol. */
 const modifierBits = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };
 
 export type Modifier = keyof typeof modifierBits;
 
-/** A real mouse pointer that travels, as a hand moves it, instead of jumping to its target. */
+/** Controls a real mouse pointer that moves in steps like a hand, instead of jumping. */
 export function createPointer() {
   let position: Point = { x: 0, y: 0 };
   let isPressed = false;
   let modifiers = 0;
 
-  /** The test runs in a frame of the page that the protocol sees. */
+  /** Converts a position in the test's frame into one in the page that contains the frame. */
   const inOuterPage = ({ x, y }: Point) => {
     const frame = window.frameElement!.getBoundingClientRect();
     const scale = frame.width / window.innerWidth;
@@ -31,7 +31,7 @@ export function createPointer() {
     });
 
   return {
-    /** The keys are held from now on. */
+    /** Holds modifier keys for all following actions. */
     hold(...keys: Modifier[]) {
       modifiers = keys.reduce((bits, key) => bits | modifierBits[key], 0);
     },

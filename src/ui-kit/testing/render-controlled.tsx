@@ -15,7 +15,7 @@ function Owner<Value>({ initialValue, reports, control }: OwnerProps<Value>) {
   });
 }
 
-/** Shows a control whose owner takes over every value it reports, and returns the growing list of these reports. */
+/** Renders a control that gets back every value it reports. Returns the list of reports, which keeps growing. */
 export async function renderControlled<Value>(
   initialValue: Value,
   control: OwnerProps<Value>['control'],
