@@ -93,13 +93,10 @@ function assertOutcome(subject: unknown, outcome: Outcome): true {
   return true;
 }
 
-/** Keys that are pressed in a picker or while typing are not the editor's. */
-async function leaveControl(editor: RemoteWindow): Promise<void> {
-  if (await editor.count({ css: DIALOG })) {
-    await editor.press('Escape');
-    await editor.waitUntilGone({ css: DIALOG });
-  }
-  if (await editor.count({ css: 'textarea:focus' })) await editor.click({ css: `${RIGHT} header` });
+async function closePicker(editor: RemoteWindow): Promise<void> {
+  if (!(await editor.count({ css: DIALOG }))) return;
+  await editor.press('Escape');
+  await editor.waitUntilGone({ css: DIALOG });
 }
 
 async function checkRow(machine: Machine, desk: Desk, subject: Panel['subject'], row: Row): Promise<void> {
@@ -124,14 +121,17 @@ async function checkRow(machine: Machine, desk: Desk, subject: Panel['subject'],
   if (isSeen)
     await until('the preview to change', async () => (await readPreviewDigest(editor)) !== picture || undefined);
   if (isHeard) assert.ok((await measureLoudness(machine, desk)) < 0.6 * loudness, 'It is as loud as before.');
-  await leaveControl(editor);
-  if (remarks.includes('no step')) return;
-
-  await editor.press('Meta+z');
-  assert.deepEqual(await readEdits(editor), before);
-  if (remarks.includes('taken back')) return;
-  await editor.press('Meta+Shift+z');
-  assert.deepEqual(await readEdits(editor), after);
+  // Keys that are pressed while a text is typed are not the editor's.
+  if (await editor.count({ css: 'textarea:focus' })) await editor.click({ css: `${RIGHT} header` });
+  if (!remarks.includes('no step')) {
+    await editor.press('Meta+z');
+    assert.deepEqual(await readEdits(editor), before);
+  }
+  if (!remarks.includes('no step') && !remarks.includes('taken back')) {
+    await editor.press('Meta+Shift+z');
+    assert.deepEqual(await readEdits(editor), after);
+  }
+  await closePicker(editor);
 }
 
 async function checkPanel(machine: Machine, desk: Desk, { name, subject, rows }: Panel): Promise<void> {

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { isUndoForEditor } from '../is-undo-for-editor';
 import { acceptText, composeText } from '../testing/compose-text';
 import { renderControlled } from '../testing/render-controlled';
 import { DimensionInput, type DimensionInputProps } from './dimension-input';
@@ -191,21 +192,35 @@ test.each([
 });
 
 test.each([
-  { what: 'slider', show: () => showSlider(50), reports: [41], afterwards: [41] },
-  { what: 'number input', show: () => showNumberInput(50), reports: [41], afterwards: [41] },
-  // The field keeps the focus after the step, so leaving it reports the value once more.
-  { what: 'dimension', show: () => showDimension(50), reports: [41], afterwards: [41, 41] },
-])(
-  'the stepper of a $what starts from what was typed, which itself is never reported',
-  async ({ show, reports, afterwards }) => {
-    const reported = await show();
-    await typeAnew('40');
-    await page.getByRole('button', { name: 'Increase value' }).click();
-    expect(reported).toEqual(reports);
-    await userEvent.keyboard('{Enter}');
-    expect(reported).toEqual(afterwards);
-  },
-);
+  ['slider', () => showSlider(50)],
+  ['number input', () => showNumberInput(50)],
+  ['dimension', () => showDimension(50)],
+])('the stepper of a %s starts from what was typed, which itself is never reported', async (_what, show) => {
+  const reported = await show();
+  await typeAnew('40');
+  await page.getByRole('button', { name: 'Increase value' }).click();
+  await userEvent.keyboard('{Enter}');
+  expect(reported).toEqual([41]);
+});
+
+test('Undo is for the box while a number is being typed, and for the editor before and after', async () => {
+  const keys: boolean[] = [];
+  const listen = (event: KeyboardEvent) => void (event.key === 'z' && keys.push(isUndoForEditor(event)));
+  addEventListener('keydown', listen);
+  onTestFinished(() => removeEventListener('keydown', listen));
+  const undo = () => userEvent.keyboard('{ControlOrMeta>}z{/ControlOrMeta}');
+
+  const reported = await showSlider(50);
+  await box.click();
+  await undo();
+  await typeAnew('40');
+  await undo();
+  await expect.element(box).toHaveValue('50');
+  await undo();
+  await typeAnew('30{ArrowUp}');
+  await undo();
+  expect([keys, reported]).toEqual([[true, false, true, true], [31]]);
+});
 
 test('the stepper ends at the bounds and keeps the fraction of a dimension', async () => {
   const reported = await showDimension(12.5, { max: 13 });

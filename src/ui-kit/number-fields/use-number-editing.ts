@@ -1,4 +1,5 @@
 import { type ChangeEvent, type KeyboardEvent, useRef, useState } from 'react';
+import { isUndoForEditor } from '../is-undo-for-editor';
 import { isComposing, toPlainDigits, toPlainNumber } from './typed-number';
 
 export type Direction = 1 | -1;
@@ -36,27 +37,26 @@ export function useNumberEditing({
 }: NumberEditingOptions) {
   const inputRef = useRef<HTMLInputElement>(null);
   const modeOfNextFocus = useRef<EditMode>('typing');
-  /**
-   * True after typing. Without typing, leaving the field reports nothing, since it may show a rounded, clamped or
-   * inherited number.
-   */
-  const hasTyped = useRef(false);
   const [mode, setMode] = useState<EditMode>('none');
-  const [text, setText] = useState('');
-  const isTyping = mode === 'typing';
+  /**
+   * Typed text that isn't reported yet. Without typing it stays null, and leaving the field reports nothing, since the
+   * field may show a rounded, clamped or inherited number.
+   */
+  const [typed, setTyped] = useState<string | null>(null);
+  const text = typed ?? String(value);
 
   /** Filtered again, because the text of an input method wasn't filtered while it was typed. */
-  const readTyped = () => read(toPlainNumber(filter(toPlainDigits(text), text), takesFractions));
+  const readTyped = () =>
+    typed === null ? null : read(toPlainNumber(filter(toPlainDigits(typed), typed), takesFractions));
 
-  const startTyping = () => {
-    hasTyped.current = false;
-    setText(String(value));
-    setMode('typing');
+  const changeMode = (next: EditMode) => {
+    setTyped(null);
+    setMode(next);
   };
 
   const focus = (nextMode: 'typing' | 'stepping') => {
     if (document.activeElement === inputRef.current) {
-      if (nextMode === 'stepping') setMode(nextMode);
+      if (nextMode === 'stepping') changeMode(nextMode);
       return;
     }
     modeOfNextFocus.current = nextMode;
@@ -65,10 +65,10 @@ export function useNumberEditing({
 
   const report = (next: number) => {
     onChange(next);
-    setText(String(next));
+    setTyped(null);
   };
 
-  const stepBy = (direction: Direction) => report(step((isTyping ? readTyped() : null) ?? value, direction));
+  const stepBy = (direction: Direction) => report(step(readTyped() ?? value, direction));
 
   return {
     focus,
@@ -76,30 +76,31 @@ export function useNumberEditing({
     stepBy,
     inputProps: {
       ref: inputRef,
-      value: isTyping ? text : String(value),
+      value: text,
+      'data-holds-typing': text !== String(value),
       readOnly: mode === 'stepping',
       'data-mode': mode,
       autoComplete: 'off',
       spellCheck: false,
       onFocus: () => {
-        if (modeOfNextFocus.current === 'typing') startTyping();
-        else setMode(modeOfNextFocus.current);
+        changeMode(modeOfNextFocus.current);
         modeOfNextFocus.current = 'typing';
       },
       onPointerDown: () => {
-        if (!isTyping) startTyping();
+        if (mode !== 'typing') changeMode('typing');
       },
       onBlur: () => {
-        const typed = isTyping && hasTyped.current ? readTyped() : null;
-        if (typed !== null) onChange(settle(typed));
-        setMode('none');
+        const next = readTyped();
+        if (next !== null) onChange(settle(next));
+        changeMode('none');
       },
       onChange: ({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
-        hasTyped.current = true;
-        setText((before) => (isComposing(nativeEvent) ? target.value : filter(toPlainDigits(target.value), before)));
+        setTyped(isComposing(nativeEvent) ? target.value : filter(toPlainDigits(target.value), text));
       },
       onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
         if (event.nativeEvent.isComposing) return;
+        // The field shows the value that the editor restores, even if the old value was typed into it once more.
+        if (isUndoForEditor(event.nativeEvent)) setTyped(null);
         if (event.key === 'Enter') event.currentTarget.blur();
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
         event.preventDefault();

@@ -39,14 +39,22 @@ test.each([
   expect(playback().isPlaying).toBe(plays);
 });
 
-test('Undo and Redo have their keys, except in a field', () => {
+test('Undo and Redo have their keys', () => {
   const { session } = listen();
   for (const keys of ['Meta+z', 'Meta+Shift+Z', 'Control+y']) press(keys);
-  expect(press('Meta+z', '<input id="target">')).toBe(false);
   expect([session.undo.mock.calls.length, session.redo.mock.calls.length]).toEqual([1, 2]);
-  // A slider keeps the focus after a drag, a list after a choice, and a new text has it before anything is typed.
-  for (const control of ['<input readonly id="target">', '<select id="target">', '<textarea id="target">'])
-    expect(press('Meta+z', control)).toBe(true);
+});
+
+test.each([
+  ['a field', '<input id="target">', false],
+  ['a slider that was dragged', '<input readonly id="target">', true],
+  ['a list', '<select id="target">', true],
+  ['a new text', '<textarea id="target">', true],
+  ['a sheet of a panel', '<div role="dialog" data-side-sheet><button id="target">', true],
+  ["a picker of a preset's dialog", '<p role="dialog"></p><div role="dialog" data-side-sheet><b id="target">', false],
+])('Undo in %s', (_where, inside, isTaken) => {
+  listen();
+  expect(press('Meta+z', inside)).toBe(isTaken);
 });
 
 test('Command+S saves once, also in a field', () => {

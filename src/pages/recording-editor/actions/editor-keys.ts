@@ -3,6 +3,7 @@ import type { Span } from '#render-model/timeline/timeline-spans';
 import { arrowDirections } from '#ui-kit/arrow-keys.ts';
 import { isForPopup } from '#ui-kit/dialogs/is-for-popup.ts';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
+import { isUndoForEditor } from '#ui-kit/is-undo-for-editor.ts';
 import { letterOfKey } from '#ui-kit/letter-of-key.ts';
 import { findById, overlapsAny } from '../document/pieces';
 import { getFootageSpans } from '../document/zoom-edits';
@@ -148,7 +149,14 @@ const isPlayKey = ({ key, code, target }: KeyboardEvent) =>
 function takeKey(editor: Editor, session: SessionCommands, event: KeyboardEvent): boolean {
   const { key, target, altKey, shiftKey } = event;
   const actions = getActions(editor);
-  if (event.defaultPrevented || event.isComposing || isForPopup(target)) return false;
+  if (event.defaultPrevented || event.isComposing) return false;
+  const letter = letterOfKey(event);
+  if (isUndoForEditor(event)) {
+    if (letter === 'y' || shiftKey) session.redo();
+    else session.undo();
+    return true;
+  }
+  if (isForPopup(target)) return false;
   if (key === 'Escape') return !isTypingIntoOverlay(editor, target) && goBack(editor, actions);
   if (isPlayKey(event)) {
     if (!event.repeat) actions.transport.togglePlay();
@@ -157,16 +165,6 @@ function takeKey(editor: Editor, session: SessionCommands, event: KeyboardEvent)
   if (altKey) return false;
 
   const isCommand = event.metaKey || event.ctrlKey;
-  const letter = letterOfKey(event);
-  // A slider that was dragged and a list keep the focus, but have no typing of their own to undo. A text area has taken
-  // the key already if it has any.
-  const isListOrArea = target instanceof HTMLSelectElement || target instanceof HTMLTextAreaElement;
-  const hasOwnUndo = isWritableEditableElement(target) && !isListOrArea;
-  if (isCommand && (letter === 'z' || letter === 'y') && !hasOwnUndo) {
-    if (letter === 'y' || shiftKey) session.redo();
-    else session.undo();
-    return true;
-  }
   if (isCommand && letter === 's' && !shiftKey) {
     if (!event.repeat) session.save();
     return true;

@@ -38,6 +38,7 @@ function OpacityField({ opacity, onChange }: { opacity: number; onChange: (opaci
         aria-label="Opacity percent"
         inputMode="numeric"
         value={text}
+        data-holds-typing={text !== String(opacity)}
         onChange={({ target, nativeEvent }) => {
           setText(target.value);
           if (!isComposing(nativeEvent)) report(readOpacity(target.value));

@@ -31,7 +31,7 @@ interface CustomColorPickerProps extends PickerPlacement, ColorSectionProps {
   variant?: 'default' | 'color-only';
   initialTab?: PickerTab | undefined;
   initialGradient?: GradientState | undefined;
-  /** The document shows `initialGradient` already. */
+  /** The document shows `initialGradient`. */
   gradientIsActive?: boolean;
   onGradientChange?: (report: GradientReport) => void;
   wallpaperUploadUrl?: string | undefined;
@@ -52,23 +52,33 @@ const TABS = [
   { value: 'image', label: 'Image' },
 ] as const;
 
+const cssOf = (gradient: GradientState): string => reportGradient(gradient).gradientCss.toLowerCase();
+
 /** The gradient being edited. While its tab shows it is reported, at most once in a frame. */
 function useEditedGradient(isShown: boolean, props: CustomColorPickerProps) {
-  const [opened] = useState(() => normalizeGradientStopIds(props.initialGradient ?? DEFAULT_GRADIENT_STATE));
-  const [gradient, setGradient] = useState(opened);
-  const latest = useLatest(props);
+  const { initialGradient = DEFAULT_GRADIENT_STATE, gradientIsActive } = props;
+  const [gradient, setGradient] = useState(() => normalizeGradientStopIds(initialGradient));
+  const inDocument = gradientIsActive ? cssOf(initialGradient) : null;
+  const latest = useLatest({ ...props, initialGradient, inDocument });
   const report = useRef<(() => void) | null>(null);
+  const reported = useRef(inDocument);
   useEffect(() => {
-    const { gradientIsActive, initialGradient } = latest.current;
     report.current = null;
-    if (!isShown || (gradient === opened && gradientIsActive && initialGradient)) return;
+    if (!isShown || cssOf(gradient) === latest.current.inDocument) return;
     report.current = () => {
       report.current = null;
+      reported.current = cssOf(gradient);
       latest.current.onGradientChange?.(reportGradient(gradient));
     };
     const frame = requestAnimationFrame(report.current);
     return () => cancelAnimationFrame(frame);
-  }, [isShown, gradient, opened, latest]);
+  }, [isShown, gradient, latest]);
+  useEffect(() => {
+    if (inDocument === null || inDocument === reported.current) return;
+    // Undo has changed the document. The next edit would bring back what was undone.
+    reported.current = inDocument;
+    setGradient(normalizeGradientStopIds(latest.current.initialGradient));
+  }, [inDocument, latest]);
   // The picker may close before that frame comes.
   useEffect(() => () => report.current?.(), []);
   return [gradient, setGradient] as const;

@@ -17,7 +17,8 @@ interface HexFieldProps {
 
 /** A colour as six digits. Nothing is reported until all six are there. */
 export function HexField({ color, onChange, name = 'Hex color', showsHash = false, swatch, children }: HexFieldProps) {
-  const [text, setText] = useTypedText(`${showsHash ? '#' : ''}${color.replace('#', '').toUpperCase()}`);
+  const shown = `${showsHash ? '#' : ''}${color.replace('#', '').toUpperCase()}`;
+  const [text, setText] = useTypedText(shown);
   return (
     <PanelSurface className={styles.field}>
       {swatch ?? <span className={styles.swatch} style={{ background: color }} />}
@@ -27,6 +28,7 @@ export function HexField({ color, onChange, name = 'Hex color', showsHash = fals
         autoComplete="off"
         spellCheck={false}
         value={text}
+        data-holds-typing={text !== shown}
         onChange={({ target }) => {
           setText(target.value);
           const typed = target.value.trim().replace(/^#?/, '#');

@@ -1,0 +1,28 @@
+import { isForPopup } from './dialogs/is-for-popup';
+import { isEditableElement } from './is-editable-element';
+import { letterOfKey } from './letter-of-key';
+
+const SHEET = '[data-side-sheet]';
+/**
+ * Fields that may have the focus without any typing to undo: a list after a choice, a slider after a drag, a number or a
+ * colour that was reported. A text area that has typing to undo has taken the key already.
+ */
+const FIELDS_WITHOUT_TYPING =
+  'select, textarea, [readonly], [type="range"], [type="checkbox"], [type="radio"], [data-holds-typing="false"]';
+
+/**
+ * A sheet beside a panel edits the document as the panel does. The pickers of a preset's dialog edit a copy. A field of the
+ * sheet that Enter has left leaves the focus to the page.
+ */
+const isForSheetOfPanel = (target: EventTarget | null): boolean =>
+  target instanceof Element &&
+  (target === document.body || target.closest(SHEET) !== null) &&
+  !document.querySelector(`[role$="dialog"]:not(${SHEET})`);
+
+/** Whether a key is Undo or Redo, and means the editor's document, not the field or dialog in which it is pressed. */
+export function isUndoForEditor(event: KeyboardEvent): boolean {
+  const { target, metaKey, ctrlKey, altKey } = event;
+  if (!(metaKey || ctrlKey) || altKey || !/^[yz]$/.test(letterOfKey(event))) return false;
+  if (isForPopup(target) && !isForSheetOfPanel(target)) return false;
+  return !isEditableElement(target) || target.matches(FIELDS_WITHOUT_TYPING);
+}
