@@ -1,5 +1,5 @@
 const ABORT_MESSAGE = 'The operation was aborted.';
-/** Stands for an abort where only text travels: from the worker to its page. */
+/** Message that represents an abort error between the worker and its page, where only text can be sent. */
 export const WORKER_ABORT_MESSAGE = '__export_aborted__';
 
 export const createAbortError = (message = ABORT_MESSAGE): Error => new DOMException(message, 'AbortError');
@@ -8,7 +8,7 @@ export function throwIfAborted(signal: AbortSignal | undefined, message?: string
   if (signal?.aborted) throw createAbortError(message);
 }
 
-/** Recognises a cancellation in each form that it takes on its way through workers and bridges. */
+/** Whether a failure is a cancellation, in any of the forms that it has after passing workers and bridges. */
 export function isExportAbortError(failure: unknown): boolean {
   if (typeof failure !== 'object' || failure === null) return false;
   const { name, message, code } = failure as Partial<DOMException>;
@@ -20,7 +20,7 @@ export function isExportAbortError(failure: unknown): boolean {
   );
 }
 
-/** Ends the wait when the signal fires. The work itself goes on. */
+/** Rejects when the signal fires, without waiting for the work. The work itself continues. */
 export function abortable<Result>(work: Promise<Result>, signal?: AbortSignal, message?: string): Promise<Result> {
   if (!signal) return work;
   return new Promise((resolve, reject) => {

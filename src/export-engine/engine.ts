@@ -1,4 +1,4 @@
-/** What pages call of the export engine. It is large: an editor loads it only when it needs it. */
+/** Entry point of the export engine for pages. Import it dynamically, because it is large. */
 export { encodeVideoWithZooms, executeVideoExport } from './run/execute-video-export';
 export {
   clearVideoEncoderSourceCaches,

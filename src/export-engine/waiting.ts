@@ -1,4 +1,4 @@
-/** Lets pending events run. A timer would do the same, but is slowed down in a hidden page. */
+/** Lets pending events run. Unlike a timer, this isn't slowed down in a hidden page. */
 export function yieldToMacroTask(): Promise<void> {
   return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
@@ -10,7 +10,7 @@ export function yieldToMacroTask(): Promise<void> {
   });
 }
 
-/** Whether the work ended in time. Its failure is passed on. */
+/** Returns whether the work finished in time. Rejects if the work does. */
 export async function endsWithin(work: Promise<unknown>, timeoutMs: number): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<boolean>((resolve) => {
@@ -23,13 +23,13 @@ export async function endsWithin(work: Promise<unknown>, timeoutMs: number): Pro
   }
 }
 
-/** Lets one waiter sleep until a callback has something new for it. */
+/** Lets one function wait until a callback reports something new. */
 export class Wakeup {
   private resolve: (() => void) | undefined;
 
   readonly notify = (): void => this.resolve?.();
 
-  /** False when nothing happened in time. */
+  /** Returns false after the time limit. */
   wait(timeoutMs: number): Promise<boolean> {
     const notified = new Promise<void>((resolve) => {
       this.resolve = resolve;

@@ -20,7 +20,7 @@ import { applyWallpaperEffects } from './wallpaper/wallpaper-effects';
 const badNumbers = [Number.NaN, Number.POSITIVE_INFINITY, -7, 0, null, undefined];
 const badTexts = ['', 'nonsense', null, undefined];
 
-/** Every copy of a record with one value damaged, and where it is. */
+/** Yields copies of a record with one damaged value each, and the value's path. */
 function* damage(value: unknown, path = ''): Generator<[path: string, damaged: unknown]> {
   if (Array.isArray(value)) {
     yield [`${path} = []`, []];

@@ -10,7 +10,7 @@ async function loadWhereMissing(): Promise<void> {
   registerAacEncoder();
 }
 
-/** Loads an AAC encoder of our own on a platform that has none. */
+/** Registers our own AAC encoder if the platform has none. */
 export function ensureAacEncoder(): Promise<void> {
   ready ??= loadWhereMissing();
   return ready;

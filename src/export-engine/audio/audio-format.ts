@@ -1,7 +1,7 @@
 export const SAMPLE_RATE = 48_000;
 export const CHANNEL_COUNT = 2;
 
-/** What the abort error of the audio stage says. */
+/** Message of the abort error of the audio stage. */
 export const AUDIO_CANCELLED = 'Export cancelled.';
 
 export const createOfflineContext = (seconds: number): OfflineAudioContext =>

@@ -16,7 +16,7 @@ import { SAMPLE_RATE } from './audio-format';
 import { buildExportAudioMix } from './audio-mix';
 import { findSoundStretches } from './sound-timeline';
 
-/** A second of noise, as a file whose packets are moved to other times. */
+/** Creates a file with one second of noise. `move` changes the times of its packets. */
 async function makeNoise(move: (time: number) => number): Promise<ArrayBuffer> {
   const noise = new AudioBuffer({ length: SAMPLE_RATE, sampleRate: SAMPLE_RATE });
   noise.copyToChannel(
@@ -43,7 +43,7 @@ async function makeNoise(move: (time: number) => number): Promise<ArrayBuffer> {
   return moved.target.buffer!;
 }
 
-/** A second of one tone, with a level for each channel. */
+/** Creates a file with one second of a tone, with the given level for each channel. */
 async function makeTone(levels: number[]): Promise<ArrayBuffer> {
   const tone = new AudioBuffer({ length: SAMPLE_RATE, sampleRate: SAMPLE_RATE, numberOfChannels: levels.length });
   for (const [channel, level] of levels.entries()) {
@@ -99,7 +99,7 @@ test.each([
     const peaks = [0, 1].map((side) =>
       Math.max(...mix.getChannelData(side).subarray(0.1 * SAMPLE_RATE, 0.4 * SAMPLE_RATE)),
     );
-    // The time-stretch exceeds a level by a few per cent.
+    // The time-stretch can exceed the level by a few per cent.
     for (const [side, peak] of peaks.entries())
       expect(Math.abs(peak - heard[side]!), `side ${side} at speed ${speed}`).toBeLessThan(0.1);
   }
@@ -121,7 +121,7 @@ test('a cut in the sound makes no click, and a split leaves it as it was', async
   expect(findSteepest(whole.map((sample, index) => sample - split[index]!))).toBeLessThan(0.0001);
 
   const cut = await mixOf({ length: 0.3 }, { start: 0.3, length: 0.4, sourceStart: 0.501 }, { start: 0.7, speed: 2 });
-  // The tone itself rises by 0.04 from one sample to the next.
+  // The tone itself changes by up to 0.04 from one sample to the next.
   expect(findSteepest(cut)).toBeLessThan(0.06);
   expect(Math.max(...cut.subarray(0.295 * SAMPLE_RATE, 0.297 * SAMPLE_RATE))).toBeGreaterThan(0.7);
 });

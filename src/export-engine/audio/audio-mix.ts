@@ -8,7 +8,7 @@ import { mixToStereo } from './mix-to-stereo';
 import { findSoundStretches, restoreSilence } from './sound-timeline';
 import { stretchClip } from './time-stretch';
 
-/** Decodes each source once. A video without sound is missing from the result, but a voiceover without it fails. */
+/** Decodes each source once. A video without sound is left out, but a voiceover without sound is an error. */
 async function decodeExportAudioSources(
   context: BaseAudioContext,
   clips: readonly AudioClip[],
@@ -20,7 +20,7 @@ async function decodeExportAudioSources(
   const sounds = new Map<string, AudioBuffer>();
   async function decode({ source, role, segmentId }: AudioClip): Promise<void> {
     const bytes = await fetchExportAudioSource(source, signal);
-    // Read first: decoding detaches the buffer.
+    // Read first, because decoding detaches the buffer.
     const stretches = await findSoundStretches(bytes);
     try {
       sounds.set(source, restoreSilence(mixToStereo(await context.decodeAudioData(bytes)), stretches));
@@ -35,12 +35,15 @@ async function decodeExportAudioSources(
   return sounds;
 }
 
-/** Sound that begins or stops at its full level clicks. */
+/** Length of a short fade. Sound that starts or stops at full volume clicks. */
 const EDGE_FADE_SECONDS = 0.002;
 
 const isSameMoment = (a: number, b: number) => Math.abs(a - b) <= TIME_TOLERANCE_SECONDS;
 
-/** Whether one clip's last sample is followed by the next of the same sound. A stretched one is a sound of its own. */
+/**
+ * Whether a clip continues the sound of the previous clip without a gap. Clips with another speed don't, since they are
+ * stretched separately.
+ */
 const runsOn = (before: AudioClip | undefined, after: AudioClip | undefined): boolean =>
   before !== undefined &&
   after !== undefined &&
@@ -78,7 +81,7 @@ async function addClip(
 ): Promise<void> {
   const available = sound.duration - clip.sourceStart;
   if (!(available > 0)) return;
-  // A voiceover that is shorter than its place fades out at its own end.
+  // A voiceover shorter than its place on the timeline fades out at its own end.
   const length = clip.role === 'voiceover' ? Math.min(clip.length, available) : clip.length;
   const { buffer, offset } =
     clip.speed === 1 ? { buffer: sound, offset: Math.max(0, clip.sourceStart) } : await stretchClip(sound, clip);
@@ -86,7 +89,7 @@ async function addClip(
   const volume = new GainNode(context);
   shapeVolume(volume.gain, clip, length, neighbours);
   player.connect(volume).connect(context.destination);
-  // Between two samples, the player would interpolate them and dull the sound.
+  // Rounds to whole samples. Otherwise the player would interpolate between samples and dull the sound.
   const onSample = (seconds: number) => Math.round(seconds * context.sampleRate) / context.sampleRate;
   player.start(onSample(clip.start), onSample(offset));
   player.stop(onSample(clip.start + length));
@@ -106,7 +109,7 @@ async function mix(clips: readonly AudioClip[], seconds: number, signal: AbortSi
   return context.startRendering();
 }
 
-/** The whole sound of an export, in stereo. The clips' sources are addresses that can be fetched. */
+/** Mixes all sound of an export in stereo. The clips' sources must be URLs that can be fetched. */
 export function buildExportAudioMix(
   clips: readonly AudioClip[],
   durationSeconds: number,

@@ -11,7 +11,10 @@ const RIGHT_SURROUND: Share = [0, Math.SQRT1_2];
 const BACK_CENTER: Share = [0.5, 0.5];
 const SURROUNDS = [LEFT_SURROUND, RIGHT_SURROUND];
 
-/** What each channel gives to the two sides, by the number of channels, in the platform's order. */
+/**
+ * Weights with which each channel is added to left and right, by the number of channels, in the platform's channel
+ * order.
+ */
 const SHARES: Record<number, Share[]> = {
   3: [LEFT, RIGHT, CENTER],
   4: [LEFT, RIGHT, ...SURROUNDS],
@@ -21,10 +24,10 @@ const SHARES: Record<number, Share[]> = {
   8: [LEFT, RIGHT, CENTER, BASS, ...SURROUNDS, ...SURROUNDS],
 };
 
-/** Gains change over the length of a block, which is too slow to be heard as a crackle. */
+/** Length of the blocks over which the volume changes. Faster changes would be heard as a crackle. */
 const BLOCK_SAMPLES = 0.02 * SAMPLE_RATE;
 
-/** Turns the moments down that go beyond full scale. */
+/** Lowers the volume where the sound exceeds full scale. */
 function limitPeaks(sides: readonly Float32Array[]): void {
   const gains: number[] = [];
   for (let start = 0; start < sides[0]!.length; start += BLOCK_SAMPLES) {
@@ -45,7 +48,7 @@ function limitPeaks(sides: readonly Float32Array[]): void {
   }
 }
 
-/** Surround sound in two channels. Sound that has no more stays as it is. */
+/** Mixes surround sound down to two channels. Mono and stereo are returned unchanged. */
 export function mixToStereo(sound: AudioBuffer): AudioBuffer {
   const { numberOfChannels, length, sampleRate } = sound;
   const shares = SHARES[numberOfChannels];

@@ -25,7 +25,7 @@ async function copyPackets(
   if (count === 0) throw new Error('Rendered export contains no video packets.');
 }
 
-/** A new MP4 with the packets of the video as they are, and the sound as AAC. */
+/** Writes a new MP4 with the video's packets unchanged and the sound as AAC. */
 export async function muxExportAudio(
   video: ArrayBuffer,
   sound: AudioBuffer,

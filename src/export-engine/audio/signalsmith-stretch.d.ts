@@ -1,4 +1,4 @@
-/** The package has no types. This is the part of it that we use. */
+/** Types for the used part of the package, which has none. */
 declare module 'signalsmith-stretch' {
   interface StretchNode extends AudioWorkletNode {
     configure(options: { preset: 'default' | 'cheaper'; splitComputation: boolean }): Promise<void>;
@@ -8,7 +8,7 @@ declare module 'signalsmith-stretch' {
 
   const createStretchNode: {
     (context: BaseAudioContext, options: AudioWorkletNodeOptions): Promise<StretchNode>;
-    /** The script of its worklet. */
+    /** URL of the package's worklet script. */
     moduleUrl?: string;
   };
   export default createStretchNode;

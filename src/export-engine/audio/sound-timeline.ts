@@ -1,11 +1,11 @@
 import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny';
 
-/** Timestamps are rounded, and nobody hears a shorter gap. */
+/** Shortest gap that counts. Timestamps are rounded, and shorter gaps can't be heard. */
 const LEAST_GAP_SECONDS = 0.02;
-/** A microphone may deliver late, and the next packets then follow closely. */
+/** Number of packets to look ahead. A microphone may deliver a packet late, and the next ones then follow closely. */
 const PACKETS_TO_CATCH_UP = 8;
 
-/** A stretch of a file's sound without a gap, in seconds of the file. */
+/** A part of a file's sound without gaps, in seconds of the file. */
 interface SoundStretch {
   start: number;
   end: number;
@@ -26,25 +26,29 @@ async function readPacketTimes(file: ArrayBuffer): Promise<number[]> {
   }
 }
 
-/** A recording's sound may begin after its picture, and stop for a while. Empty for a file that doesn't tell. */
+/**
+ * Finds the parts of a file that have sound. A recording's sound may start after its picture and have gaps. Returns an
+ * empty list if the file doesn't tell.
+ */
 export async function findSoundStretches(file: ArrayBuffer): Promise<SoundStretch[]> {
   const times = await readPacketTimes(file).catch(() => []);
   const steps = times.slice(1).map((time, index) => time - times[index]!);
-  // Not the packets' own lengths: where the sound stops, some containers give the last packet the length of the gap.
+  // The median distance of the packets. Their own durations can be wrong: some containers give the last packet before a
+  // gap the gap's length.
   const step = steps.toSorted((a, b) => a - b)[steps.length >> 1] ?? 0;
   const isLate = (from: number, to: number) => times[to]! - times[from]! > (to - from) * step + LEAST_GAP_SECONDS;
   const stretches: SoundStretch[] = [];
   for (const [index, time] of times.entries()) {
     const later = Math.min(index + PACKETS_TO_CATCH_UP, times.length - 1);
     const isAfterGap = index === 0 || (isLate(index - 1, index) && isLate(index - 1, later));
-    // What lies before the start is there for the decoder alone.
+    // Sound before time 0 is only for the decoder's start.
     if (isAfterGap) stretches.push({ start: Math.max(0, time), end: time + step });
     else stretches.at(-1)!.end = time + step;
   }
   return stretches;
 }
 
-/** Puts decoded sound back in its place: the platform joins its stretches, without the silence before and between them. */
+/** Inserts the silence before and between the parts of a decoded sound, which the platform leaves out. */
 export function restoreSilence(sound: AudioBuffer, stretches: readonly SoundStretch[]): AudioBuffer {
   const [first] = stretches;
   if (!first || (stretches.length === 1 && first.start < LEAST_GAP_SECONDS)) return sound;

@@ -3,13 +3,13 @@ import createStretchNode from 'signalsmith-stretch';
 import type { AudioClip } from '../plan/audio-clips';
 import { CHANNEL_COUNT, createOfflineContext, SAMPLE_RATE } from './audio-format';
 
-/** The stretcher fades in over its first moments, and reads ahead of what it plays. */
+/** Extra time at both ends. The stretcher fades in at its start and reads ahead of what it plays. */
 const MARGIN_SECONDS = 0.25;
 
-// By itself it makes the script from a blob, which the pages' content security policy refuses.
+// By default the package loads its script from a blob, which the pages' Content-Security-Policy forbids.
 createStretchNode.moduleUrl = workletUrl;
 
-/** Silence where the span reaches beyond the sound. */
+/** Copies a part of the sound. Beyond the sound's ends, it is filled with silence. */
 function copySpan(sound: AudioBuffer, channel: number, fromSeconds: number, seconds: number): Float32Array {
   const first = Math.round(fromSeconds * SAMPLE_RATE);
   const span = new Float32Array(Math.ceil(seconds * SAMPLE_RATE));
@@ -19,8 +19,8 @@ function copySpan(sound: AudioBuffer, channel: number, fromSeconds: number, seco
 }
 
 /**
- * A clip at its speed and its own pitch, which begins at `offset` of the result. Each gets a context of its own: a
- * stretcher in the mix would run for the length of the whole video, and hold a copy of the whole recording.
+ * Plays a clip at its speed with unchanged pitch. The result starts at `offset` of the returned buffer. Each clip has a
+ * context of its own: a stretcher in the mix would run for the length of the whole video and copy the whole recording.
  */
 export async function stretchClip(
   sound: AudioBuffer,
@@ -33,7 +33,7 @@ export async function stretchClip(
   const channels = [0, 1].map((channel) =>
     copySpan(sound, channel, sourceStart - MARGIN_SECONDS * speed, inputSeconds),
   );
-  // At half speed, the cheaper preset takes up to 8 dB from a held tone.
+  // At half speed, the cheaper preset lowers a held tone by up to 8 dB.
   await node.configure({ preset: speed < 1 ? 'default' : 'cheaper', splitComputation: true });
   await node.addBuffers(
     channels,

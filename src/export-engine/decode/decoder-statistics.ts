@@ -1,7 +1,7 @@
 const SLOW_FRAME_MS = 40;
 const MAX_SLOW_FRAME_SAMPLES = 20;
 
-/** What decoding a source has cost so far, for the telemetry of an export. */
+/** Costs of decoding a source, for an export's telemetry. */
 export class DecoderStatistics {
   readonly counters = {
     getFrameCalls: 0,
@@ -30,7 +30,7 @@ export class DecoderStatistics {
   private readonly createdAtMs = performance.now();
   private slowFrameSamples: Record<string, number>[] = [];
 
-  /** Starts timing a request. Returns the function that ends it, given the timestamp of the frame that answered. */
+  /** Starts timing a request. Call the returned function with the timestamp of the delivered frame to end it. */
   beginRequest(targetUs: number): (timestampUs: number) => void {
     const { counters } = this;
     const before = { ...counters };

@@ -4,11 +4,11 @@ import type { DecoderStatistics } from './decoder-statistics';
 import type { PacketReader } from './packet-reader';
 import type { SampleTable } from './sample-table';
 
-/** Each queued sample becomes a whole picture in memory, and is work thrown away at the next cut. */
+/** Each queued sample becomes a decoded picture in memory, and is wasted if a cut follows. */
 const MAX_DECODE_QUEUE = 6;
 const MAX_QUEUE_WAIT_MS = 15_000;
 const FLUSH_TIMEOUT_MS = 5000;
-/** Up to this many samples ahead, decoding on is cheaper than starting again at a key frame. */
+/** Maximum number of samples to decode up to a wanted frame. Beyond it, starting at a later key frame is faster. */
 const MAX_SAMPLES_TO_DECODE_THROUGH = 30;
 const KEPT_BEHIND_US = 300_000;
 const MAX_RECOVERIES = 8;
@@ -16,23 +16,23 @@ const MAX_RECOVERIES = 8;
 const NOT_A_KEY_FRAME = "An EncodedVideoChunk was marked as type `key` but wasn't a key frame";
 const KEY_FRAME_REQUIRED = 'A key frame is required after configure() or flush()';
 
-/** The source itself is unfit for the frame decoder: another try would fail the same way. */
+/** Whether the decoder can't handle the source at all, so that another try would fail, too. */
 export const isDecoderPoisonError = (failure: unknown): boolean =>
   failure instanceof Error &&
   ['non-recoverable keyframe metadata mismatch', 'decode recovery budget exceeded', NOT_A_KEY_FRAME].some((text) =>
     failure.message.includes(text),
   );
 
-/** Feeds the platform's decoder as far as a wanted frame, and owns the frames that come out. */
+/** Decodes up to a wanted frame, and closes frames that are no longer needed. */
 export class FrameDecoder {
   private decoder: VideoDecoder;
-  /** In the order of their timestamps, as the decoder gives them. */
+  /** Decoded frames in the order of their timestamps. */
   private frames: VideoFrame[] = [];
   private wantedUs = 0;
-  /** No later frame will come. */
+  /** True if the decoder will deliver no further frames. */
   private isFlushed = false;
   private isClosed = false;
-  /** Whether this decoder has given a frame. */
+  /** True if the decoder has delivered a frame. */
   private hasOutput = false;
   private readonly activity = new Wakeup();
 
@@ -45,7 +45,7 @@ export class FrameDecoder {
     this.decoder = this.createDecoder();
   }
 
-  /** The frame of a timestamp from the table, or the nearest one. It stays open until the next call. */
+  /** Returns the frame with this timestamp, or the nearest one. The frame is closed by the next call. */
   async decode(wantedUs: number): Promise<VideoFrame> {
     this.wantedUs = wantedUs;
     const keyIndex = this.table.findKeyframeIndex(wantedUs);
@@ -81,15 +81,14 @@ export class FrameDecoder {
       output: (frame) => {
         this.counters.outputFramesReceived++;
         this.hasOutput = true;
-        // After a failure, the frames up to it come once more.
+        // A new decoder repeats frames that the failed one has already delivered.
         if (frame.timestamp <= (this.frames.at(-1)?.timestamp ?? Number.NEGATIVE_INFINITY)) {
           frame.close();
           return;
         }
         this.frames.push(frame);
         this.counters.maxFrameBufferSize = Math.max(this.counters.maxFrameBufferSize, this.frames.length);
-        // Released during decoding as well: between a distant key frame and the wanted frame, hundreds would pile up in
-        // memory.
+        // Also done while decoding, since hundreds of frames can lie between a key frame and the wanted frame.
         this.releaseOldFrames();
         this.activity.notify();
       },
@@ -118,8 +117,8 @@ export class FrameDecoder {
   }
 
   /**
-   * Tries once more from the same key frame. What fails again is damaged: decoding goes on at the next key frame, and the
-   * frames that are there serve until then.
+   * Restarts at the same key frame after a first failure. After a second one the data is damaged, so decoding continues
+   * at the next key frame; until there, earlier frames are shown.
    */
   private recover(keyIndex: number, attempt: number): void {
     const nextIndex = attempt === 1 ? keyIndex : this.table.findKeyframeAfter(keyIndex, attempt - 1);
@@ -130,7 +129,7 @@ export class FrameDecoder {
     else this.replaceDecoder(nextIndex);
   }
 
-  /** False when the decoder has failed and must start again. */
+  /** Returns false if the decoder has failed and must be restarted. */
   private async feedNextSample(): Promise<boolean> {
     const sample = this.table.samples[this.packets.index]!;
     const { data } = await this.packets.next();
@@ -155,7 +154,7 @@ export class FrameDecoder {
     return true;
   }
 
-  /** Never waits for output alone: H.264 gives its first frame only after several samples. */
+  /** Also continues without output, because an H.264 decoder delivers its first frame only after several samples. */
   private async waitForRoomInQueue(): Promise<void> {
     const { counters } = this;
     while (this.decoder.decodeQueueSize >= MAX_DECODE_QUEUE && !this.hasReachedWantedFrame) {
@@ -176,12 +175,15 @@ export class FrameDecoder {
     }
   }
 
-  /** A recording that was cut off may end in a damaged sample: the frames before it still serve. */
+  /**
+   * Delivers the remaining frames. Errors are ignored, since a recording that was cut off may end with a damaged
+   * sample.
+   */
   private async flush(): Promise<void> {
     const startedAtMs = performance.now();
     this.counters.decoderFlushCount++;
     const flushed = this.decoder.flush().catch(() => {});
-    // The time limit is for a decoder that stands still. One that works through its queue on a busy machine may go on.
+    // The time limit only counts while no frame arrives. A decoder may need longer on a busy machine.
     for (let received = -1; !(await endsWithin(flushed, FLUSH_TIMEOUT_MS)); ) {
       if (received === this.counters.outputFramesReceived) {
         this.counters.decoderFlushTimeoutCount++;
@@ -202,7 +204,7 @@ export class FrameDecoder {
     return closest;
   }
 
-  /** The last frame before that time always stays: it answers when those after it are missing. */
+  /** Closes frames before the wanted time, except the last of them, which is shown if later frames are missing. */
   private releaseOldFrames(): void {
     while (this.frames.length > 1 && this.frames[1]!.timestamp < this.wantedUs - KEPT_BEHIND_US) {
       this.frames.shift()!.close();

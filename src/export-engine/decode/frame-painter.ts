@@ -1,6 +1,6 @@
 import type { CropRegion, Size } from '#contracts/base/geometry';
 
-/** The crop of a picture in whole pixels; without a region, all of it. */
+/** Converts a crop to whole pixels of a picture. Without a region, it is the whole picture. */
 export function toPixelCrop({ width, height }: Size, region: CropRegion | null) {
   if (!region) return { x: 0, y: 0, width, height };
   return {
@@ -17,23 +17,23 @@ function isSame(one: Int32Array, other: Int32Array): boolean {
   return true;
 }
 
-/** Paints decoded frames, upright and cropped, on one canvas. */
+/** Draws decoded frames on a canvas, rotated and cropped. */
 export class FramePainter {
   readonly canvas: OffscreenCanvas;
   private readonly context: OffscreenCanvasRenderingContext2D;
   private readonly crop: ReturnType<typeof toPixelCrop>;
   private pixels: ImageData | undefined;
-  /** The decoded planes of the picture on the canvas, and room for those of the next. */
+  /** Memory for the decoded planes of the drawn frame and of the next one. */
   private planes = new Int32Array();
   private sparePlanes = new Int32Array();
-  /** Changes only when the picture on the canvas does. */
+  /** Changes whenever the canvas shows another picture. */
   pictureId = 0;
 
   constructor(
-    /** Of the upright picture. */
+    /** Size of the picture after the rotation. */
     private readonly size: Size,
     private readonly rotationDegrees: number,
-    /** Mirrored after the rotation, as front cameras of phones record. */
+    /** True if the picture is mirrored after the rotation, like recordings of phones' front cameras. */
     private readonly isFlipped: boolean,
     cropRegion: CropRegion | null,
   ) {
@@ -48,12 +48,12 @@ export class FramePainter {
     const { width, height } = this.size;
     const isUpright = this.rotationDegrees === 0 && !this.isFlipped;
     const isPlain = isUpright && frame.visibleRect?.width === width && frame.visibleRect.height === height;
-    // A frame of a software decoder is drawn four times slower than it is copied, which runs on several threads.
+    // Copying a frame of a software decoder runs on several threads and is four times faster than drawing it.
     if (isPlain && frame.format === 'I420') await this.copy(frame);
     else this.draw(frame);
   }
 
-  /** Screens mostly stand still, and their frames then decode to the very same pixels. */
+  /** Whether the frame has exactly the same pixels as the drawn one, which is common in screen recordings. */
   private async repeatsPicture(frame: VideoFrame): Promise<boolean> {
     const length = frame.format === 'I420' ? Math.ceil(frame.allocationSize() / Int32Array.BYTES_PER_ELEMENT) : 0;
     const planes = this.sparePlanes.length === length ? this.sparePlanes : new Int32Array(length);

@@ -1,9 +1,9 @@
 import { type EncodedPacket, EncodedPacketSink, type InputVideoTrack } from 'mediabunny';
 import { type SampleTable, toMicroseconds } from './sample-table';
 
-/** Reads the packets of a track in decode order, from any sample on. */
+/** Reads a track's packets in decode order, starting at any sample. */
 export class PacketReader {
-  /** The sample that `next` gives. */
+  /** Index of the sample that `next` returns. */
   index = 0;
   private readonly sink: EncodedPacketSink;
   private previous: EncodedPacket | null = null;
@@ -39,8 +39,8 @@ export class PacketReader {
       return first;
     }
     const { timestampUs } = this.table.samples[this.index]!;
-    // Not asked for as a key packet: the table knows key frames that the container doesn't mark. The added microsecond
-    // makes up for a timestamp that was rounded down.
+    // Doesn't ask for a key packet, since the table knows key frames that the container doesn't mark. The added
+    // microsecond compensates for rounded timestamps.
     const packet = await this.sink.getPacket((timestampUs + 1) / 1_000_000);
     if (!packet || toMicroseconds(packet.timestamp) !== timestampUs) {
       throw new Error('[VideoDecoderSource] unable to retrieve keyframe packet for iterator reset');

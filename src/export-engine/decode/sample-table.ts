@@ -3,14 +3,14 @@ import { type EncodedPacket, EncodedPacketSink, type InputVideoTrack } from 'med
 interface Sample {
   timestampUs: number;
   durationUs: number;
-  /** Decoding can start here. */
+  /** True if decoding can start at this sample. */
   isSync: boolean;
   isEmpty: boolean;
 }
 
 /**
- * How early a frame may be shown because it is the nearest: just under half a frame at 30 a second. A screen recording
- * has no frames while nothing moves, and the nearest one would show a change seconds before it happens.
+ * How much earlier than its time a frame may be shown for being the nearest: just under half a frame at 30 frames a
+ * second. In a screen recording, the next frame may be seconds away.
  */
 const MAX_LEAD_US = 16_000;
 
@@ -18,7 +18,7 @@ export const toMicroseconds = (seconds: number): number => Math.round(seconds * 
 
 async function describePacket(packet: EncodedPacket, track: InputVideoTrack, isVp9: boolean): Promise<Sample> {
   const isEmpty = packet.byteLength === 0;
-  // Containers of VP9 often mark the wrong key frames, or none.
+  // VP9 files often mark wrong key frames, or none.
   const typeInStream = isVp9 && !isEmpty ? await track.determinePacketType(packet).catch(() => null) : null;
   return {
     timestampUs: toMicroseconds(packet.timestamp),
@@ -28,7 +28,7 @@ async function describePacket(packet: EncodedPacket, track: InputVideoTrack, isV
   };
 }
 
-/** The index of the last time that is not after the given one; -1 when all are. */
+/** Returns the index of the last time up to the given one, or -1. */
 function findLastAtOrBefore(sortedTimes: readonly number[], time: number): number {
   let [low, high] = [0, sortedTimes.length];
   while (low < high) {
@@ -39,7 +39,7 @@ function findLastAtOrBefore(sortedTimes: readonly number[], time: number): numbe
   return low - 1;
 }
 
-/** When each frame of a track is shown, and where decoding can start. It holds no picture data. */
+/** Times of a track's frames, and where decoding can start. Contains no picture data. */
 export class SampleTable {
   private readonly frameTimesUs: number[];
   private readonly keyIndices: number[];
@@ -54,7 +54,7 @@ export class SampleTable {
     return new SampleTable(samples);
   }
 
-  /** Takes the samples in decode order. */
+  /** The samples must be in decode order. */
   constructor(readonly samples: readonly Sample[]) {
     this.frameTimesUs = samples.flatMap((sample) => (sample.isEmpty ? [] : sample.timestampUs)).sort((a, b) => a - b);
     this.keyIndices = samples.flatMap((sample, index) => (sample.isSync ? index : []));
@@ -65,25 +65,25 @@ export class SampleTable {
     return this.frameTimesUs.length > 0;
   }
 
-  /** The timestamp of the frame to show at a time, in a clip that ends before the frames from `endUs` on. */
+  /** Returns the timestamp of the frame to show at a time. Frames from `endUs` on don't belong to the clip. */
   findFrameTimeUs(targetUs: number, endUs: number): number {
-    // Timestamps are rounded: one that is a microsecond early can be that of the first frame after the cut.
+    // With rounding, a timestamp one microsecond too early can belong to the first frame after the cut.
     const lastIndex = findLastAtOrBefore(this.frameTimesUs, endUs - 2);
     const index = Math.min(findLastAtOrBefore(this.frameTimesUs, targetUs), lastIndex);
     const before = this.frameTimesUs[index];
     const after = this.frameTimesUs[index + 1];
     if (before === undefined || after === undefined) return before ?? after!;
     if (index === lastIndex) return before;
-    // Timestamps are rounded: a time halfway between two frames must not fall now on one, now on the other.
+    // With rounding, a time halfway between two frames would otherwise give either of them.
     return after - targetUs < Math.min(targetUs - before - 2, MAX_LEAD_US) ? after : before;
   }
 
-  /** The sample at which decoding starts for the frame of this timestamp. */
+  /** Returns the sample at which decoding must start to reach the frame with this timestamp. */
   findKeyframeIndex(timestampUs: number): number {
     return this.keyIndices[Math.max(0, findLastAtOrBefore(this.keyTimesUs, timestampUs))] ?? 0;
   }
 
-  /** The key frame this many key frames after the one at an index; undefined past the last. */
+  /** Returns a key frame counted from another one, or undefined after the last. */
   findKeyframeAfter(keyIndex: number, count: number): number | undefined {
     return this.keyIndices[this.keyIndices.indexOf(keyIndex) + count];
   }

@@ -67,7 +67,7 @@ test('a recording that was cut off in its last frame goes on showing the one bef
 
 const HEADER_BYTES = 8;
 
-/** The same file with nonsense in one frame, after its header. */
+/** Returns a copy of the file in which one frame has invalid data after its header. */
 async function damageFrame(video: Blob, frame: number): Promise<Blob> {
   const start = (await findFrame(video, frame)) + HEADER_BYTES;
   const length = (await findFrame(video, frame + 1)) - start;
@@ -111,7 +111,7 @@ test.each([
   ]);
 });
 
-/** In each corner of a picture, whether it is light. */
+/** Returns for each corner of the picture whether it is light. */
 function readCorners(picture: CanvasImageSource, width: number, height: number): boolean[] {
   const context = new OffscreenCanvas(width, height).getContext('2d')!;
   context.drawImage(picture, 0, 0, width, height);

@@ -20,8 +20,8 @@ const HD_HEIGHT = 720;
 const SD_COLORS = { matrix: 'smpte170m', primaries: 'smpte170m', transfer: 'smpte170m', fullRange: false } as const;
 
 /**
- * Where a file doesn't name the matrix of its colours, a media element goes by the height. A decoder assumes that of HD at
- * any height, unless it is told something else.
+ * Adds a colour space if the file has none. Media elements then choose one by the height, but a decoder always assumes
+ * HD.
  */
 function guessColors({ colorSpace, ...config }: VideoDecoderConfig, height: number): VideoDecoderConfig {
   if (colorSpace?.matrix) return { ...config, colorSpace };
@@ -34,7 +34,7 @@ async function openVideoTrack(input: Input, url: string) {
   if (!track || !config || !(await VideoDecoder.isConfigSupported(config)).supported) return null;
   const table = await SampleTable.collect(track, config.codec);
   const stretches = await readPlayedStretches(url);
-  // The decoder gives the colours under a transparency, which a media element hides.
+  // A decoder ignores transparency, so the hidden colours of transparent parts would show.
   if (!table.hasFrames || !stretches || (await track.canBeTransparent())) return null;
   return {
     track,
@@ -53,8 +53,8 @@ type OpenVideoTrack = NonNullable<Awaited<ReturnType<typeof openVideoTrack>>>;
 export type DecoderSnapshot = ReturnType<VideoDecoderSource['getDebugSnapshot']>;
 
 /**
- * The frames of one video file by time, without a media element. Quickest when the times rise. Each request must be
- * awaited before the next.
+ * Decodes the frames of a video file at any time, without a media element. Ascending times are fastest. Each request
+ * must be awaited before the next.
  */
 export class VideoDecoderSource {
   private readonly statistics = new DecoderStatistics();
@@ -63,7 +63,7 @@ export class VideoDecoderSource {
   private paintedTimestampUs: number | null = null;
   private isClosed = false;
 
-  /** Null when the file can't be decoded here, or would show other pictures than in a media element. */
+  /** Returns null if the file can't be decoded here, or if a media element would show other pictures. */
   static async create(
     url: string,
     cropRegion: CropRegion | null,
@@ -92,7 +92,7 @@ export class VideoDecoderSource {
     this.decoder = new FrameDecoder(config, table, new PacketReader(track, table), this.statistics.counters);
   }
 
-  /** After the crop. */
+  /** Width after the crop. */
   get videoWidth(): number {
     return this.painter.canvas.width;
   }
@@ -102,8 +102,8 @@ export class VideoDecoderSource {
   }
 
   /**
-   * Lends the cropped picture: the next request paints over it. Frames that look alike share their `pictureId`. None that
-   * starts at the end of its clip or later is given.
+   * Returns the cropped picture of a time. It is only valid until the next request. Identical pictures have the same
+   * `pictureId`. Frames that start at the clip's end or later are never returned.
    */
   async getFrameAtTime(
     time: SourceTime,
@@ -127,7 +127,9 @@ export class VideoDecoderSource {
     return { picture: this.painter.canvas, pictureId: this.painter.pictureId, sourceTimestampUs };
   }
 
-  /** The picture as a bitmap, which the caller closes; none when it is the frame that the caller has already. */
+  /**
+   * Returns the picture as a bitmap, which the caller must close, or no bitmap if the caller already has this frame.
+   */
   async getFrameAtTimeDetailed(
     time: SourceTime,
     clipEndTime: SourceTime,

@@ -3,8 +3,8 @@ import { I420Converter } from './i420-converter';
 const BT_709: VideoColorSpaceInit = { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRange: false };
 
 /**
- * Makes frames for the encoder from a canvas. Given the canvas itself, a software encoder writes full-range colours,
- * which many players show too harsh or too pale.
+ * Creates video frames from a canvas in limited-range colours. If it gets the canvas itself, a software encoder writes
+ * full-range colours, which many players show wrongly.
  */
 export class CanvasFrames {
   private picture: { converter: I420Converter; isBlueFirst: boolean } | undefined;
@@ -15,12 +15,12 @@ export class CanvasFrames {
     private readonly fps: number,
   ) {}
 
-  /** Takes what the canvas shows now. */
+  /** Reads the present picture of the canvas. */
   async read(canvas: OffscreenCanvas | HTMLCanvasElement): Promise<void> {
     const { width, height } = this;
     const frame = new VideoFrame(canvas, { timestamp: 0, alpha: 'discard' });
     try {
-      // A canvas changes its byte order when it moves between the graphics card and memory.
+      // The byte order changes when a canvas moves between graphics and main memory.
       const isBlueFirst = frame.format === 'BGRX';
       if (this.picture?.isBlueFirst !== isBlueFirst) {
         this.picture = { converter: new I420Converter({ width, height }, isBlueFirst), isBlueFirst };
@@ -37,14 +37,14 @@ export class CanvasFrames {
     }
   }
 
-  /** The planes of the picture that was read last, until the next one. Null where their rows are padded. */
+  /** Returns the planes of the last picture, valid until the next one. Null if their rows have padding. */
   getPackedPlanes(): Uint8Array | null {
     const { bytes, planeLayout } = this.picture!.converter;
     const { offset, stride } = planeLayout[0]!;
     return stride === this.width ? bytes.subarray(offset, offset + 1.5 * stride * this.height) : null;
   }
 
-  /** The picture that was read last, as this frame of the video. The caller closes it. */
+  /** Returns the last picture as the frame with this index. The caller must close it. */
   toVideoFrame(frameIndex: number): VideoFrame {
     if (!this.picture) throw new Error('No canvas has been read yet.');
     const { bytes, planeLayout } = this.picture.converter;

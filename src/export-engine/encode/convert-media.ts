@@ -19,7 +19,7 @@ async function chooseTracks(kind: HelperMediaKind): Promise<Pick<ConversionOptio
   };
 }
 
-/** Encodes a camera clip as H.264 without sound, or a voiceover as AAC. */
+/** Converts a camera clip into H.264 without sound, or a voiceover into AAC. */
 export async function convertHelperMedia(
   kind: HelperMediaKind,
   media: Blob,
@@ -33,7 +33,8 @@ export async function convertHelperMedia(
       input,
       output,
       ...(await chooseTracks(kind)),
-      // By default, a clip whose first frame comes late would start with it, and run ahead of the recording.
+      // Keeps the time before a late first frame. By default, the clip would start with that frame and run ahead of the
+      // recording.
       trim: { start: 0 },
       showWarnings: false,
     });

@@ -12,17 +12,17 @@ export interface VideoFormat {
 }
 
 const FULL_HD_PIXELS = 1920 * 1080;
-/** The largest frame of level 5.1. A square or upright picture at 4K is larger. */
+/** Largest frame in H.264 level 5.1, in macroblocks. Square and vertical pictures at 4K are larger. */
 const LEVEL_5_1_MACROBLOCKS = 36_864;
 
-/** Constrained Baseline, at the level that the size and the frame rate need. */
+/** Returns the codec string for Constrained Baseline, with the level that the size and frame rate need. */
 export function getH264CodecString(width: number, height: number, fps: number): string {
   if (width * height <= FULL_HD_PIXELS) return fps > 30 ? 'avc1.42E02A' : 'avc1.42E028';
   const macroblocks = Math.ceil(width / 16) * Math.ceil(height / 16);
   return fps > 30 || macroblocks > LEVEL_5_1_MACROBLOCKS ? 'avc1.42E03C' : 'avc1.42E033';
 }
 
-/** Bits a second. */
+/** Returns the bitrate in bits per second. */
 const getWebCodecsBitrate = (compression: ExportCompression, width: number, height: number, fps: number) =>
   Math.round(1e6 * getExportVideoBitrateMbps(resolveExportResolutionForDimensions(width, height), compression, fps));
 
@@ -34,7 +34,7 @@ const buildExportEncoderConfig = ({ width, height, fps, compression }: VideoForm
   bitrateMode: 'variable',
   framerate: fps,
   hardwareAcceleration: 'prefer-hardware',
-  // For the other mode, an encoder may leave out pictures to keep up.
+  // In the mode "realtime", an encoder may drop frames to keep up.
   latencyMode: 'quality',
   avc: { format: 'avc' },
 });
@@ -42,8 +42,8 @@ const buildExportEncoderConfig = ({ width, height, fps, compression }: VideoForm
 export const hasVideoEncoder = (): boolean => typeof VideoEncoder !== 'undefined' && typeof VideoFrame !== 'undefined';
 
 /**
- * The configuration that this machine takes: with a hardware encoder, else with any. Null when it takes none.
- * An encoder that is configured without asking fails only later, in its error callback.
+ * Finds a configuration that this machine supports, preferably with a hardware encoder, or null. Without this check,
+ * configuring an encoder would fail later, in its error callback.
  */
 export async function findSupportedEncoderConfig(format: VideoFormat): Promise<VideoEncoderConfig | null> {
   if (!hasVideoEncoder()) return null;

@@ -3,13 +3,13 @@ import { I420Converter } from './i420-converter';
 
 const range = (length: number) => Array.from({ length }, (_, index) => index);
 
-/** The corners of the colour cube in whole blocks first, then colours that differ from pixel to pixel. */
+/** First the corners of the colour cube in whole blocks, then colours that differ in each pixel. */
 const colorAt = (x: number, y: number) =>
   [0, 1, 2].map((channel) =>
     y < 2 ? 255 * ((x >> (channel + 1)) & 1) : (x * (37 + 60 * channel) + y * y * (91 - 29 * channel)) % 256,
   );
 
-/** The definition of BT.709, in limited range. */
+/** Converts a colour as BT.709 defines it, in limited range. */
 function toLevels([red, green, blue]: number[]): number[] {
   const luma = 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!;
   const levels = [219 * luma, (224 * (blue! - luma)) / 1.8556, (224 * (red! - luma)) / 1.5748];

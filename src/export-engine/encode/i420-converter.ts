@@ -3,19 +3,19 @@ import { type Code, compile, createMemory, doWhile, get, i16x8, i32, i32x4, set,
 
 type Weights = [number, number, number];
 
-/** Of red, green and blue for limited-range BT.709, with 15 bits after the point. */
+/** Weights of red, green and blue for limited-range BT.709, as fixed-point numbers with 15 fractional bits. */
 const LUMA: Weights = [5983, 20127, 2032];
 const BLUE_DIFFERENCE: Weights = [-3298, -11094, 14392];
 const RED_DIFFERENCE: Weights = [14392, -13072, -1320];
 const WEIGHT_BITS = 15;
-/** Pixels of a row that are converted at once. Rows are padded to it. */
+/** Number of pixels converted at once. Rows are padded to a multiple of it. */
 const STEP = 8;
 
-/** The locals of the function: where it is in the luma and the chroma planes, where it ends, and the pixels there. */
+/** Indices of the function's local variables: its positions in the luma and chroma planes, and the end position. */
 const [PIXEL, BLOCK, END] = [0, 1, 2];
 const [TOP_LEFT, TOP_RIGHT, BOTTOM_LEFT, BOTTOM_RIGHT] = [3, 4, 5, 6];
 
-/** Four colours in lanes of 16 bits: the first and third channels, and the second and the unused fourth. */
+/** Four colours in 16-bit lanes: `outer` has the first and third channels, `inner` the second and the unused fourth. */
 interface Colors {
   outer: Code;
   inner: Code;
@@ -34,7 +34,7 @@ const addColors = (one: Colors, other: Colors): Colors => ({
   inner: i16x8.add(one.inner, other.inner),
 });
 
-/** Four rounded levels. */
+/** Calculates four rounded levels. */
 function weigh({ outer, inner }: Colors, [first, second, third]: Weights, zeroLevel: number, bits: number): Code {
   const sum = i32x4.add(i32x4.dot(outer, pairs(first, third)), i32x4.dot(inner, pairs(second, 0)));
   return i32x4.shiftRight(i32x4.add(sum, v128.of(new Int32Array(4).fill((zeroLevel + 0.5) * 2 ** bits))), bits);
@@ -42,14 +42,14 @@ function weigh({ outer, inner }: Colors, [first, second, third]: Weights, zeroLe
 
 const toBytes = (left: Code, right = left) => v128.pick(left, right, (byte) => (4 * byte) % 32);
 
-/** The sums of neighbouring pixels in a row. */
+/** Adds neighbouring pixels of a row. */
 function addNeighbours(left: number, right: number): Colors {
   const everyOther = (first: number) =>
     colorsOf(v128.pick(get(left), get(right), (byte) => 8 * (byte >> 2) + 4 * first + (byte % 4)));
   return addColors(everyOther(0), everyOther(1));
 }
 
-/** The code that converts two rows. */
+/** Writes the code that converts two rows. */
 function writeRowPair([luma, blue, red]: PlaneLayout[], isBlueFirst: boolean): Code {
   const { stride } = luma!;
   const inByteOrder = (weights: Weights) => (isBlueFirst ? (weights.toReversed() as Weights) : weights);
@@ -57,7 +57,7 @@ function writeRowPair([luma, blue, red]: PlaneLayout[], isBlueFirst: boolean): C
     set(local, v128.load(i32.multiply(get(PIXEL), i32.of(4)), 4 * pixels));
   const lumaOf = (local: number) => weigh(colorsOf(get(local)), inByteOrder(LUMA), 16, WEIGHT_BITS);
   const blocks = addColors(addNeighbours(TOP_LEFT, TOP_RIGHT), addNeighbours(BOTTOM_LEFT, BOTTOM_RIGHT));
-  // Two more bits make the mean of a block's four pixels.
+  // The two additional bits divide by four, for the mean of a block's four pixels.
   const chromaOf = (weights: Weights) => toBytes(weigh(blocks, inByteOrder(weights), 128, WEIGHT_BITS + 2));
   return doWhile(
     [
@@ -77,11 +77,11 @@ function writeRowPair([luma, blue, red]: PlaneLayout[], isBlueFirst: boolean): C
 }
 
 /**
- * Converts opaque pixels of four bytes into the planes of limited-range BT.709 I420. Both sides must be even. It uses
- * vector instructions: the same loop in JavaScript takes longer than drawing the frame.
+ * Converts opaque pixels of four bytes into limited-range BT.709 I420. Width and height must be even. Uses SIMD
+ * instructions, because a JavaScript loop takes longer than drawing the frame.
  */
 export class I420Converter {
-  /** Holds the pixels and the planes, where the two layouts say. */
+  /** Memory for the pixels and the planes, at the positions in the two layouts. */
   readonly bytes: Uint8Array;
   readonly pixelLayout: [PlaneLayout];
   readonly planeLayout: PlaneLayout[];

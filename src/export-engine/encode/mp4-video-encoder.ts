@@ -8,27 +8,28 @@ import { createEncodedPacketMuxReorderBuffer } from './packet-reorder-buffer';
 const FLUSH_TIMEOUT_MS = 20_000;
 
 interface Mp4VideoEncoderOptions extends VideoFormat {
-  /** A frame waits while more than this many are queued at the encoder or the muxer. */
+  /** Maximum number of frames queued at the encoder or the muxer. Above it, the next frame waits. */
   queueHighWatermark: number;
   backpressureMaxWaitMs: number;
   logTag: string;
   messages: { saturated: string; flushTimedOut: string };
   signal?: AbortSignal | undefined;
-  /** The encoder has failed by itself. The next call throws the same error. */
+  /** Called when the encoder fails by itself. The next method call throws the same error. */
   onEncoderError?: (error: Error) => void;
 }
 
 /**
- * A player that is sent to a moment decodes from the key frame before it, and left to itself, an encoder may make only
- * one. More of them would show: at a low bitrate, the picture is less sharp for half a second after each.
+ * Longest time between key frames. A player that seeks has to decode from the key frame before, and an encoder may
+ * create only one by default. More frequent key frames would be visible: at a low bitrate, the picture is blurred for
+ * half a second after each.
  */
 const KEY_FRAME_SECONDS = 1.5;
 
-/** An MP4 file that is built in memory, with its index at the front. */
+/** Creates an MP4 file in memory with its index at the front. */
 export const createMp4Output = () =>
   new Output({ format: new Mp4OutputFormat({ fastStart: 'in-memory' }), target: new BufferTarget() });
 
-/** Turns canvases into an H.264 video in an MP4 file, and owns the encoder's traps: late errors and full queues. */
+/** Encodes canvases as H.264 in an MP4 file. Handles late errors and full queues of the encoder. */
 export class Mp4VideoEncoder {
   readonly statistics = {
     encodeMs: 0,
@@ -45,7 +46,7 @@ export class Mp4VideoEncoder {
   private readonly frames: CanvasFrames;
   private readonly packets: ReturnType<typeof createEncodedPacketMuxReorderBuffer>;
   private readonly encoder: VideoEncoder;
-  /** In frames. */
+  /** Distance between key frames in frames. */
   private readonly keyFrameInterval: number;
   private failure: Error | null = null;
   private hasPicture = false;
@@ -91,7 +92,10 @@ export class Mp4VideoEncoder {
     options.signal?.addEventListener('abort', this.activity.notify);
   }
 
-  /** Encodes what the canvas shows, and reads it again only when it has changed. Frames come in order, each awaited. */
+  /**
+   * Encodes the canvas as the next frame. If nothing has changed, the last picture is reused. Frames must be added in
+   * order, each awaited.
+   */
   async addFrame(canvas: OffscreenCanvas, frameIndex: number, hasChanged = true): Promise<void> {
     const startedAtMs = performance.now();
     if (hasChanged || !this.hasPicture) await this.frames.read(canvas);
@@ -107,7 +111,7 @@ export class Mp4VideoEncoder {
     this.statistics.encodeMs += performance.now() - startedAtMs;
   }
 
-  /** Ends the video and gives the file. */
+  /** Finishes the video and returns the file. */
   async finalize(): Promise<ArrayBuffer> {
     const flushStartedAtMs = performance.now();
     try {
@@ -135,7 +139,7 @@ export class Mp4VideoEncoder {
     return this.output.target.buffer!;
   }
 
-  /** Releases the encoder. Without `finalize`, the video is lost. */
+  /** Closes the encoder. Without `finalize` before, the video is lost. */
   close(): void {
     this.options.signal?.removeEventListener('abort', this.activity.notify);
     if (this.encoder.state !== 'closed') this.encoder.close();

@@ -12,8 +12,8 @@ interface ReorderBufferOptions {
 }
 
 /**
- * Stands between an encoder and the muxer, which wants the decoder configuration with the first packet and refuses a
- * key packet that goes back in time. Some encoders give the configuration late, so the newest packets are held back.
+ * Delays packets between the encoder and the muxer. The muxer needs the decoder configuration with the first packet,
+ * which some encoders deliver late, and rejects a key packet with an earlier timestamp.
  */
 export function createEncodedPacketMuxReorderBuffer(options: ReorderBufferOptions) {
   const held: EncodedPacket[] = [];

@@ -1,10 +1,10 @@
 /**
- * Writes a small WebAssembly function, for a loop that needs the processor's vector instructions. An expression is its
- * bytes: those of the operands, then that of the operation.
+ * Builds a small WebAssembly function, for a loop that needs SIMD instructions. Code is a list of bytes: the operands,
+ * then the operation.
  */
 export type Code = number[];
 
-/** Seven bits to a byte, for a number that is not negative. The sign bit stays clear, so it serves as signed too. */
+/** Encodes a non-negative number as LEB128. The sign bit is clear, so the result is valid as a signed number, too. */
 const number = (value: number): Code => (value < 64 ? [value] : [(value & 127) | 128, ...number(value >> 7)]);
 const sized = (bytes: Code): Code => [...number(bytes.length), ...bytes];
 const vector = (operation: number, ...operands: Code[]): Code => [...operands.flat(), 0xfd, ...number(operation)];
@@ -28,12 +28,12 @@ export const i32 = {
 export const v128 = {
   of: (lanes: Int16Array | Int32Array): Code => [...vector(0x0c), ...new Uint8Array(lanes.buffer)],
   load: (address: Code, offset: number): Code => [...vector(0x00, address), 0, ...number(offset)],
-  /** Stores the first 4 or 8 bytes. */
+  /** Stores the first 4 or 8 bytes of a vector. */
   store: (byteCount: 4 | 8, address: Code, offset: number, value: Code): Code => [
     ...vector(byteCount === 4 ? 0x5a : 0x5b, address, value),
     ...[0, ...number(offset), 0],
   ],
-  /** Any 16 of the 32 bytes of two vectors. */
+  /** Selects any 16 of the 32 bytes of two vectors. */
   pick: (one: Code, other: Code, indexOf: (byte: number) => number): Code => [
     ...vector(0x0d, one, other),
     ...Array.from({ length: 16 }, (_, byte) => indexOf(byte)),
@@ -49,13 +49,13 @@ export const i16x8 = {
 export const i32x4 = {
   add: (one: Code, other: Code) => vector(0xae, one, other),
   shiftRight: (value: Code, bits: number) => vector(0xac, value, i32.of(bits)),
-  /** Multiplies lanes of 16 bits, and adds the products in pairs. */
+  /** Multiplies 16-bit lanes and adds neighbouring products. */
   dot: (one: Code, other: Code) => vector(0xba, one, other),
 };
 
 export const createMemory = (byteLength: number) => new WebAssembly.Memory({ initial: Math.ceil(byteLength / 65_536) });
 
-/** Its first locals are the parameters, which are whole numbers. The vectors follow them. */
+/** Compiles a function. Its local variables are first the parameters, which are integers, then the vectors. */
 export function compile(
   memory: WebAssembly.Memory,
   { parameterCount, vectorCount }: { parameterCount: number; vectorCount: number },

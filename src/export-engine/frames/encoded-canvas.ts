@@ -6,7 +6,7 @@ export function createOpaqueContext({ width, height }: Size): OffscreenCanvasRen
   return context;
 }
 
-/** What the encoder gets of a composed canvas: the part that a crop leaves, or the canvas itself. */
+/** The part of the composed canvas that is encoded: what the crop leaves, or the canvas itself. */
 export class EncodedCanvas {
   readonly canvas: OffscreenCanvas;
   private readonly copy: (() => void) | undefined;
@@ -17,7 +17,7 @@ export class EncodedCanvas {
     this.copy = context ? () => context.drawImage(composed, -crop.x, -crop.y) : undefined;
   }
 
-  /** Call it when the composed canvas has changed. */
+  /** Updates the encoded part. Call this after the composed canvas has changed. */
   update(): void {
     this.copy?.();
   }

@@ -3,7 +3,7 @@ import { walkOutput } from '../plan/walk-output';
 import type { ExportContext } from '../run/export-context';
 import type { FrameRenderer } from './frame-renderer';
 
-/** Hands every frame of the export to the renderer. */
+/** Sends every frame of the export to the renderer. */
 export async function runFrameLoop(renderer: FrameRenderer, context: ExportContext): Promise<void> {
   const { plan, signal } = context;
   const startedAtMs = performance.now();

@@ -1,6 +1,6 @@
 import type { OutputFrame } from '../plan/walk-output';
 
-/** Where the time of a frame loop has gone. */
+/** Durations of the stages of a frame loop, for telemetry. */
 export const createLoopTiming = () => ({
   workerDecodeMs: 0,
   videoBitmapReuseCount: 0,
@@ -22,14 +22,14 @@ export async function addTime<Result>(timing: LoopTiming, name: Durations, work:
   return result;
 }
 
-/** One attempt at encoding the frames of an export, which it is given in their order. */
+/** Encodes the frames of an export, which it gets in order. Each attempt has its own renderer. */
 export interface FrameRenderer {
   readonly name: 'worker-webcodecs' | 'main-thread-webcodecs';
   readonly timing: LoopTiming;
-  /** True when a frame decoder reads the source. */
+  /** Opens the video sources. Returns true if a frame decoder reads them. */
   openSources(): Promise<boolean>;
   addFrame(frame: OutputFrame, frameIndex: number): Promise<void>;
-  /** Waits for the frames that are still on their way to the encoder. */
+  /** Waits until all frames have been encoded. */
   drain(): Promise<void>;
   finalize(): Promise<ArrayBuffer>;
   close(): void;

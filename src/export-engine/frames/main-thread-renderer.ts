@@ -8,7 +8,7 @@ import { addTime, createLoopTiming, type FrameRenderer } from './frame-renderer'
 import { createPageRenderer } from './page-renderer';
 import type { SceneRenderer } from './scene-renderer';
 
-/** Between these, the page gets to hear of a cancel. */
+/** Number of frames after which the page can handle events, such as a cancel. */
 const FRAMES_PER_YIELD = 24;
 
 async function createMainThreadVideoEncoder({ scene, plan, policy, telemetry, signal }: ExportContext) {
@@ -33,7 +33,7 @@ async function createMainThreadVideoEncoder({ scene, plan, policy, telemetry, si
   }
 }
 
-/** The slowest path, and the last to fall back to. Unlike a streaming worker, it draws every scene. */
+/** Renders on the main thread. It is the slowest renderer and the last fallback, but supports every scene. */
 export class MainThreadRenderer implements FrameRenderer {
   readonly name = 'main-thread-webcodecs';
   readonly timing = createLoopTiming();

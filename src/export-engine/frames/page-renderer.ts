@@ -5,7 +5,7 @@ import { showVideoFrame } from '../sources/seek-video';
 import { createOpaqueContext } from './encoded-canvas';
 import { SceneRenderer, type VideoPictures } from './scene-renderer';
 
-/** The pictures of a video element, which is sought for each. */
+/** Reads pictures from a video element by seeking. */
 class SoughtVideo implements VideoPictures {
   private copy: OffscreenCanvasRenderingContext2D | undefined;
   private pictureId = 0;
@@ -23,24 +23,25 @@ class SoughtVideo implements VideoPictures {
     return this.video.videoHeight;
   }
 
-  /** An element shows nothing beyond its end. */
+  /** A video element has no pictures after its end. */
   get duration(): number {
     return this.video.duration;
   }
 
   async getFrameAtTime(time: SourceTime, clipEndTime: SourceTime) {
     await showVideoFrame(this.video, time, clipEndTime, this.signal);
-    // Drawn smaller, an element leaves pixels out whatever the smoothing quality, which breaks up text and mosaics.
+    // Draws the video at its full size first. If a video element is scaled down directly, pixels are skipped whatever
+    // the smoothing quality, which damages text and mosaics.
     this.copy ??= createOpaqueContext({ width: this.videoWidth, height: this.videoHeight });
     const { canvas } = this.copy;
-    // Else the picture before it would show through a transparent one.
+    // Clears the previous picture, which would show through transparent parts.
     this.copy.fillRect(0, 0, canvas.width, canvas.height);
     this.copy.drawImage(this.video, 0, 0, canvas.width, canvas.height);
     return { picture: canvas, pictureId: ++this.pictureId };
   }
 }
 
-/** Draws an export on the page's own thread, from video elements. */
+/** Renders an export in the page, with pictures from video elements. */
 export function createPageRenderer(
   { scene, plan, media, signal }: ExportContext,
   motionBlur?: ComposeOptions['motionBlur'],

@@ -15,28 +15,28 @@ import { type OutputFrame, walkOutput } from '../plan/walk-output';
 import { createOpaqueContext, EncodedCanvas } from './encoded-canvas';
 import { TimedComposer } from './timed-composer';
 
-/** What a renderer draws of a scene. The camera clips are those that show, sorted. */
+/** The part of a scene that a renderer draws. The camera clips are those that aren't hidden, sorted. */
 type RenderedScene = Omit<FrameScene, 'layoutScale' | 'images' | 'wallpaper'> &
   Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'>;
 
-/** A video whose pictures can be had one after the other, by a frame decoder or a media element. */
+/** The pictures of a video, from a frame decoder or a media element. */
 export interface VideoPictures {
   readonly videoWidth: number;
   readonly videoHeight: number;
   /**
-   * Lends a picture: the next request paints over it. Only those that look alike share their `pictureId`. What starts at
-   * the end of the clip or later was cut away, and is never given.
+   * Returns the picture of a time. It is only valid until the next request. Only identical pictures have the same
+   * `pictureId`. Frames from the clip's end on were cut away and are never returned.
    */
   getFrameAtTime(time: SourceTime, clipEndTime: SourceTime): Promise<{ picture: CanvasImageSource; pictureId: number }>;
 }
 
-/** The media of a scene, without those that may be missing. */
+/** The loaded media of a scene. Media that failed to load are missing. */
 export interface SceneMedia {
-  /** By source index. */
+  /** Video sources by index. */
   sources: readonly VideoPictures[];
-  /** By the address that their clip names. */
+  /** Camera videos by the URL in their clip. */
   cameras: ReadonlyMap<string, VideoPictures>;
-  /** Those of overlays and title cards, by the address there. */
+  /** Pictures of overlays and title cards, by their URL. */
   pictures: ReadonlyMap<string, CanvasImageSource>;
   wallpaper: CanvasImageSource | null;
 }
@@ -47,7 +47,7 @@ interface SlotEdges {
   endFrameSource: CanvasImageSource | null;
 }
 
-/** Draws frames of an export in rising order. Those that it passes over come out as if it had drawn them. */
+/** Draws an export's frames in ascending order. Skipped frames don't change the look of later ones. */
 export class SceneRenderer {
   readonly composer = new TimedComposer();
   private readonly frameScene: FrameScene;
@@ -76,12 +76,12 @@ export class SceneRenderer {
     this.frames = walkOutput(plan);
   }
 
-  /** What is to be encoded. */
+  /** The canvas to encode. */
   get canvas(): OffscreenCanvas {
     return this.encoded.canvas;
   }
 
-  /** False when the canvas showed this picture already. */
+  /** Returns false if the canvas already showed this picture. */
   async draw(frameIndex: number): Promise<boolean> {
     while (this.position < frameIndex) this.passOver(this.takeFrame());
     const isChanged = await this.drawFrame(this.takeFrame());
@@ -102,7 +102,7 @@ export class SceneRenderer {
     return true;
   }
 
-  /** An index without a source stands for the first one. */
+  /** Returns the frame's video source, or the first one if the index is invalid. */
   private getSource({ sourceIndex }: PlannedFrame): VideoPictures {
     return this.media.sources[sourceIndex] ?? this.media.sources[0]!;
   }
@@ -158,7 +158,10 @@ export class SceneRenderer {
     return edge.context.canvas;
   }
 
-  /** What the cards of a slot enter and leave over: drawn once, since the decoders must go back for it. */
+  /**
+   * Draws the frames before and after a title card's place, which the cards fade from and to. The result is kept for
+   * all cards of the place, because the decoders must seek for it.
+   */
   private async drawEdges(slot: number): Promise<SlotEdges> {
     if (this.edges?.slot !== slot) {
       const startFrameSource = await this.drawEdge(slot - 1, 'last');

@@ -18,10 +18,12 @@ const ELEMENT_FALLBACK = { scope: SCOPE, fallback: 'html-video-seek+bitmap' };
 
 type SourceBitmap = Pick<StreamedFrame, 'bitmap' | 'reusePreviousBitmap' | 'videoWidth' | 'videoHeight'>;
 
-/** The cropped source pictures for a streaming worker: from a frame decoder while that works, else from elements. */
+/**
+ * Provides cropped source pictures for a streaming worker, from a frame decoder, or from media elements if that fails.
+ */
 export class SourceBitmaps {
   private decoder: VideoDecoderSource | null = null;
-  /** Of the picture that the worker holds, if the decoder has made it. */
+  /** Timestamp of the picture that the worker has, if it came from the decoder. */
   private lastTimestampUs: number | null = null;
   private readonly source: string;
   private readonly sourceKey: string;
@@ -34,7 +36,7 @@ export class SourceBitmaps {
     this.sourceKey = exportSourceKey(this.source, context.scene.cropRegion);
   }
 
-  /** True when it has got a decoder. */
+  /** Returns true if there is a frame decoder. */
   async open(): Promise<boolean> {
     const { media, decoderMode, telemetry } = this.context;
     if (media.sourceUrls.length === 1 && decoderMode === 'auto' && !decoderFailureMarks.has(this.sourceKey)) {
@@ -54,7 +56,7 @@ export class SourceBitmaps {
     }
   }
 
-  /** The next picture is sent whole, even when it is the same as the last. */
+  /** Makes sure that the next picture is sent, even if it is the same as the last. */
   forgetLastPicture(): void {
     this.lastTimestampUs = null;
   }
@@ -85,7 +87,7 @@ export class SourceBitmaps {
     return { bitmap, reusePreviousBitmap: !bitmap, videoWidth: decoder.videoWidth, videoHeight: decoder.videoHeight };
   }
 
-  /** The frame from a new decoder, where that can help. Else the decoder is given up for this attempt. */
+  /** Tries a new decoder if that can help. Otherwise, this attempt continues with media elements. */
   private async recover(failure: unknown, frame: PlannedFrame): Promise<SourceBitmap | null> {
     const { telemetry, signal } = this.context;
     const { timing, source } = this;
@@ -124,7 +126,7 @@ export class SourceBitmaps {
       { width: video.videoWidth, height: video.videoHeight },
       scene.cropRegion,
     );
-    // Opaque and black at first, as a transparent picture must be that the worker gets.
+    // An opaque black canvas, so that transparent videos are sent on black.
     const context = createOpaqueContext({ width, height });
     context.drawImage(video, -x, -y);
     return { bitmap: context.canvas.transferToImageBitmap(), videoWidth: width, videoHeight: height };

@@ -26,19 +26,19 @@ const describeTitleCardMoment = (timeMs: number): FrameMoment => ({
   isAutoZoom: true,
 });
 
-/** The page gets the source pictures and draws the title cards, while a worker composes and encodes earlier frames. */
+/** Streams source pictures to a worker that composes and encodes them. The page itself draws the title cards. */
 export class StreamingRenderer implements FrameRenderer {
   readonly name = 'worker-webcodecs';
   readonly timing = createLoopTiming();
   private readonly session: StreamingWorkerSession;
-  /** Draws the title cards, and what they enter and leave over. */
+  /** Draws the title cards and the video frames that they fade from and to. */
   private readonly scene: SceneRenderer;
   private readonly sources: SourceBitmaps;
-  /** Posted frames, the oldest first. They never reject: the first failure among them is kept. */
+  /** Frames being encoded, the oldest first. These promises never reject; the first error is kept separately. */
   private readonly inFlight: Promise<void>[] = [];
   private failure: Error | null = null;
 
-  /** Null when no worker could be initialised. */
+  /** Returns null if no worker could be started. */
   static async start(context: ExportContext): Promise<StreamingRenderer | null> {
     const { width, height } = context.plan.outputSize;
     const setup = await createWorkerSetup(context).catch((error) => {

@@ -1,10 +1,10 @@
 import { composeFrame } from '#render-model/compose/compose-frame';
 
-/** Composes frames, and adds up how long that takes. */
+/** Composes frames and measures the time. */
 export class TimedComposer {
   readonly spent = { drawMs: 0, motionBlurMs: 0 };
 
-  /** False when the canvas was left as it was. */
+  /** Returns false if the canvas didn't have to change. */
   compose(...frame: Parameters<typeof composeFrame>): boolean {
     const startedAtMs = performance.now();
     const { isDrawn, motionBlurMs } = composeFrame(...frame);

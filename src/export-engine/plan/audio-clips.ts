@@ -17,7 +17,7 @@ type AudioScene = Pick<
   | 'voiceoverSegments'
 >;
 
-/** A part of a file's sound at its place in the finished video. It may reach past the end of both. */
+/** A part of a file's sound and its place in the finished video. It may exceed the end of both. */
 export interface AudioClip {
   role: 'source-video' | 'voiceover';
   segmentId: string;
@@ -25,9 +25,9 @@ export interface AudioClip {
   sourceStart: SourceTime;
   speed: number;
   start: OutputTime;
-  /** Seconds of the finished video. */
+  /** Length in seconds of the finished video. */
   length: number;
-  /** The gain goes from `gain` to `endGain` in a straight line over the clip's last `fadeSeconds`. */
+  /** Volume of the clip. During the last `fadeSeconds`, it changes linearly to `endGain`. */
   gain: number;
   endGain: number;
   fadeSeconds: number;
@@ -42,7 +42,8 @@ function describeGain({ volume, endVolume, fadeOutEnabled, fadeDuration }: Audio
 }
 
 function planSourceClips(scene: AudioScene, { projection, fillersBySlot, fps }: RenderPlan): AudioClip[] {
-  // Title cards last a whole number of frames, and the sound after them waits as long as the picture.
+  // Time by which title cards are longer than planned, since they last a whole number of frames. Sound after them is
+  // delayed by it.
   let cardRounding = 0;
   return projection.flatMap(({ segment, sourceStartTime, outputStartTime, outputEndTime, speed }, slot) => {
     for (const card of fillersBySlot[slot]!) cardRounding += countTitleCardFrames(card, fps) / fps - card.duration;
@@ -56,7 +57,7 @@ function planSourceClips(scene: AudioScene, { projection, fillersBySlot, fps }: 
   });
 }
 
-/** Voiceovers are stored in output time, title cards included. */
+/** Plans the voiceovers, whose times already include title cards. */
 const planVoiceoverClips = ({ voiceoverSegments, audioTrackSettings }: AudioScene, end: OutputTime): AudioClip[] =>
   voiceoverSegments.map(({ id, audioUrl, startTime, endTime, sourceOffset = 0 }) => {
     const start = Math.max(0, startTime + delayOf(audioTrackSettings));
@@ -65,7 +66,7 @@ const planVoiceoverClips = ({ voiceoverSegments, audioTrackSettings }: AudioScen
     return { role: 'voiceover', segmentId: id, ...place, ...describeGain(audioTrackSettings, length) };
   });
 
-/** Everything that an export plays, in the order of the starts. */
+/** Plans all sound of an export, sorted by start time. */
 export const planAudioClips = (scene: AudioScene, plan: RenderPlan): AudioClip[] =>
   [
     ...(scene.audioTrackMode === 'video' ? planSourceClips(scene, plan) : []),

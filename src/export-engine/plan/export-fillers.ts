@@ -14,7 +14,7 @@ import { TITLE_CARD_DEFAULTS } from '#render-model/title-cards/title-card-layers
 const LARGEST_PADDING = 500;
 const NARROWEST_TEXT = 40;
 
-/** A card with every field within its bounds, and without the optional ones that are damaged. */
+/** Returns the card with all values in range, and without damaged optional fields. */
 const normalizeExportFillerBlock = ({
   backgroundSecondaryColor,
   backgroundGradientAngle,
@@ -61,7 +61,7 @@ const normalizeExportFillerBlock = ({
   };
 };
 
-/** The title cards that an export of so many segments shows, in the order in which they play. */
+/** Returns the title cards that an export with this many segments shows, in playing order. */
 export const planFillers = (fillers: readonly FillerBlock[], segmentCount: number): FillerBlock[] =>
   fillers
     .filter(({ duration, sequenceIndex }) => isFiniteNumber(duration) && duration > 0 && isFiniteNumber(sequenceIndex))

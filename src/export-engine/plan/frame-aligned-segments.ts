@@ -1,18 +1,18 @@
 import type { VideoSegment } from '#contracts/project/video-segment';
 
 /**
- * In frames. Keeps an end that lies on a frame from being rounded up: times of pictures count in whole microseconds, and
+ * Tolerance in frames, so that an end exactly on a frame isn't rounded up. Timestamps are in whole microseconds, and
  * the errors of many cuts add up.
  */
 const ROUNDING_ERROR = 0.001;
 
-/** A segment with the whole frames that show it, counted without title cards. */
+/** A segment and the output frames that show it, counted without title cards. */
 interface FrameAlignedSegment {
   segment: VideoSegment;
   segmentDuration: number;
   speed: number;
   startFrame: number;
-  /** The first frame after it. */
+  /** Index of the first frame after the segment. */
   endFrame: number;
   frameCount: number;
   timelineStart: number;
@@ -31,7 +31,10 @@ const speedOf = ({ speed }: VideoSegment): number => speed || 1;
 export const isPlayable = (segment: VideoSegment): boolean =>
   segment.endTime - segment.startTime > 0 && speedOf(segment) > 0;
 
-/** The nearest segment that can spare a frame; of two as near, the longer and then the earlier one. */
+/**
+ * Finds the nearest segment that can give up a frame. Of two at the same distance, the longer one is chosen, or else
+ * the earlier one.
+ */
 const findDonor = (counts: readonly number[], index: number): number | null => {
   for (let distance = 1; distance < counts.length; distance++) {
     const [before, after] = [counts[index - distance] ?? 0, counts[index + distance] ?? 0];
@@ -40,7 +43,7 @@ const findDonor = (counts: readonly number[], index: number): number | null => {
   return null;
 };
 
-/** Each end is rounded on its own from the start of the video, so no drift builds up. */
+/** Rounds the time of each segment's end, so that rounding errors don't add up. */
 const countFrames = (segments: readonly VideoSegment[], fps: number): number[] => {
   let seconds = 0;
   let frames = 0;
@@ -64,7 +67,7 @@ const countFrames = (segments: readonly VideoSegment[], fps: number): number[] =
   return counts;
 };
 
-/** Gives each of the sorted segments at least one frame. Those without a length are left out. */
+/** Assigns frames to the sorted segments, at least one to each. Segments without a length are left out. */
 export const planFrameAlignedSegments = (sortedSegments: readonly VideoSegment[], fps: number): FrameAlignment => {
   const segments = sortedSegments.filter(isPlayable);
   let totalFrames = 0;

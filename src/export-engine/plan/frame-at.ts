@@ -6,14 +6,14 @@ import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { type ExportFrameTiming, getExportFrameTiming } from '#render-model/timeline/timeline-projection';
 import type { RenderPlan } from './render-plan';
 
-/** One frame of a segment: which picture it shows and how that is composed. */
+/** A frame of a segment: its source picture and how it is composed. */
 export interface PlannedFrame extends FrameMoment, ExportFrameTiming {
   sourceIndex: number;
-  /** Where the segment ends in its source. */
+  /** End of the segment in its source. */
   clipEndTime: SourceTime;
 }
 
-/** A frame of a planned segment, counted from that segment's first. */
+/** Describes a frame of a segment. The index counts from the segment's first frame. */
 export const frameAt = (plan: RenderPlan, segmentIndex: number, frameInSegment: number): PlannedFrame => {
   const { scene, segments, fillers, projection, layoutScale } = plan;
   const entry = projection[segmentIndex]!;

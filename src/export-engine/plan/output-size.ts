@@ -18,7 +18,10 @@ const getRatio = (aspectRatio: FrameAspectRatio, source: Size | null): number =>
   return getOwn(ASPECT_RATIO_VALUES, aspectRatio) ?? 16 / 9;
 };
 
-/** The canvas in whose pixels a project sets its paddings and corners. `source` is the cropped recording. */
+/**
+ * Returns the size of the reference canvas, in whose pixels paddings and corner radii are set. `source` is the size of
+ * the cropped recording.
+ */
 export const resolveExportLayoutSize = (settings: FrameSettings, source: Size | null): Size => {
   if (settings.aspectRatio === 'custom') {
     return { width: Math.max(1, settings.customCanvasWidth), height: Math.max(1, settings.customCanvasHeight) };
@@ -30,13 +33,13 @@ export const resolveExportLayoutSize = (settings: FrameSettings, source: Size | 
   };
 };
 
-/** Video encoders need even sides. */
+/** Rounds to an even number, as video encoders need it. */
 const toEven = (length: number): number => {
   const whole = Math.max(2, Math.round(length));
   return whole + (whole % 2);
 };
 
-/** The canvas that frames are composed on: a resolution names its longer side. */
+/** Returns the size of the canvas for composing frames. A resolution sets its longer side. */
 export const resolveExportOutputSize = (
   settings: FrameSettings,
   resolution: RecordingResolution,
@@ -47,7 +50,7 @@ export const resolveExportOutputSize = (
   return { width: toEven(width * scale), height: toEven(height * scale) };
 };
 
-/** How many pixels of the output a pixel of the project's reference canvas takes. */
+/** Returns the number of output pixels in one pixel of the reference canvas. */
 export const computeLayoutScaleFactor = (output: Size, settings: FrameSettings, source: Size | null): number => {
   const layout = resolveExportLayoutSize(settings, source);
   return Math.max(0.0001, Math.min(output.width / layout.width, output.height / layout.height));

@@ -15,36 +15,38 @@ import { planFillers } from './export-fillers';
 import { type FrameAlignment, isPlayable, planFrameAlignedSegments } from './frame-aligned-segments';
 import { computeLayoutScaleFactor, resolveExportFrameRate, resolveExportOutputSize } from './output-size';
 
-/** What the plan reads of a scene. */
+/** The part of a scene that the plan needs. */
 export type PlannedScene = MomentScene &
   Pick<ExportScene, 'exportSettings' | 'canvasReferenceDimensions' | 'canvasCropRegion'>;
 
-/** The geometry and timing of a whole export, fixed before its first frame. */
+/** Sizes and times of a whole export, calculated before its first frame. */
 export interface RenderPlan extends FrameAlignment {
   scene: PlannedScene;
   fps: number;
-  /** The canvas that frames are composed on. */
+  /** Size of the canvas on which frames are composed. */
   outputSize: Size;
-  /** The part of that canvas that is encoded; null for all of it. */
+  /** The encoded part of the canvas; null for all of it. */
   canvasCrop: Rectangle | null;
   encodedSize: Size;
   layoutScale: number;
-  /** The segments that have frames, in the order of play, as in `frameAlignedSegments` and `projection`. */
+  /** Segments that have frames, in playing order. The indices match `frameAlignedSegments` and `projection`. */
   segments: VideoSegment[];
   projection: ExportTimelineProjectionEntry[];
-  /** The title cards in the order of play. */
+  /** Title cards in playing order. */
   fillers: FillerBlock[];
-  /** One more than segments: the cards before each, and those after the last. */
+  /** Title cards before each segment, and as the last item those after the last segment. */
   fillersBySlot: FillerBlock[][];
   titleCardFrames: number;
-  /** Seconds, with title cards. */
+  /** Duration in seconds, including title cards. */
   outputDuration: number;
 }
 
 export const countOutputFrames = ({ totalFrames, titleCardFrames }: RenderPlan): number =>
   totalFrames + titleCardFrames;
 
-/** `videoSize` is that of the first source. A scene without a segment that plays gives a plan without frames. */
+/**
+ * Creates the plan. `videoSize` is the size of the first source. Without a playable segment, the plan has no frames.
+ */
 export const createRenderPlan = (scene: PlannedScene, videoSize: Size): RenderPlan => {
   const { video } = scene.settings;
   const fps = resolveExportFrameRate(scene.exportSettings.frameRate ?? video.exportFps);

@@ -5,7 +5,7 @@ import type { RenderPlan } from './render-plan';
 /** A frame of a title card or of a segment. */
 export type OutputFrame = { indexInPart: number } & ({ card: FillerBlock } | { segmentIndex: number });
 
-/** Every frame of an export: the title cards of each slot, then the segment after them. */
+/** Lists every frame of an export: each segment is preceded by the title cards of its place. */
 export function* walkOutput({ fillersBySlot, frameAlignedSegments, fps }: RenderPlan): Generator<OutputFrame, void> {
   for (const [slot, cards] of fillersBySlot.entries()) {
     for (const card of cards) {

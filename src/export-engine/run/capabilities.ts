@@ -1,7 +1,7 @@
 import { hasVideoEncoder, isExportEncoderConfigSupported } from '../encode/encoder-config';
 import type { ExportContext } from './export-context';
 
-/** Which of the three paths can make this video here. */
+/** Decides which of the three renderers can make this video on this machine. */
 export async function decideCapabilities({ scene, plan, media, telemetry, ...context }: ExportContext) {
   const format = { ...plan.encodedSize, fps: plan.fps, compression: scene.exportSettings.compression };
   const webCodecsConfigSupported = await isExportEncoderConfigSupported(format);

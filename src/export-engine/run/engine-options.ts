@@ -3,22 +3,22 @@ import type { ExportScene } from '#contracts/export/export-scene';
 import type { ExportMode } from '../runtime/performance-policy';
 import type { ExportOutputBridge, ExportOutputTarget } from './output-writer';
 
-/** What the engine reads of a scene. */
+/** The part of a scene that the engine needs. */
 export type EngineScene = Omit<
   ExportScene,
   'architectureVersion' | 'exportPerformanceMode' | 'exportWorkerJobMode' | 'exportDecoderMode'
 >;
 
 export interface ExportEngineOptions {
-  /** Memory, unless it says otherwise. */
+  /** Where the video is written; by default into memory. */
   outputTarget?: ExportOutputTarget;
   outputBridge?: ExportOutputBridge | undefined;
-  /** Gives the address under which the page and its workers can fetch a medium of the scene. */
+  /** Converts a media source of the scene into a URL that the page and its workers can fetch. */
   normalizeSourceUrl?: (source: string) => string;
   decoderMode?: ExportScene['exportDecoderMode'];
   performanceMode?: ExportMode;
   workerJobMode?: ExportMode;
-  /** These two are only recorded in the telemetry. */
+  /** Only recorded in the telemetry, like the next field. */
   architectureVersion?: string;
   engineSelectionTelemetry?: Record<string, unknown> | undefined;
   onTelemetrySummary?: (summary: ExportTelemetrySummary) => void;

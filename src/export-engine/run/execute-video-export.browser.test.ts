@@ -19,7 +19,7 @@ import { createSampleScene, createSampleSettings } from '../testing/sample-scene
 import type { WorkerInMessage } from '../worker/worker-protocol';
 import type { ExportEngineOptions } from './engine-options';
 
-// Each worker loads its modules one by one from the test server.
+// Each worker loads its modules separately from the test server, which takes long.
 vi.setConfig({ testTimeout: 120_000 });
 
 const FRAMES = 12;
@@ -28,7 +28,7 @@ const FULL_SCREEN_CAMERA = { ...DEFAULT_CAMERA_SETTINGS, positionMode: 'screen',
 
 let scene: ExportScene;
 let workers: { isRunning: boolean }[];
-/** The worker answers a message for which this holds with an error. */
+/** Makes the worker answer matching messages with an error. */
 let isRefused: (message: WorkerInMessage) => boolean;
 
 class WatchedWorker extends Worker {
@@ -49,7 +49,7 @@ class WatchedWorker extends Worker {
 }
 
 beforeAll(async () => {
-  // A low strip keeps the frames small.
+  // A low canvas keeps the frames small.
   const settings = createSampleSettings({ aspectRatio: 'custom', customCanvasWidth: 1280, customCanvasHeight: 64 });
   const videoSegments = [{ id: 'all', startTime: 0, endTime: FRAMES / 30 }];
   scene = createSampleScene([await makeGrayVideoUrl(30)], { settings, videoSegments, includeAudioTrack: false });
@@ -158,7 +158,7 @@ test.each<[string, ExportEngineOptions, boolean]>([
   const videoUrl = scene.videoSrc;
   const take = { id: 'camera', videoUrl, recordingStartTime: span.startTime, originalStartTime: 0, originalEndTime: 1 };
   const camera = { cameraSegments: [{ ...take, ...span }], cameraSettingsById: { camera: FULL_SCREEN_CAMERA } };
-  // Behind the camera, the screen shows its first picture only.
+  // The camera covers the screen, so the screen needs only one picture.
   const videoSrc = hasCamera ? URL.createObjectURL(await makeGrayVideo([0])) : videoUrl;
   const changes = { videoSrc, videoSegments: [{ id: 'clip', ...span }], ...(hasCamera && camera) };
   expect((await exportScene(options, changes)).frames).toEqual([1, 2, 3, 4, 4]);
@@ -188,7 +188,7 @@ async function makeTranslucentVideoUrl(opacities: readonly number[]): Promise<st
   await output.start();
   for (const [frame, opacity] of opacities.entries()) {
     context.clearRect(0, 0, 64, 36);
-    // Stored darker by as much as it is translucent.
+    // Translucent pixels are stored darker, by their opacity.
     context.fillStyle = `rgb(128 128 128 / ${opacity})`;
     context.fillRect(0, 0, 64, 36);
     await source.add(frame / 30, 1 / 30);
@@ -241,7 +241,7 @@ test.each([{}, STREAMING])(
       options,
     );
     const frames = await readGrayVideo(video, 0.51, 0.4);
-    // The cursor is black, and the pictures are not.
+    // Only the cursor is black, so a low value means that it was drawn.
     expect(Math.max(...frames.slice(3))).toBeLessThan(FRAMES);
   },
 );

@@ -22,7 +22,7 @@ const AUDIO_PATH = 'signalsmith_stretch_mediabunny_aac';
 
 type ProgressCallback = (fraction: number) => void;
 
-/** A path that starts over must not move the bar back. */
+/** Never reports less progress than before, because another renderer may start over. */
 function onlyRising(onProgress: ProgressCallback): ProgressCallback {
   let highest = 0;
   return (fraction) => {
@@ -81,12 +81,12 @@ async function encodeScene(
     return { bytes: await muxExportAudio(video.bytes, mix, signal), finalPath: AUDIO_PATH };
   } finally {
     elements.release();
-    // Fails in place of any other failure, which would only be a consequence.
+    // A changed file is the cause of any other error, so its message replaces that error.
     await assertFilesUnchanged(files, signal);
   }
 }
 
-/** Turns a scene into an H.264 MP4. Fails with a message for the user, or with an abort error when it is cancelled. */
+/** Exports a scene as an H.264 MP4. Rejects with a message for the user, or with an abort error after a cancel. */
 export async function executeVideoExport(
   scene: EngineScene,
   onProgress: ProgressCallback,
@@ -104,7 +104,7 @@ export async function executeVideoExport(
     telemetry.finish('success', { finalPath, includeAudioTrack });
     return result;
   } catch (cause) {
-    // The platform also fails with abort errors of its own, as for a script that can't be loaded. Those are no cancel.
+    // The platform also throws abort errors for other reasons, such as a script that fails to load.
     const isMistakable = isExportAbortError(cause) && !abortSignal?.aborted;
     const error = isMistakable ? new Error(`The export was interrupted. ${messageOf(cause)}`, { cause }) : cause;
     if (outputTarget.kind === 'file') await outputBridge?.deleteFilePath(outputTarget.tempPath).catch(() => {});
@@ -113,7 +113,7 @@ export async function executeVideoExport(
   }
 }
 
-/** An export that stays in the page. */
+/** Exports a video into the page's memory. */
 export async function encodeVideoWithZooms(
   scene: EngineScene,
   onProgress: ProgressCallback,

@@ -6,7 +6,7 @@ import type { EngineScene } from './engine-options';
 import type { ExportMedia } from './export-media';
 import type { ExportTelemetry } from './export-telemetry';
 
-/** What every path needs of the export that it makes the video for. */
+/** Data of an export that all renderers share. */
 export interface ExportContext {
   scene: EngineScene;
   plan: RenderPlan;
@@ -17,6 +17,6 @@ export interface ExportContext {
   decoderMode: ExportScene['exportDecoderMode'];
   telemetry: ExportTelemetry;
   signal: AbortSignal | undefined;
-  /** Tells how many frames are done, title cards included. */
+  /** Reports the number of finished frames, including title cards. */
   reportFrames(count: number): void;
 }

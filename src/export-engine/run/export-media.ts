@@ -13,15 +13,18 @@ import type { EngineScene } from './engine-options';
 import type { ExportTelemetry } from './export-telemetry';
 
 export interface ExportMedia {
-  /** Addresses that can be fetched, by source index. */
+  /** URLs of the sources by index, for fetching. */
   sourceUrls: string[];
-  /** The element of a source; that of the first for an index without one. */
+  /** Returns a source's video element, or the first one if the index is invalid. */
   videoOf(sourceIndex: number): HTMLVideoElement;
   measureFirstSource(): Promise<number>;
-  /** The clips that are not hidden, sorted. */
+  /** Camera clips that aren't hidden, sorted. */
   cameraSegments: CameraSegment[];
   hasCameraOverlays: boolean;
-  /** Like `sourceUrls`. These four by the source as the scene names it. What has failed to load is missing. */
+  /**
+   * URLs of the camera videos, by the source in the scene, like the next three maps. Media that failed to load are
+   * missing.
+   */
   cameraUrls: Map<string, string>;
   cameraVideos: Map<string, HTMLVideoElement>;
   overlayImages: Map<string, HTMLImageElement>;
@@ -43,7 +46,7 @@ export const listVideoSources = ({ videoSrc, videoSources }: EngineScene): strin
 const hasLength = ({ startTime, endTime }: { startTime: number; endTime: number }) =>
   Number.isFinite(startTime) && Number.isFinite(endTime) && endTime > startTime;
 
-/** An export goes on without a medium that isn't its recording. */
+/** Loads additional media. The export continues without those that fail. */
 async function loadOptional<Element>(
   sources: readonly string[],
   load: (source: string) => Promise<Element>,
@@ -97,7 +100,7 @@ async function loadPictures(
   return { wallpaper: wallpapers.get(wallpaperSource) ?? null, overlayImages, titleCardImages };
 }
 
-/** The files that an export reads again and again. A project that is too large fails before anything is read. */
+/** Finds the sources that are files. Rejects a project that is too large before anything is read. */
 export function findSourceFiles(
   scene: EngineScene,
   toUrl: (source: string) => string,
@@ -109,7 +112,7 @@ export function findSourceFiles(
   return probeSourceFiles([...videos, ...voiceovers], signal, cameras);
 }
 
-/** Opens everything that the picture of an export shows. */
+/** Loads all videos and pictures that an export shows. */
 export async function loadExportMedia(scene: EngineScene, loading: MediaLoading): Promise<ExportMedia> {
   const { files, elements, toUrl, telemetry, signal } = loading;
   const sources = listVideoSources(scene);

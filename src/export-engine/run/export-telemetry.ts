@@ -4,17 +4,17 @@ import type { ExportTelemetrySummary } from '#contracts/export/export-job';
 type Details = Record<string, unknown>;
 
 declare global {
-  /** For a developer at the page's console. */
+  /** For developers, in the page's console. */
   var __lastExportPathTelemetry: ExportTelemetrySummary | undefined;
   var __exportPathTelemetryHistory: ExportTelemetrySummary[] | undefined;
 }
 
 const HISTORY_LENGTH = 20;
 
-/** Names the part of the video that an event is about: always all of it. */
+/** Telemetry field for the affected part of the video, which is always all of it. */
 export const SCOPE = 'all_render';
 
-/** The trail of one export: which path it takes and why, and how long its stages last. */
+/** Records an export's telemetry: which renderer it uses and why, and the duration of each stage. */
 export class ExportTelemetry {
   private readonly runId = `exp-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`;
   private readonly startedAtMs = performance.now();

@@ -5,7 +5,7 @@ const RENDERER_NAMES = new Map([
   ['main-thread-webcodecs', 'Main-thread WebCodecs'],
 ]);
 
-/** Names the renderer that an export has used last. A whole job has none. */
+/** Returns the name of the renderer that an export used last. It is null for a video made entirely in one worker. */
 export function describeLastExportPath(summary: ExportTelemetrySummary | null | undefined): string | null {
   const renderer = summary?.events.findLast(({ event }) => event === 'render_renderer_selected')?.details.renderer;
   if (typeof renderer !== 'string' || !renderer) return null;

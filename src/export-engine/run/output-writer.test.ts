@@ -4,7 +4,7 @@ import { type ExportOutputBridge, writeExportResultToTarget } from './output-wri
 const MIB = 1024 * 1024;
 const TARGET = { kind: 'file', tempPath: '/.a.exporting', finalPath: '/a.mp4' } as const;
 
-/** Notes each call, with the number of writes that were under way. `onCall` may throw. */
+/** Records each call together with the number of writes in progress. `onCall` may throw. */
 function createBridge(onCall: (name: string) => void = () => {}) {
   const calls: string[] = [];
   let writing = 0;
@@ -26,7 +26,7 @@ function createBridge(onCall: (name: string) => void = () => {}) {
   return { bridge, calls };
 }
 
-/** Each MiB begins with its own number. */
+/** Creates data in which each MiB starts with its own number. */
 function createBytes(mebibytes: number): ArrayBuffer {
   const bytes = new Uint8Array(mebibytes * MIB);
   for (let index = 0; index < mebibytes; index++) bytes[index * MIB] = index;

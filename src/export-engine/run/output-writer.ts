@@ -10,7 +10,7 @@ export type ExportOutputTarget = FileOutputTarget | { kind: 'memory' };
 export type VideoExportResult =
   { kind: 'file'; filePath: string; fileSizeBytes: number } | { kind: 'memory'; blob: Blob };
 
-/** A page can't write files: the main process does it for it. */
+/** Methods with which the main process writes files for a page. */
 export type ExportOutputBridge = Pick<
   PageBridge,
   | 'openExportOutput'
@@ -21,7 +21,7 @@ export type ExportOutputBridge = Pick<
   | 'deleteFilePath'
 >;
 
-/** Without a bridge, the result stays in memory whatever the target. */
+/** Writes the result to its target. Without a bridge, it stays in memory. */
 export async function writeExportResultToTarget(
   bytes: ArrayBuffer,
   target: ExportOutputTarget,
@@ -44,7 +44,7 @@ export async function writeExportResultToTarget(
     await bridge.abortExportOutput(token).catch(() => {});
     throw error;
   }
-  // The last moment at which a cancel can spare an older file of the same name.
+  // After this point, an older file of the same name is replaced, so a cancel would be too late.
   throwIfAborted(signal);
   await bridge.promoteFile(target.tempPath, target.finalPath);
   return { kind: 'file', filePath: target.finalPath, fileSizeBytes: bytes.byteLength };

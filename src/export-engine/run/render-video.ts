@@ -10,7 +10,7 @@ import { decideCapabilities } from './capabilities';
 import type { ExportContext } from './export-context';
 import { SCOPE } from './export-telemetry';
 
-/** An MP4 without sound, and the name of the path that has made it. */
+/** An MP4 without sound, and the name of the renderer that made it. */
 interface RenderedVideo {
   bytes: ArrayBuffer;
   finalPath: string;
@@ -33,7 +33,7 @@ async function renderWith(renderer: FrameRenderer, context: ExportContext): Prom
   }
 }
 
-/** Null when the main thread must take over. */
+/** Returns null if the main thread must render the video instead. */
 async function streamToWorker(context: ExportContext): Promise<ArrayBuffer | null> {
   const { telemetry, signal } = context;
   const renderer = await StreamingRenderer.start(context);
@@ -53,7 +53,7 @@ async function streamToWorker(context: ExportContext): Promise<ArrayBuffer | nul
   }
 }
 
-/** Tries the quickest path that the scene allows. When one fails, the next starts again at the first frame. */
+/** Tries the fastest renderer that supports the scene. If it fails, the next one starts at the first frame. */
 export async function renderVideo(context: ExportContext): Promise<RenderedVideo> {
   const { plan, telemetry } = context;
   const { totalFrames, outputTimelineDuration } = plan;

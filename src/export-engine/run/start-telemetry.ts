@@ -14,7 +14,7 @@ const COUNTED_LISTS = {
   hiddenCursorSegmentCount: 'hiddenCursorSegmentIds',
 } as const;
 
-/** Begins the trail of an export with what is exported, on which machine, and why by this engine. */
+/** Starts the telemetry with details about the scene, the machine and the choice of engine. */
 export function startTelemetry(scene: EngineScene, options: ExportEngineOptions): ExportTelemetry {
   const { exportSettings, cursorSettings } = scene;
   const defaultArchitecture = options.outputTarget?.kind === 'file' ? 'desktop-file' : 'legacy-inline';

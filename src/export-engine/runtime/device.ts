@@ -7,7 +7,7 @@ interface Device {
   deviceMemoryGiB: number | null;
 }
 
-/** Null on a platform that tells nothing of its machine. */
+/** Describes the machine, or returns null if the platform doesn't allow it. */
 export function describeDevice(): Device | null {
   if (typeof navigator === 'undefined') return null;
   const { hardwareConcurrency, deviceMemory } = navigator as Navigator & { deviceMemory?: number };
@@ -25,7 +25,7 @@ export function getDeviceTier(): DeviceTier {
   return cores >= 10 && memory >= 12 ? 'high' : 'middle';
 }
 
-/** Whether the machine has something to spare while a person edits. */
+/** Whether the machine is fast enough for background work while a person edits. */
 export function allowsBackgroundWork(): boolean {
   const device = describeDevice();
   return device !== null && (device.hardwareConcurrency || 4) >= 4 && (device.deviceMemoryGiB ?? 4) >= 4;

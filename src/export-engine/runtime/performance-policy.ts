@@ -12,7 +12,7 @@ const LIMITS = {
 
 export type ExportPerformancePolicy = ReturnType<typeof resolveExportPerformancePolicy>;
 
-/** How much work an export keeps queued on this machine. */
+/** Returns limits for the work that an export queues, depending on the machine. */
 export function resolveExportPerformancePolicy(mode: ExportMode) {
   const limits = LIMITS[mode === 'off' ? 'off' : getDeviceTier()];
   return {
@@ -29,7 +29,7 @@ export function resolveExportPerformancePolicy(mode: ExportMode) {
 export const toWorkerPerformanceTuning = (policy: ExportPerformancePolicy): WorkerPerformanceTuning => ({
   encodeQueueHighWatermark: policy.workerEncodeQueueHighWatermark,
   backpressureMaxWaitMs: policy.workerBackpressureMaxWaitMs,
-  // A larger batch would never fill: the page sends no more until it hears of these.
+  // The page waits for an acknowledgement after this many frames, so a larger batch would never fill.
   frameAckBatchSize: policy.workerMaxInFlightFrames,
 });
 

@@ -11,7 +11,7 @@ import { resetVideoEncoderRuntime } from './reset-runtime';
 const fetchSource = vi.fn(async (url: string) => new Response(url));
 const take = (url: string) => takePreparedSource(exportSourceKey(url, null))?.byteLength;
 
-/** Holds the next fetch back until the returned function is called. */
+/** Delays the next fetch until the returned function is called. */
 function holdNextFetch(): () => void {
   let release = () => {};
   fetchSource.mockImplementationOnce((url) => new Promise((resolve) => (release = () => resolve(new Response(url)))));

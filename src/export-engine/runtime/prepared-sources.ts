@@ -1,4 +1,7 @@
-/** Media that are not files, read while the person still edits. Nothing here fails: an export reads what is missing. */
+/**
+ * Reads media that aren't files in advance, while the person still edits. Errors are ignored, because an export reads
+ * missing media itself.
+ */
 import type { CropRegion } from '#contracts/base/geometry';
 import type { ExportScene } from '#contracts/export/export-scene';
 import { fetchExportSource, isFilesystemMediaSource, MAX_RENDERER_EXPORT_SOURCE_BYTES } from '../sources/fetch-source';
@@ -17,7 +20,7 @@ interface PreparedSource {
 
 let primary: (PreparedSource & { key: string }) | null = null;
 let primaryRead: { key: string; ended: Promise<void> } | null = null;
-/** The oldest first. */
+/** Camera media by key, the oldest first. */
 const cameras = new Map<string, PreparedSource>();
 const cameraReads = new Map<string, Promise<void>>();
 
@@ -58,14 +61,14 @@ export async function prepareVideoEncoderForSource(
   return ended;
 }
 
-/** Empties the slot, whatever it holds. */
+/** Returns the prepared media and removes them from the cache. */
 export function takePreparedSource(key: string): ArrayBuffer | null {
   const prepared = primary;
   primary = null;
   return prepared?.key === key && isFresh(prepared) ? prepared.sourceArrayBuffer : null;
 }
 
-/** For when the project's first source has changed. */
+/** Clears the cache when the project's first source has changed. */
 export function clearVideoEncoderSourceCaches(): void {
   primary = null;
   primaryRead = null;

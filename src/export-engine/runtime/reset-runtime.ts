@@ -3,7 +3,7 @@ import { clearPreparedCameraSources, clearVideoEncoderSourceCaches } from './pre
 import { terminateWarmExportWorker } from './warm-worker-slot';
 import { workerJobFailures } from './worker-job-policy';
 
-/** Forgets everything that earlier exports and warm-ups have left in this page. */
+/** Clears everything that earlier exports and warm-ups left in this page. */
 export function resetVideoEncoderRuntime(): void {
   clearVideoEncoderSourceCaches();
   clearPreparedCameraSources();

@@ -1,4 +1,4 @@
-/** The one export worker that a page keeps ready. */
+/** Time after which an unused export worker is ended. */
 
 const IDLE_LIMIT_MS = 45_000;
 
@@ -13,7 +13,7 @@ export function takeWarmExportWorker(): Worker | null {
   return worker;
 }
 
-/** The worker of a warm-up that is under way ends as soon as it arrives. */
+/** Ends the prepared worker, including one that is still starting. */
 export function terminateWarmExportWorker(): void {
   warmup = null;
   takeWarmExportWorker()?.terminate();
@@ -24,7 +24,7 @@ function restartIdleTimer(): void {
   idleTimer = setTimeout(terminateWarmExportWorker, IDLE_LIMIT_MS);
 }
 
-/** Starts a worker only when there is none, and none on its way. */
+/** Starts a worker unless there is one or one is starting. */
 export async function fillWarmWorkerSlot(startWorker: () => Promise<Worker | null>): Promise<void> {
   if (warmWorker) return restartIdleTimer();
   if (warmup) return warmup;

@@ -4,7 +4,7 @@ import { describeDevice, getDeviceTier } from './device';
 import type { WorkerJobModePolicy } from './performance-policy';
 
 const BYTES_PER_MIB = 1024 * 1024;
-/** Each of these scores 1: two minutes of 1080p at 30 frames a second, and 350 MiB of source. */
+/** Workload with a score of 1: two minutes of 1080p at 30 frames per second. */
 const UNIT_PIXELS = 1920 * 1080 * 30 * 120;
 const UNIT_SOURCE_BYTES = 350 * BYTES_PER_MIB;
 const WORKLOAD_BUDGETS = { low: 3.5, middle: 7, high: 12 };
@@ -12,7 +12,7 @@ const FAILURES_UNTIL_DISABLED = 2;
 
 let failureCount = 0;
 
-/** The whole jobs that have failed in a row in this page. */
+/** Number of consecutive failures of videos made entirely in one worker. */
 export const workerJobFailures = {
   describe: () => ({ failureCount, disabledForSession: failureCount >= FAILURES_UNTIL_DISABLED }),
   add(): void {
@@ -28,11 +28,14 @@ interface WorkerJobWorkload extends Size {
   frameCount: number;
   fps: number;
   sourceBytes: number;
-  /** Whether a streaming worker could make this video, too. The main thread would take several times as long. */
+  /**
+   * True if a streaming worker could make this video, too. If not, the fallback is the main thread, which takes several
+   * times as long.
+   */
   canStream?: boolean;
 }
 
-/** Whether one worker may make the whole video, with the figures that decide it. */
+/** Decides whether one worker may make the whole video, and returns the figures behind the decision. */
 export function evaluateWorkerJobPolicy(workload: WorkerJobWorkload) {
   const { policy, frameCount, width, height, fps, sourceBytes, canStream = true } = workload;
   const pixels = Math.max(1, width) * Math.max(1, height) * frameCount;

@@ -3,7 +3,7 @@ import type { WorkerFontAsset } from '../worker/worker-protocol';
 
 const FONT_PATH = '/fonts/InterVariable.woff2';
 const MAX_FONT_BYTES = 4 * 1024 * 1024;
-/** Captions ask for the font under one name, texts under another. */
+/** Names of the font: captions use the first, texts the second. */
 const FAMILIES = ['Inter Variable', 'Inter'];
 
 let assets: Promise<WorkerFontAsset[]> | undefined;
@@ -20,13 +20,13 @@ async function fetchFontAssets(): Promise<WorkerFontAsset[]> {
   return FAMILIES.map((family) => ({ family, url, data }));
 }
 
-/** For workers. Fetched once in the life of a page. */
+/** Returns the fonts for workers. They are fetched once in a page's lifetime. */
 export function getExportFontAssets(): Promise<WorkerFontAsset[]> {
   assets ??= fetchFontAssets();
   return assets;
 }
 
-/** A canvas doesn't wait for a font: it would draw the first frames in another. */
+/** Loads the fonts before drawing, because a canvas doesn't wait for them and would use another font. */
 export async function loadPageFonts(): Promise<void> {
   await Promise.allSettled(FAMILIES.map((family) => document.fonts.load(`bold 48px "${family}"`)));
 }

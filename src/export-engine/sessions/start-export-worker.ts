@@ -6,7 +6,10 @@ import { askWorker, createExportWorker } from './worker-link';
 
 const INIT_TIMEOUT = { ms: 20_000, message: 'Export worker initialization timed out.' };
 
-/** A worker that is ready for frames, or null. Never fails. The set-up's bitmaps are gone either way. */
+/**
+ * Starts a worker that is ready for frames, or returns null. Never rejects. The bitmaps of the set-up are transferred
+ * in any case.
+ */
 export async function startExportWorker(
   canvas: OffscreenCanvas,
   setup: WorkerSetup,

@@ -2,12 +2,12 @@ import { createAbortError } from '../abort';
 import { closeBitmaps, type FinishedVideo, type StreamedFrame, type WorkerInMessage } from '../worker/worker-protocol';
 import { listenToWorker, postToWorker, toWorkerFailure } from './worker-link';
 
-/** What a call waits for: the acknowledgement of the frame with this index, or a message of this type. */
+/** The awaited message: the acknowledgement of the frame with this index, or a message of this type. */
 type Awaited = number | 'init_ack' | 'done';
 
 export type StreamingWorkerSession = ReturnType<typeof createStreamingWorkerSession>;
 
-/** Feeds an initialised worker frame by frame. It never ends the worker. */
+/** Sends frames to an initialised worker. Doesn't end the worker. */
 export function createStreamingWorkerSession(worker: Worker, abortSignal?: AbortSignal) {
   const waiters = new Map<Awaited, { resolve(value: unknown): void; reject(error: Error): void }>();
   let isDisposed = false;
@@ -31,7 +31,7 @@ export function createStreamingWorkerSession(worker: Worker, abortSignal?: Abort
     },
   });
 
-  /** The first refusal whose condition holds ends the call. */
+  /** Sends a message and waits. Fails with the first refusal whose condition is true. */
   function request<Result>(
     message: WorkerInMessage,
     awaited: Awaited,
@@ -51,7 +51,7 @@ export function createStreamingWorkerSession(worker: Worker, abortSignal?: Abort
   }
 
   return {
-    /** Opens a further file after `finalize`. */
+    /** Starts another file after `finalize`. */
     beginSegment: () =>
       request<void>({ type: 'begin_segment' }, 'init_ack', [
         [waiters.has('init_ack'), 'Worker begin-segment already in progress.'],
@@ -59,7 +59,7 @@ export function createStreamingWorkerSession(worker: Worker, abortSignal?: Abort
         [waiters.size > 0, 'Cannot begin worker segment while frame acknowledgements are still pending.'],
       ]),
 
-    /** Completes when the frame is encoded. Its bitmaps are gone in any case. */
+    /** Sends a frame and resolves once it is encoded. Its bitmaps are transferred in any case. */
     postFrame: (frame: StreamedFrame) =>
       request<void>(
         { ...frame, type: 'frame' },

@@ -18,12 +18,12 @@ interface WarmupOptions extends Pick<WorkerSetup, 'settings' | 'cursorData' | 'c
   abortSignal?: AbortSignal | undefined;
 }
 
-/** Asking whether a configuration is supported makes the platform load its encoder. */
+/** Checking a configuration makes the platform load its encoder. */
 export async function warmupVideoEncoder(): Promise<void> {
   await isExportEncoderConfigSupported({ width: 1280, height: 720, fps: 30, compression: 'minimal' });
 }
 
-/** Has a worker with its script and fonts loaded wait for the next export of this page. */
+/** Starts a worker and loads its script and fonts, ready for this page's next export. */
 export async function warmupExportWorkerRuntime({
   fps = 30,
   compression = 'web',

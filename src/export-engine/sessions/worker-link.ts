@@ -1,4 +1,4 @@
-/** What every way of talking to an export worker needs. */
+/** Functions that all communication with export workers needs. */
 import { createAbortError, isExportAbortError } from '../abort';
 import type { WorkerInMessage, WorkerOutMessage } from '../worker/worker-protocol';
 
@@ -8,7 +8,7 @@ export const createExportWorker = (): Worker =>
 export const postToWorker = (worker: Worker, message: WorkerInMessage, transfer: Transferable[] = []): void =>
   worker.postMessage(message, transfer);
 
-/** A cancellation has one form on the page, however it arrived. */
+/** Converts an error of the worker. A cancellation becomes an abort error, whatever its original form. */
 export function toWorkerFailure(failure: unknown): Error {
   if (isExportAbortError(failure)) return createAbortError();
   return failure instanceof Error ? failure : new Error(String(failure));
@@ -16,11 +16,11 @@ export function toWorkerFailure(failure: unknown): Error {
 
 interface WorkerListener {
   onMessage(message: Exclude<WorkerOutMessage, { type: 'error' }>): void;
-  /** An error that the worker has reported or thrown, or the abort. */
+  /** Called with the worker's error, or with the abort error. */
   onFailure(error: Error): void;
 }
 
-/** Returns the function that ends the listening. */
+/** Listens to a worker. Returns a function that stops this. */
 export function listenToWorker(
   worker: Worker,
   abortSignal: AbortSignal | undefined,
@@ -51,7 +51,7 @@ interface WorkerRequest<Type> {
   onProgress?: (framesProcessed: number) => void;
 }
 
-/** Posts a message and waits for its answer, the worker's failure, the abort or the time limit. */
+/** Sends a message and waits for its answer. Rejects if the worker fails, at an abort, or after the time limit. */
 export function askWorker<Type extends 'init_ack' | 'done'>(worker: Worker, request: WorkerRequest<Type>) {
   const { timeout, abortSignal } = request;
   let release = () => {};

@@ -40,7 +40,10 @@ async function renderInWorker(context: ExportContext): Promise<FinishedVideo> {
   }
 }
 
-/** Has one worker make the whole video. Null when that is not allowed or has failed: a slower path then takes over. */
+/**
+ * Makes the whole video in one worker. Returns null if that isn't allowed or has failed; a slower renderer then takes
+ * over.
+ */
 export async function runWorkerRenderJob(context: ExportContext, canStream: boolean): Promise<ArrayBuffer | null> {
   const { plan, media, telemetry, workerJobPolicy: policy } = context;
   const job = { scope: SCOPE, frameCount: countOutputFrames(plan), renderSegmentCount: plan.segments.length };

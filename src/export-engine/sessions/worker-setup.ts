@@ -14,7 +14,7 @@ async function createOverlayBitmaps(images: ReadonlyMap<string, HTMLImageElement
   return bitmaps;
 }
 
-/** An export's scene for one worker, with bitmaps of its own. */
+/** Copies an export's scene for a worker, with its own bitmaps. */
 export async function createWorkerSetup(
   { scene, plan, media, policy }: ExportContext,
   images: ReadonlyMap<string, HTMLImageElement> = media.overlayImages,

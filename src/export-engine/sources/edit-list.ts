@@ -12,7 +12,10 @@ async function readBytes(url: string, start: number, length: number) {
 const readType = (data: DataView, position: number): string =>
   String.fromCharCode(...[0, 1, 2, 3].map((index) => data.getUint8(position + index)));
 
-/** The box that lists the tracks, which lies before or after the pictures. Null in other containers than MP4 and MOV. */
+/**
+ * Reads the box with the list of tracks, which may be before or after the media data. Null in containers other than MP4
+ * and MOV.
+ */
 async function readMovieBox(url: string): Promise<DataView | null> {
   for (let position = 0; ; ) {
     const { data: head, fileBytes } = await readBytes(url, position, LONG_BOX_HEAD_BYTES);
@@ -42,11 +45,11 @@ function findBoxes(data: DataView, type: string): DataView[] {
 const findBox = (data: DataView | undefined, [type, ...inside]: readonly string[]): DataView | undefined =>
   data && type ? findBox(findBoxes(data, type)[0], inside) : data;
 
-/** A stretch of a file that its video plays. */
+/** A part of a file that its video plays. */
 interface PlayedStretch {
   start: SourceTime;
   end: SourceTime;
-  /** What lies between a moment of the video and its picture's time in the file, counted from the first stretch. */
+  /** Difference between a time in the video and the picture's time in the file, relative to the first part. */
   shiftSeconds: number;
 }
 
@@ -69,8 +72,8 @@ function readEdits(list: DataView, timescale: number, mediaTimescale: number) {
 const readTimescale = (header: DataView): number => header.getUint32(header.getUint8(0) === 1 ? 20 : 12);
 
 /**
- * What an MP4 or MOV plays of its pictures. A lossless cutter leaves in the file what it removes, and lists the rest. Null
- * for a list that changes the speed.
+ * Reads the edit list of an MP4 or MOV, which says which parts play. Lossless cutting tools leave removed parts in the
+ * file. Returns null for a list that changes the speed.
  */
 export async function readPlayedStretches(url: string): Promise<readonly PlayedStretch[] | null> {
   const movie = await readMovieBox(url);
@@ -91,7 +94,7 @@ export async function readPlayedStretches(url: string): Promise<readonly PlayedS
     if (mediaStart !== null) {
       if (rate !== 1) return null;
       firstMediaStart ??= mediaStart - time;
-      // A file that was written in fragments states no length.
+      // Fragmented files don't state a duration here.
       const end = seconds > 0 ? time + seconds : Infinity;
       stretches.push({ start: time, end, shiftSeconds: mediaStart - firstMediaStart - time });
     }

@@ -1,8 +1,8 @@
-/** Reads the media of an export. A source is a URL here: the page turns paths into `lumarek-file:` URLs beforehand. */
+/** Reads media for an export. All sources are URLs here; the page has converted paths into `lumarek-file:` URLs. */
 import { explainChangedMedia, explainMissingMedia } from '#contracts/export/explain-media-failure';
 import { readBoundedResponseArrayBuffer } from './read-bounded-response';
 
-/** The largest source that is read into memory, and the most that all files of a project may add up to. */
+/** Maximum size of a source that is read into memory, and of all files of a project together. */
 export const MAX_RENDERER_EXPORT_SOURCE_BYTES = 256 * 1024 * 1024;
 
 export const isFilesystemMediaSource = (source: string): boolean => source.startsWith('lumarek-file:');
@@ -12,7 +12,7 @@ export const fetchExportSource = (source: string, signal?: AbortSignal, method =
 
 const toFilePath = (source: string): string => decodeURIComponent(new URL(source).pathname);
 
-/** Fails with a message for the user. */
+/** Fetches a source. Rejects with a message for the user if it is missing. */
 export async function fetchExisting(source: string, signal?: AbortSignal, method?: string): Promise<Response> {
   const response = await fetchExportSource(source, signal, method);
   if (response.ok) return response;
@@ -34,7 +34,7 @@ export const readBlobFromSource = async (source: string, signal?: AbortSignal): 
 export const fetchExportAudioSource = async (source: string, signal?: AbortSignal): Promise<ArrayBuffer> =>
   (await fetchExisting(source, signal)).arrayBuffer();
 
-/** The size in bytes of each source that is a file, by its address, as it was when an export began. */
+/** Size in bytes of each source file, by URL, at the start of an export. */
 export type SourceFiles = ReadonlyMap<string, number>;
 
 async function probeSize(source: string, signal: AbortSignal | undefined): Promise<number> {
@@ -61,14 +61,14 @@ async function probeFiles(
 const isTooLarge = (files: SourceFiles): boolean =>
   [...files.values()].reduce((total, size) => total + size, 0) > MAX_RENDERER_EXPORT_SOURCE_BYTES;
 
-/** Whether a page would refuse to export these sources. */
+/** Whether the sources are too large for an export in a page. */
 export const areSourcesTooLarge = async (sources: readonly string[], signal?: AbortSignal): Promise<boolean> =>
   isTooLarge(await probeFiles(sources, signal));
 
 /**
- * Fails when a file has another size than when the export began: a video that is cut off shows its last frame from there
- * on, and is silent. Its time tells nothing, since that of a recording is renewed while it is in use. A file that has gone
- * is no failure by itself: it may have been read already.
+ * Rejects if a file's size has changed since the export began: a truncated video would show its last frame and be
+ * silent from there on. The file's date isn't compared, because it is renewed while a recording is in use. A missing
+ * file is no error here, since it may have been read before.
  */
 export async function assertFilesUnchanged(files: SourceFiles, signal?: AbortSignal): Promise<void> {
   for (const [source, size] of files) {
@@ -77,7 +77,10 @@ export async function assertFilesUnchanged(files: SourceFiles, signal?: AbortSig
   }
 }
 
-/** Refuses a project that would not fit into a page's memory. An optional source may be missing. */
+/**
+ * Reads the sizes of all source files. Rejects a project that doesn't fit into a page's memory. Optional sources may be
+ * missing.
+ */
 export async function probeSourceFiles(
   sources: readonly string[],
   signal?: AbortSignal,

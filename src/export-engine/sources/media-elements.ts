@@ -2,12 +2,12 @@ import { abortable, throwIfAborted } from '../abort';
 import { isFilesystemMediaSource, readBlobFromSource } from './fetch-source';
 import { describeMediaLoadError, type MediaElement } from './media-error';
 
-/** Loads the video and image elements of one export, and releases them all at its end. */
+/** Loads the video and image elements of an export, and releases all of them at its end. */
 export class MediaElements {
   private readonly videos: HTMLVideoElement[] = [];
   private readonly objectUrls: string[] = [];
   private readonly released = new AbortController();
-  /** A load that is under way at the release must leave nothing behind. */
+  /** Aborts loads that are still running when the elements are released. */
   private readonly signal: AbortSignal;
 
   constructor(
@@ -17,7 +17,7 @@ export class MediaElements {
     this.signal = AbortSignal.any([this.released.signal, ...(signal ? [signal] : [])]);
   }
 
-  /** `bytes` are those of the source, where they have been read already. */
+  /** Loads a video. `bytes` has the file's content if it was read before. */
   loadExportVideoElement(source: string, bytes?: ArrayBuffer | null): Promise<HTMLVideoElement> {
     const video = Object.assign(document.createElement('video'), { muted: true, playsInline: true, preload: 'auto' });
     this.videos.push(video);
@@ -45,7 +45,7 @@ export class MediaElements {
     bytes?: ArrayBuffer | null,
   ): Promise<Element> {
     let url = this.normalizeSourceUrl(source);
-    // A file is of another origin: played from its own address, it would make the canvas unreadable.
+    // Played directly, a file would count as another origin and make the canvas unreadable.
     if (bytes || isFilesystemMediaSource(url) || url.startsWith('file:')) {
       const blob = bytes ? new Blob([bytes]) : await readBlobFromSource(url, this.signal);
       throwIfAborted(this.signal);

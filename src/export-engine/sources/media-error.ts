@@ -4,7 +4,7 @@ export type MediaElement = HTMLVideoElement | HTMLImageElement;
 
 export const kindOfElement = (element: MediaElement) => (element instanceof HTMLVideoElement ? 'video' : 'image');
 
-/** What an element that has failed knows of it, in parentheses after a blank; nothing when it knows nothing. */
+/** Describes the error of a media element in parentheses, with a space before them. Empty if there are no details. */
 export function describeMediaElement(element: MediaElement, event: Event): string {
   const video = element instanceof HTMLVideoElement ? element : undefined;
   const error = video?.error ?? undefined;

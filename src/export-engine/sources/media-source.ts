@@ -3,12 +3,12 @@ import { isFilesystemMediaSource, readBlobFromSource } from './fetch-source';
 
 const READ_CACHE_BYTES = 64 * 1024 * 1024;
 
-/** Reads only the ranges that are asked for. */
+/** Creates a source that requests only the needed ranges of a file. */
 export const createRangedMediaSource = (url: string): Source =>
-  // By default a failed read is tried again for ever, but a local file that is gone won't come back.
+  // By default, failed reads are repeated forever, but a deleted file doesn't come back.
   new UrlSource(url, { parallelism: 2, maxCacheSize: READ_CACHE_BYTES, getRetryDelay: () => null });
 
-/** Opens a source for the demuxer: a file in ranges, anything else as a whole. */
+/** Creates a source for the demuxer. Files are read in ranges, other media completely. */
 export async function createExportMediaSource(url: string): Promise<Source> {
   if (isFilesystemMediaSource(url)) return createRangedMediaSource(url);
   return new BlobSource(await readBlobFromSource(url));

@@ -3,7 +3,7 @@ import { ResponseTooLargeError, readBoundedResponseArrayBuffer } from './read-bo
 
 const MIB = 1024 * 1024;
 
-/** A response in pieces, which tells whether its connection was given up. */
+/** Creates a response in pieces that records whether it was cancelled. */
 function respond(pieces: number[], headers: Record<string, string> = {}) {
   const connection = { isCancelled: false };
   const left = [...pieces];

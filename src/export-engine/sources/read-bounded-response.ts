@@ -2,7 +2,7 @@ const BYTES_PER_MIB = 1024 * 1024;
 
 interface BoundedReadOptions {
   maxBytes: number;
-  /** Names what is read in the message of a refusal. */
+  /** Name of the media in error messages. */
   label: string;
   signal?: AbortSignal | undefined;
 }
@@ -12,7 +12,7 @@ export class ResponseTooLargeError extends Error {
 
   constructor(
     readonly limitBytes: number,
-    /** What the response declares, or what had arrived when it was refused. */
+    /** Declared size of the response, or the received size when the limit was exceeded. */
     readonly observedBytes: number,
     label: string,
   ) {
@@ -42,7 +42,7 @@ async function readPieces(
   let size = 0;
   while (true) {
     const { done, value } = await reader.read();
-    // An aborted stream ends like a complete one.
+    // An aborted stream looks like a complete one.
     throwIfAborted(signal);
     if (done) return join(pieces, size);
     size += value.byteLength;
@@ -51,7 +51,7 @@ async function readPieces(
   }
 }
 
-/** Reads a response into memory, but never more than its limit, whatever size it declares. */
+/** Reads a response into memory, up to a limit that also applies if the declared size is wrong. */
 export async function readBoundedResponseArrayBuffer(
   response: Response,
   options: BoundedReadOptions,

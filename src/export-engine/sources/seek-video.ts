@@ -5,11 +5,10 @@ import { endsWithin } from '../waiting';
 const SAME_TIME_SECONDS = 0.003;
 const SEEK_TIMEOUT_MS = 15_000;
 /**
- * Sent exactly to the start of a frame, an element shows the one before whenever a time was rounded. WebM rounds to whole
- * milliseconds.
+ * Seeks this far into a frame. At its exact start, rounding could show the frame before; WebM rounds to milliseconds.
  */
 const INSIDE_FRAME_SECONDS = 0.0006;
-/** An element rounds the times that it is given. */
+/** Distance kept from a cut, because video elements round their times. */
 const BEFORE_CUT_SECONDS = 0.0001;
 const PICTURE_WAIT_MS = 250;
 
@@ -35,7 +34,9 @@ async function seekExportVideo(video: HTMLVideoElement, time: SourceTime, signal
   }
 }
 
-/** The picture that a canvas would get from the element now: when it starts, and whether it is that of a time. */
+/**
+ * Returns when the picture that a canvas would get from the element starts, and whether it belongs to the given time.
+ */
 function inspectPicture(video: HTMLVideoElement, time: SourceTime): { startUs: number; isOfTime: boolean } {
   const frame = new VideoFrame(video);
   const { timestamp: startUs, duration } = frame;
@@ -44,10 +45,10 @@ function inspectPicture(video: HTMLVideoElement, time: SourceTime): { startUs: n
   return { startUs, isOfTime: timeUs >= startUs && timeUs < startUs + (duration ?? 0) };
 }
 
-/** By element, a picture that has stayed beyond its stated length: the last one, or one before a gap in the file. */
+/** For each element, the start of a picture that is shown beyond its duration: the last one, or one before a gap. */
 const lastingPictures = new WeakMap<HTMLVideoElement, number>();
 
-/** Has the element show the frame of this time, in a clip that ends before the frames from `clipEndTime` on. */
+/** Seeks the element to the frame of this time. Frames from `clipEndTime` on don't belong to the clip. */
 export async function showVideoFrame(
   video: HTMLVideoElement,
   time: SourceTime,
@@ -56,7 +57,7 @@ export async function showVideoFrame(
 ): Promise<void> {
   const before = hasPicture(video) ? inspectPicture(video, time).startUs : null;
   await seekExportVideo(video, Math.min(time + INSIDE_FRAME_SECONDS, clipEndTime - BEFORE_CUT_SECONDS), signal);
-  // The new picture comes from another thread, and on a busy machine later than the event that ends the seek.
+  // The decoded picture arrives from another thread, sometimes after the event that ends the seek.
   for (const deadlineMs = performance.now() + PICTURE_WAIT_MS; ; ) {
     const { startUs, isOfTime } = inspectPicture(video, video.currentTime);
     if (isOfTime || (before !== null && startUs !== before) || lastingPictures.get(video) === startUs) return;

@@ -1,4 +1,4 @@
-/** Small videos for the tests in a browser. Each frame is one gray, which tells its number. */
+/** Small videos for browser tests. Each frame has a single grey level, which encodes its number. */
 import { ALL_FORMATS, BlobSource, CanvasSink, CanvasSource, EncodedPacketSink, Input } from 'mediabunny';
 import { createMp4Output } from '../encode/mp4-video-encoder';
 
@@ -13,14 +13,14 @@ export function drawGray(frame: number, canvas = new OffscreenCanvas(64, 36)): O
   return canvas;
 }
 
-/** The number of a frame, which starts again at 30. The place is in fractions of the picture. */
+/** Reads the number of a frame, modulo 30, at a position in fractions of the picture. */
 export function readGray(picture: OffscreenCanvas | HTMLCanvasElement, x = 0.5, y = 0.5): number {
   const context = new OffscreenCanvas(1, 1).getContext('2d')!;
   context.drawImage(picture, -Math.floor(x * picture.width), -Math.floor(y * picture.height));
   return Math.round(context.getImageData(0, 0, 1, 1).data[1]! / LEVELS_PER_FRAME) - 1;
 }
 
-/** H.264 without sound, with a frame at each of these seconds. */
+/** Creates an H.264 video without sound, with frames at the given times in seconds. */
 export async function makeGrayVideo(times: readonly number[], endTime = times.at(-1)! + 1 / 30): Promise<Blob> {
   const canvas = drawGray(0);
   const output = createMp4Output();
@@ -35,18 +35,18 @@ export async function makeGrayVideo(times: readonly number[], endTime = times.at
   return new Blob([output.target.buffer!], { type: 'video/mp4' });
 }
 
-/** Where the bytes of a frame begin. */
+/** Returns the offset of a frame's data in the file. */
 export async function findFrame(video: Blob, frame: number): Promise<number> {
   const input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS });
   const sizes: number[] = [];
   const packets = new EncodedPacketSink((await input.getPrimaryVideoTrack())!).packets();
   for await (const { byteLength } of packets) sizes.push(byteLength);
   input.dispose();
-  // The frames are the last thing in the file.
+  // The frames are at the end of the file.
   return video.size - sizes.slice(frame).reduce((sum, size) => sum + size, 0);
 }
 
-/** The same video with an edit list: it plays only these stretches, in seconds of the file. */
+/** Adds an edit list to a video, which then plays only these parts, in seconds of the file. */
 export async function addEditList(video: Blob, stretches: readonly (readonly [start: number, end: number])[]) {
   const file = new Uint8Array(await video.arrayBuffer());
   const text = new TextDecoder('latin1').decode(file);
@@ -70,7 +70,7 @@ export async function addEditList(video: Blob, stretches: readonly (readonly [st
   const index = [...file.subarray(movie, movie + readNumber(movie))];
   index.splice(findBox('mdia') - movie, 0, ...list);
   for (const box of [movie, findBox('trak')]) index.splice(box - movie, 4, ...toBytes(readNumber(box) + list.length));
-  // The old index stays as unused space, so that the pictures stay where the new one looks for them.
+  // The old index becomes unused space, so that the frames keep their offsets.
   file.set(new TextEncoder().encode('free'), movie + 4);
   return new Blob([file, new Uint8Array(index)], { type: video.type });
 }
@@ -80,7 +80,7 @@ export const countTo = (length: number): number[] => Array.from({ length }, (_, 
 export const makeGrayVideoUrl = async (frameCount: number): Promise<string> =>
   URL.createObjectURL(await makeGrayVideo(countTo(frameCount).map((frame) => frame / 30)));
 
-/** The number that each frame of a video shows at a place. */
+/** Reads the number in each frame of a video, at a position in the picture. */
 export async function readGrayVideo(video: Blob | ArrayBuffer, x?: number, y?: number): Promise<number[]> {
   const input = new Input({ source: new BlobSource(new Blob([video])), formats: ALL_FORMATS });
   const numbers: number[] = [];

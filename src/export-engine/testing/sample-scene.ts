@@ -2,7 +2,7 @@ import type { ExportScene } from '#contracts/export/export-scene';
 import type { FrameSettings, ProjectSettings } from '#contracts/project/project-settings';
 import { DEFAULT_CURSOR_SETTINGS } from '#render-model/cursor/cursor-settings';
 
-/** A video that fills its canvas, unless the frame says otherwise. */
+/** Settings for a video that fills its canvas, unless `video` changes that. */
 export const createSampleSettings = (video: Partial<FrameSettings> = {}): ProjectSettings => ({
   background: {
     type: 'solid',
@@ -28,7 +28,7 @@ export const createSampleSettings = (video: Partial<FrameSettings> = {}): Projec
   },
 });
 
-/** The first second of a video with its sound, as an MP4 of 720p. */
+/** A scene that exports the first second of a video with sound as a 720p MP4. */
 export const createSampleScene = (videoSources: string[], changes: Partial<ExportScene> = {}): ExportScene => ({
   architectureVersion: 'desktop-runner-v1',
   projectName: 'Sample',

@@ -7,7 +7,7 @@ import { countTo, drawGray, makeGrayVideoUrl, readGrayVideo } from '../testing/g
 import { createSampleScene, createSampleSettings } from '../testing/sample-scene';
 import type { RunJobMessage, StreamedFrame, WorkerInMessage, WorkerOutMessage, WorkerSetup } from './worker-protocol';
 
-// Each worker loads its modules one by one from the test server.
+// Each worker loads its modules separately from the test server, which takes long.
 vi.setConfig({ testTimeout: 120_000 });
 
 const scene = createFrameScene(createSampleSettings(), 128 / 1920);
@@ -51,7 +51,7 @@ function startWorker() {
   onTestFinished(() => worker.terminate());
   const messages: WorkerOutMessage[] = [];
   worker.addEventListener('message', ({ data }) => messages.push(data));
-  /** The next message that ends a piece of work. */
+  /** Sends a message and resolves with the message that ends its work. */
   const ask = (message: WorkerInMessage, transfer: Transferable[] = []) =>
     new Promise<WorkerOutMessage>((resolve) => {
       worker.addEventListener('message', ({ data }) => /init_ack|done|error/.test(data.type) && resolve(data));

@@ -1,4 +1,4 @@
-/** The entry of the export worker. It handles one message at a time, which keeps the frames in their order. */
+/** Entry point of the export worker. It handles one message at a time, so that frames stay in order. */
 import { messageOf } from '#contracts/base/message-of';
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import { isExportAbortError, WORKER_ABORT_MESSAGE } from '../abort';

@@ -2,7 +2,7 @@ import type { PostToPage } from './worker-protocol';
 
 const WORKER_FRAME_ACK_FLUSH_MS = 50;
 
-/** Tells the page of encoded frames in batches. */
+/** Reports encoded frames to the page in batches. */
 export class FrameAcknowledgements {
   private frameIndices: number[] = [];
   private timer: ReturnType<typeof setTimeout> | undefined;

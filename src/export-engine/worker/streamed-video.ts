@@ -6,7 +6,7 @@ import { WorkerVideo } from './worker-video';
 
 type IndexedMoment = FrameMoment & { frameIndex: number };
 
-/** A file whose frames are composed from the pictures that the page sends. */
+/** A video whose frames are composed from pictures that the page sends. */
 export class StreamedVideo {
   static async open(
     context: OffscreenCanvasRenderingContext2D,
@@ -38,7 +38,7 @@ export class StreamedVideo {
     return this.video.addFrame(frame.frameIndex, isDrawn, startedAtMs);
   }
 
-  /** Takes a frame that the page has drawn, and closes it. */
+  /** Encodes a frame that the page has already drawn, and closes its bitmap. */
   addFinishedFrame(frame: IndexedMoment, bitmap: ImageBitmap): Promise<void> {
     const { context, composition } = this;
     const startedAtMs = performance.now();

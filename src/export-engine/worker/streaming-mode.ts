@@ -11,15 +11,15 @@ import {
 import { resolveWorkerTuning } from './worker-tuning';
 
 const WORKER_PROGRESS_MIN_INTERVAL_MS = 120;
-/** Encoders refuse smaller frames. Such a canvas only serves to warm the worker up. */
+/** Smallest side that encoders accept. Smaller canvases are only used to warm up the worker. */
 const SMALLEST_ENCODED_SIDE = 16;
 const NOT_INITIALIZED = 'Worker not initialized';
 
-/** The last picture that a frame has brought, for the frames that don't bring a new one. */
+/** The last picture received, for frames that reuse it. */
 class KeptBitmap {
   private bitmap: ImageBitmap | null = null;
 
-  /** Null when the frame neither brings a picture nor finds one. */
+  /** Returns null if the frame has no picture and there is none to reuse. */
   resolve({ bitmap, reusePreviousBitmap }: StreamedFrame): ImageBitmap | null {
     if (reusePreviousBitmap) {
       bitmap?.close();
@@ -37,7 +37,7 @@ class KeptBitmap {
   }
 }
 
-/** Composes and encodes the frames that the page sends one by one. It keeps a set-up and at most one open file. */
+/** Composes and encodes frames that the page sends one by one. It keeps one set-up and at most one open file. */
 export class StreamingMode {
   readonly acknowledgements: FrameAcknowledgements;
   private setup: InitMessage | null = null;
@@ -97,7 +97,7 @@ export class StreamingMode {
     this.discardFile();
   }
 
-  /** Drops the open file, but keeps the set-up. */
+  /** Drops the open file and keeps the set-up. */
   discardFile(): void {
     this.video?.close();
     this.video = null;
@@ -113,7 +113,7 @@ export class StreamingMode {
     this.video = await StreamedVideo.open(context, setup, post);
   }
 
-  /** Unlike a failure, a refusal leaves the file open. */
+  /** Reports an invalid message. Unlike after a failure, the file stays open. */
   private refuse(message: string): void {
     this.post({ type: 'error', message });
   }

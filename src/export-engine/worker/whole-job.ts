@@ -8,13 +8,13 @@ import { WorkerVideo } from './worker-video';
 
 const FRAMES_PER_PROGRESS = 3;
 
-/** Decodes, composes and encodes every frame of a plan, and posts the file. */
+/** Decodes, composes and encodes all frames of a plan, and sends the file to the page. */
 export async function runWholeJob(job: RunJobMessage, post: PostToPage, signal: AbortSignal): Promise<void> {
   const { plan } = job;
   const decoders: VideoDecoderSource[] = [];
   let video: WorkerVideo | undefined;
 
-  /** A video without one of its clips would be wrong, and the page has other ways to get their pictures. */
+  /** Rejects if a video can't be decoded. The page then uses another renderer, which can still read it. */
   async function openVideo(url: string): Promise<VideoDecoderSource> {
     const decoder = await VideoDecoderSource.create(url, null);
     if (!decoder) throw new Error('Worker VideoDecoder source is unavailable for this file.');

@@ -2,7 +2,7 @@ import type { WorkerFontAsset } from './worker-protocol';
 
 const loadedFamilies = new Set<string>();
 
-/** A worker has none of its page's fonts. Text whose font fails to load is drawn in one of the system's. */
+/** Loads the page's fonts, which a worker doesn't share. Texts whose font fails to load use a system font. */
 export async function loadWorkerFontAssets(assets: readonly WorkerFontAsset[] = []): Promise<void> {
   const { fonts } = self as unknown as { fonts: FontFaceSet };
   for (const { family, url, data, weight = '100 900', style = 'normal' } of assets) {

@@ -1,4 +1,4 @@
-/** The messages between a page and its export worker. A bitmap that is sent belongs to the receiver, who closes it. */
+/** Messages between a page and its export worker. The receiver of a bitmap must close it. */
 import type { ExportCompression, ExportScene } from '#contracts/export/export-scene';
 import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
 import type { DecoderSnapshot } from '../decode/video-decoder-source';
@@ -6,7 +6,7 @@ import type { Mp4VideoEncoder } from '../encode/mp4-video-encoder';
 import type { RenderPlan } from '../plan/render-plan';
 
 export interface WorkerPerformanceTuning {
-  /** A frame waits while more than this many are queued at the encoder or the muxer. */
+  /** Maximum number of frames queued at the encoder or the muxer. Above it, the next frame waits. */
   encodeQueueHighWatermark?: number;
   backpressureMaxWaitMs?: number;
   frameAckBatchSize?: number;
@@ -19,14 +19,14 @@ export interface WorkerImageOverlayBitmapPayload {
 
 export interface WorkerFontAsset {
   family: string;
-  /** The worker loads it by itself when there is no `data`. */
+  /** URL from which the worker loads the font if `data` is missing. */
   url: string;
   data?: ArrayBuffer | undefined;
   weight?: string;
   style?: string;
 }
 
-/** What both modes need before their first frame. */
+/** Data that both modes need before their first frame. */
 export interface WorkerSetup extends Omit<FrameScene, 'images' | 'wallpaper'> {
   fps: number;
   compression: ExportCompression;
@@ -36,27 +36,27 @@ export interface WorkerSetup extends Omit<FrameScene, 'images' | 'wallpaper'> {
   fontAssets?: WorkerFontAsset[];
 }
 
-/** Only scenes without a camera are streamed. */
+/** A frame that the page sends. Scenes with a camera aren't streamed. */
 export interface StreamedFrame extends FrameMoment {
   frameIndex: number;
   bitmap?: ImageBitmap | null;
-  /** Draw the picture that an earlier frame has brought. */
+  /** True to draw the last received picture again. */
   reusePreviousBitmap?: boolean;
   videoWidth: number;
   videoHeight: number;
-  /** The bitmap is a finished frame, such as one of a title card. */
+  /** True if the bitmap is a finished frame, such as one of a title card. */
   precomposited?: boolean;
 }
 
 export type InitMessage = WorkerSetup & { type: 'init'; canvas: OffscreenCanvas };
 
-/** Its overlay bitmaps include the pictures of title cards. */
+/** Starts a job that makes the whole video. Its overlay pictures include those of title cards. */
 export interface RunJobMessage extends WorkerSetup, Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'> {
   type: 'run_job';
   plan: RenderPlan;
-  /** Addresses that the worker can fetch: it has no way to turn a path into one. */
+  /** URLs that the worker can fetch; it can't convert paths. */
   sourceUrls: string[];
-  /** Such addresses by the `videoUrl` of the camera clips that show. */
+  /** Such URLs of the visible camera clips, by their `videoUrl`. */
   cameraUrls: ReadonlyMap<string, string>;
 }
 
@@ -68,14 +68,14 @@ export type WorkerInMessage =
   | RunJobMessage
   | { type: 'cancel_job' };
 
-/** What one file has cost, in milliseconds of wall time. */
+/** Durations of the stages for one file, in milliseconds. */
 type WorkerRuntimeStats = Mp4VideoEncoder['statistics'] &
   Record<'workerUptimeMs' | 'framesProcessed' | 'frameTotalMs' | 'drawMs' | 'motionBlurMs', number>;
 
 export interface FinishedVideo {
   bytes: ArrayBuffer;
   stats: WorkerRuntimeStats;
-  /** Of a whole job's first source. */
+  /** Decoder statistics of the first source, if the worker made the whole video. */
   decoderSnapshot?: DecoderSnapshot;
 }
 

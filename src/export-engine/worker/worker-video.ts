@@ -10,7 +10,7 @@ interface WorkerVideoOptions {
   signal?: AbortSignal;
 }
 
-/** One file in the making, in either mode of the worker. */
+/** A video file that the worker is encoding, in either mode. */
 export class WorkerVideo {
   private readonly startedAtMs = performance.now();
   private readonly spent = { framesProcessed: 0, frameTotalMs: 0 };
@@ -43,7 +43,7 @@ export class WorkerVideo {
     return this.spent.framesProcessed;
   }
 
-  /** Takes what the canvas shows. `startedAtMs` is when the work on this frame began: it may have been decoded since. */
+  /** Encodes the canvas. `startedAtMs` is when the work on this frame started, including decoding. */
   async addFrame(frameIndex: number, hasChanged: boolean, startedAtMs: number): Promise<void> {
     await this.encoder.addFrame(this.canvas, frameIndex, hasChanged);
     this.spent.framesProcessed++;

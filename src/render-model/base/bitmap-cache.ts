@@ -3,9 +3,9 @@ interface CachedBitmap {
   bytes: number;
 }
 
-/** Keeps bitmaps up to a number of bytes and closes what it drops. The last one added stays, whatever its size. */
+/** A cache for bitmaps with a size limit in bytes. It closes bitmaps that it drops. The latest one always stays. */
 export class BitmapCache {
-  /** In the order of their last use. */
+  /** Bitmaps in the order of their last use. */
   readonly #entries = new Map<string, CachedBitmap>();
   readonly #mostBytes: number;
   #bytes = 0;
@@ -30,7 +30,7 @@ export class BitmapCache {
     this.trim(1);
   }
 
-  /** Drops the oldest until the rest fit, or only so many are left. */
+  /** Drops the oldest bitmaps until the size limit is met or only `fewest` are left. */
   trim(fewest = 0): void {
     for (const oldest of this.#entries.keys()) {
       if (this.#bytes <= this.#mostBytes || this.#entries.size === fewest) return;

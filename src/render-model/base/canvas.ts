@@ -1,8 +1,8 @@
-/** Drawing works alike on a page's canvas and on an offscreen one in a worker. */
+/** The context of a page's canvas or of an offscreen canvas in a worker. */
 export type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 export type DrawingCanvas = HTMLCanvasElement | OffscreenCanvas;
 
-/** A canvas to work on, or null where the platform has none, as in Node.js. */
+/** Creates a canvas, or returns null where there is none, as in Node.js. */
 export const createScratchCanvas = (width: number, height: number): DrawingCanvas | null => {
   if (typeof OffscreenCanvas !== 'undefined') return new OffscreenCanvas(width, height);
   if (typeof document === 'undefined') return null;
@@ -15,7 +15,7 @@ export const createScratchCanvas = (width: number, height: number): DrawingCanva
 export const getDrawingContext = (canvas: DrawingCanvas): DrawingContext | null =>
   canvas.getContext('2d') as DrawingContext | null;
 
-/** How many of the canvas's pixels a unit takes under the current transform. */
+/** Returns how many canvas pixels one unit has under the present transform. */
 export const getTransformScale = (context: DrawingContext): number => {
   const { a, b, c, d } = context.getTransform();
   return Math.max(Math.hypot(a, b), Math.hypot(c, d));

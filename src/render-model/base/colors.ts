@@ -1,6 +1,6 @@
 import { clamp } from './numbers';
 
-/** The colour as "#" and six upper-case digits; what is no colour gives the fallback as it is. */
+/** Returns the colour as "#" and six upper-case digits, or the fallback if it is invalid. */
 export const normalizeHexColor = (value: string | null | undefined, fallback = '#161616'): string => {
   const digits = typeof value === 'string' ? value.trim().replace(/^#/, '') : '';
   if (/^[\da-f]{6}$/i.test(digits)) return `#${digits.toUpperCase()}`;
@@ -8,7 +8,7 @@ export const normalizeHexColor = (value: string | null | undefined, fallback = '
   return fallback;
 };
 
-/** A style-sheet colour with an opacity in percent. */
+/** Returns a CSS colour with this opacity in percent. */
 export const hexToRgba = (value: string | null | undefined, opacity: number, fallback = '#FFFFFF'): string => {
   const color = Number.parseInt(normalizeHexColor(value, fallback).slice(1), 16);
   const alpha = clamp(opacity, 0, 100) / 100;

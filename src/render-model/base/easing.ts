@@ -4,7 +4,7 @@ type Easing = (progress: number) => number;
 
 export const easeOutCubic: Easing = (progress) => 1 - (1 - clamp(progress, 0, 1)) ** 3;
 
-/** A timing curve as style sheets define it, from (0, 0) to (1, 1) under two control points. */
+/** Creates an easing function like CSS's `cubic-bezier`. */
 const cubicBezier = (x1: number, y1: number, x2: number, y2: number): Easing => {
   const coordinate = (first: number, second: number, s: number) =>
     3 * (1 - s) * (1 - s) * s * first + 3 * (1 - s) * s * s * second + s * s * s;
@@ -41,12 +41,12 @@ const cubicBezier = (x1: number, y1: number, x2: number, y2: number): Easing => 
 export const easeZoomInMotion = cubicBezier(0.4, 0, 0.12, 1);
 export const easeZoomOutMotion = cubicBezier(0.4, 0, 0.12, 1);
 export const easeZoomConnectedMotion = cubicBezier(0.35, 0, 0.12, 1);
-/** Dips slightly below 0 at its start. */
+/** Starts slightly below 0. */
 export const easeSplitPaddingMotion = cubicBezier(1, -0.01, 0.4, 0.68);
 export const easeCameraMotion = cubicBezier(0.22, 1, 0.36, 1);
 export const easeCameraCornerMotion = cubicBezier(0.3, 0.9, 0.4, 1);
 export const easeCameraScreenMotion = cubicBezier(0.35, 0, 0.15, 1);
 export const easeCameraSlideMotion = cubicBezier(0.68, 0, 0, 0.99);
 export const easeTitleCardMotion = cubicBezier(0.68, 0, 0, 0.99);
-/** The cursor's way back to where it was at the start. */
+/** For the cursor's return to its first position at the end of a video. */
 export const easeCursorLoopMotion = cubicBezier(0.81, 0.06, 0.29, 0.98);

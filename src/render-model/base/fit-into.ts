@@ -1,10 +1,10 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import { clamp } from './numbers';
 
-/** A strip must not become so thin that nobody sees it. */
+/** Minimum side, so that a long strip stays visible. */
 const THINNEST = 64;
 
-/** Shrinks a rectangle in its shape as far as it must to fit into the room, and moves it inside. */
+/** Scales a rectangle down until it fits, keeps its shape, and moves it inside. */
 export function fitInto({ x, y, width, height }: Rectangle, room: Size): Rectangle {
   const scale = Math.min(1, room.width / width, room.height / height);
   const shrink = (side: number) => Math.max(side * scale, Math.min(side, THINNEST));

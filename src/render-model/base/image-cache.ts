@@ -7,7 +7,7 @@ const startLoading = (src: string): CacheEntry => {
   const waiting = new Set<() => void>();
   const entry: CacheEntry = { state: 'loading', waiting };
   const image = new Image();
-  // A local file is of another origin, and would make the canvas that it is drawn on unreadable.
+  // Without CORS, a local file would make the canvas unreadable, since it has another origin.
   image.crossOrigin = 'anonymous';
   image.onload = () => {
     entries.set(src, { state: 'loaded', image });
@@ -19,8 +19,8 @@ const startLoading = (src: string): CacheEntry => {
 };
 
 /**
- * The page's picture at an address, or null while there is none. `onLoad` is called once when it arrives. A picture that
- * failed is not asked for again while the page lives.
+ * Returns the loaded picture of a URL, or null if it isn't loaded yet. `onLoad` is then called once. A failed picture
+ * isn't requested again.
  */
 export const getCachedImage = (src: string, onLoad?: () => void): HTMLImageElement | null => {
   let entry = entries.get(src);

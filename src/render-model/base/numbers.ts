@@ -1,4 +1,4 @@
-/** The value between two bounds; the lower one wins when they are crossed, and for what is no number. */
+/** Limits a value to a range. Returns the lower limit for NaN, or if the limits are swapped. */
 export const clamp = (value: number, lowest: number, highest: number): number =>
   Math.max(lowest, value >= lowest ? Math.min(highest, value) : lowest);
 

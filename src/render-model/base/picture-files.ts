@@ -1,13 +1,13 @@
-/** A picture's file, as a page hands it to a worker. */
+/** A picture's file, as a page sends it to a worker. */
 export interface PictureFile {
-  /** The same for the same picture. */
+  /** Identifies the picture. */
   name: string;
   blob: Blob;
 }
 
 const dataUrlNames = new Map<string, string>();
 
-/** A short name for a picture. A data URL has megabytes, which every key and message made of it would copy. */
+/** Returns a short name for a picture's URL. A data URL has megabytes, which every cache key and message would copy. */
 export function nameOfPicture(url: string): string {
   if (!url.startsWith('data:')) return url;
   if (!dataUrlNames.has(url)) dataUrlNames.set(url, `embedded:${dataUrlNames.size}`);
@@ -16,7 +16,7 @@ export function nameOfPicture(url: string): string {
 
 const KEPT_MS = 10_000;
 
-/** For a page: reads a picture's file once for as long as the same one is asked for. */
+/** Creates a function for pages that reads a picture's file and keeps the last one. */
 export function createLastFileReader(): (url: string) => Promise<PictureFile> {
   let last: PictureFile | null = null;
   return async (url) => {
@@ -30,8 +30,8 @@ export function createLastFileReader(): (url: string) => Promise<PictureFile> {
 }
 
 /**
- * For a worker: each step of a slider needs the same large picture, so it stays decoded for a while. The bitmap remains
- * the decoder's: draw it before anything else is awaited.
+ * Creates a function for workers that decodes a picture and keeps the last one for a while, since each step of a slider
+ * needs it again. Draw the bitmap before awaiting anything else, because it may be closed then.
  */
 export function createLastFileDecoder(): (file: PictureFile) => Promise<ImageBitmap> {
   let last: { name: string; bitmap: ImageBitmap } | null = null;

@@ -1,4 +1,4 @@
-/** A rectangle of whole pixels. Right and bottom are its last column and row. */
+/** A rectangle in whole pixels. `right` and `bottom` are the last column and row inside. */
 export interface PixelBounds {
   left: number;
   top: number;
@@ -6,7 +6,7 @@ export interface PixelBounds {
   bottom: number;
 }
 
-/** A rectangle of whole pixels whose right and bottom are exclusive, as a canvas measures. */
+/** A rectangle in whole pixels. `right` and `bottom` are exclusive, as for canvases. */
 export type PixelBox = PixelBounds;
 
 export const getBoundsWidth = ({ left, right }: PixelBounds): number => right - left + 1;
@@ -28,7 +28,7 @@ export const containsBounds = (outer: PixelBounds, inner: PixelBounds): boolean 
 export const boundsOverlap = (a: PixelBounds, b: PixelBounds): boolean =>
   a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
 
-/** The bounds with each side moved inwards. */
+/** Moves each side of the bounds inwards. */
 export const shrinkBounds = ({ left, top, right, bottom }: PixelBounds, by: number): PixelBounds => ({
   left: left + by,
   top: top + by,

@@ -1,6 +1,6 @@
 /**
- * Works something out once for each record and forgets it with the record. Records are replaced when they change, never
- * changed in place, so their identity is enough.
+ * Caches a function's result for each object, as long as the object exists. Records are immutable, so their identity is
+ * enough.
  */
 export const rememberFor = <Owner extends object, Result>(
   build: (owner: Owner) => Result,
@@ -17,8 +17,8 @@ export const rememberFor = <Owner extends object, Result>(
 };
 
 /**
- * Works something out once for the records that are asked for in turn. What belongs to an older one is forgotten even
- * though the record itself lives on, as every version of a project does in its history.
+ * Caches a function's results for the most recently used objects. Older results are dropped although their objects may
+ * live on, like the versions of a project in its history.
  */
 export const rememberRecent = <Owner extends object, Result>(
   build: (owner: Owner) => Result,
@@ -26,7 +26,7 @@ export const rememberRecent = <Owner extends object, Result>(
 ): ((owner: Owner) => Result) => {
   const recent: { owner: Owner; result: Result }[] = [];
   return (owner) => {
-    // It is asked hundreds of times for the same record.
+    // The fast path: the same record is requested hundreds of times.
     if (recent[0]?.owner === owner) return recent[0].result;
     const index = recent.findIndex((known) => known.owner === owner);
     const [known = { owner, result: build(owner) }] = index < 0 ? [] : recent.splice(index, 1);

@@ -1,7 +1,7 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { DrawingContext } from './canvas';
 
-/** Adds a rectangle to the current path. A radius of 0 or less, which a canvas refuses, means square corners. */
+/** Adds a rounded rectangle to the current path. Canvases reject negative radii, which count as 0 here. */
 export const addRoundedRectangle = (
   path: DrawingContext | Path2D,
   { x, y, width, height }: Rectangle,
@@ -17,7 +17,7 @@ export const fillRoundedRectangle = (context: DrawingContext, rectangle: Rectang
   context.fill();
 };
 
-/** The rectangle with each side moved outwards. */
+/** Moves each side of the rectangle outwards. */
 export const growRectangle = ({ x, y, width, height }: Rectangle, reach: number): Rectangle => ({
   x: x - reach,
   y: y - reach,
@@ -25,7 +25,7 @@ export const growRectangle = ({ x, y, width, height }: Rectangle, reach: number)
   height: height + 2 * reach,
 });
 
-/** A part given in fractions of a rectangle. */
+/** Converts a part in fractions of a rectangle into its units. */
 export const placeInside = (outer: Rectangle, part: Rectangle): Rectangle => ({
   x: outer.x + part.x * outer.width,
   y: outer.y + part.y * outer.height,
@@ -33,6 +33,6 @@ export const placeInside = (outer: Rectangle, part: Rectangle): Rectangle => ({
   height: part.height * outer.height,
 });
 
-/** False for NaN and for endless sides too. */
+/** Whether both sides are positive and finite. */
 export const hasArea = ({ width, height }: Size): boolean =>
   width > 0 && height > 0 && Number.isFinite(width) && Number.isFinite(height);

@@ -6,13 +6,13 @@ export interface ScratchSurface {
 }
 
 export interface ReusableSurface {
-  /** The canvas, cleared and with the identity transform, or null where there is none. */
+  /** Returns the canvas, cleared and without a transform, or null if the platform has none. */
   take(width: number, height: number): ScratchSurface | null;
 }
 
 /**
- * A canvas that one kind of drawing uses again and again. It has the size asked for, or with `keepsLargest` at least
- * that size, for areas that change from frame to frame.
+ * Creates a canvas that is reused for one kind of drawing. It has the requested size, or with `keepsLargest` at least
+ * that size, for areas that change in every frame.
  */
 export const createReusableSurface = ({ keepsLargest = false } = {}): ReusableSurface => {
   let surface: ScratchSurface | null = null;
@@ -26,7 +26,7 @@ export const createReusableSurface = ({ keepsLargest = false } = {}): ReusableSu
         surface = { canvas, context };
       }
       const { canvas, context } = surface;
-      // Setting a size costs a new buffer, even when it is the same.
+      // Setting the size allocates a new buffer, even if it is unchanged.
       if (keepsLargest ? canvas.width < width : canvas.width !== width) canvas.width = width;
       if (keepsLargest ? canvas.height < height : canvas.height !== height) canvas.height = height;
       context.setTransform(1, 0, 0, 1, 0, 0);

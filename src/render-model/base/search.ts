@@ -1,4 +1,6 @@
-/** The first index whose item passes a test that every later item passes too; the length when none does. */
+/**
+ * Binary search for the first item that passes a test. All later items must pass, too. Returns the length if none does.
+ */
 export function firstIndexWhere<Item>(items: ArrayLike<Item>, passes: (item: Item) => boolean): number {
   let [low, high] = [0, items.length];
   while (low < high) {

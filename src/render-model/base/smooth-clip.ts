@@ -4,13 +4,13 @@ import type { PixelBox } from './pixel-bounds';
 import { addRoundedRectangle, hasArea } from './rounded-rectangle';
 import { createReusableSurface, type ReusableSurface, type ScratchSurface } from './scratch-canvas';
 
-/** A square around one corner, and where it lies among the kept ones. */
+/** A square at one corner, and its position on the canvas with the saved corners. */
 interface Corner extends PixelBox {
   keptLeft: number;
   keptTop: number;
 }
 
-/** One for each rectangle that is being drawn in: they can lie in each other. */
+/** One canvas for each nested rectangle. */
 const surfaces: ReusableSurface[] = [];
 let depth = 0;
 
@@ -19,7 +19,7 @@ const hasSmoothClips = ({ canvas }: DrawingContext): boolean =>
 
 const findPixels = (context: DrawingContext, { x, y, width, height }: Rectangle): PixelBox => {
   const { a, d, e, f } = context.getTransform();
-  // A mirroring transform swaps the sides.
+  // A mirroring transform swaps left and right.
   const columns = [x * a + e, (x + width) * a + e];
   const rows = [y * d + f, (y + height) * d + f];
   return {
@@ -39,7 +39,7 @@ export const clipToPixels = (context: DrawingContext, { left, top, right, bottom
   context.setTransform(transform);
 };
 
-/** The corners of a rectangle that lie on the canvas. */
+/** Returns the corners of a rectangle that are inside the canvas. */
 const findCorners = (context: DrawingContext, box: PixelBox, side: number): Corner[] => {
   const { width, height } = context.canvas;
   const corners = [false, true].flatMap((isBottom) =>
@@ -53,7 +53,7 @@ const findCorners = (context: DrawingContext, box: PixelBox, side: number): Corn
   return corners.filter(({ left, top, right, bottom }) => right > 0 && bottom > 0 && left < width && top < height);
 };
 
-/** Copies what lies in the corners outside the outline. */
+/** Copies the part of a corner that lies outside the outline. */
 const keepCorner = (from: DrawingContext, to: DrawingContext, outline: Path2D, corner: Corner): void => {
   const { a, d, e, f } = from.getTransform();
   const [shiftX, shiftY] = [corner.keptLeft - corner.left, corner.keptTop - corner.top];
@@ -69,7 +69,7 @@ const keepCorner = (from: DrawingContext, to: DrawingContext, outline: Path2D, c
   to.restore();
 };
 
-/** Cuts off what was drawn outside the outline and adds what was there before, each pixel by its share. */
+/** Restores the pixels outside the outline. Pixels on its edge are blended by the covered share. */
 const putCornerBack = (context: DrawingContext, { canvas }: ScratchSurface, outline: Path2D, corner: Corner): void => {
   const side = corner.right - corner.left;
   context.save();
@@ -85,7 +85,7 @@ const putCornerBack = (context: DrawingContext, { canvas }: ScratchSurface, outl
   context.restore();
 };
 
-/** Draws into a rectangle with round corners, whose edges are smooth on every canvas. */
+/** Draws into a rounded rectangle with smooth edges on every canvas. */
 export const drawInRoundedRectangle = (
   context: DrawingContext,
   rectangle: Rectangle,
@@ -107,7 +107,7 @@ export const drawInRoundedRectangle = (
     return;
   }
 
-  // An offscreen canvas clips at whole pixels, which shows as jagged corners.
+  // Offscreen canvases clip without antialiasing, which makes the corners jagged.
   const box = findPixels(context, rectangle);
   const side = Math.ceil(radius * getTransformScale(context)) + 1;
   const corners = findCorners(context, box, side);

@@ -1,4 +1,4 @@
-/** Time is in seconds. */
+/** Constants of a damped spring; the time unit is seconds. */
 export interface SpringConfig {
   stiffness: number;
   damping: number;
@@ -10,7 +10,7 @@ interface SpringState {
   vel: number;
 }
 
-/** What one step of a fixed length does to a spring's distance and velocity. */
+/** Coefficients of a step with a fixed length, for a spring's distance and velocity. */
 export interface SpringStep {
   distanceFromDistance: number;
   distanceFromVelocity: number;
@@ -25,7 +25,7 @@ const standStill: SpringStep = {
   velocityFromVelocity: 1,
 };
 
-/** The exact solution over `dtSeconds`, for callers that take many steps of one length. */
+/** Solves the spring's equation exactly for steps of `dtSeconds`. Use it for many steps of equal length. */
 export const planSpringStep = ({ stiffness, damping, mass }: SpringConfig, dtSeconds: number): SpringStep => {
   if (!(dtSeconds > 0 && stiffness > 0 && mass > 0)) return standStill;
   const frequency = Math.sqrt(stiffness / mass);
@@ -69,7 +69,7 @@ export const planSpringStep = ({ stiffness, damping, mass }: SpringConfig, dtSec
   };
 };
 
-/** One exact step of a damped spring. A spring or step that makes no sense leaves the state as it is. */
+/** Calculates an exact step of a damped spring. With invalid values, the state is returned unchanged. */
 export const analyticalSpringStep = (
   position: number,
   velocity: number,

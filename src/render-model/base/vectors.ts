@@ -9,7 +9,7 @@ export const distanceBetween = (a: Point, b: Point): number => {
   return Math.sqrt(x * x + y * y);
 };
 
-/** The cosine of the angle between two directions; 0 when one of them has no length. */
+/** Cosine of the angle between two vectors, or 0 if one of them has no length. */
 export const alignment = (a: Point, b: Point): number =>
   (a.x * b.x + a.y * b.y) / Math.max(lengthOf(a) * lengthOf(b), 0.000001);
 

@@ -50,7 +50,7 @@ const placeOverlays = <Extra>(count: number, extra: Extra): (Overlay & Extra)[] 
     ...extra,
   }));
 
-/** An old recording that was drawn on all the time: only the last strokes still show. */
+/** Strokes drawn throughout a long recording, of which only the last are still visible. */
 const drawManyStrokes = (): Parameters<typeof renderAnnotations>[1] => ({
   version: 1,
   coordinateSpace: 'video-normalized',
@@ -67,7 +67,7 @@ const drawManyStrokes = (): Parameters<typeof renderAnnotations>[1] => ({
   })),
 });
 
-/** Frames of a recording. The picture to compare with is drawn into the same place as the video. */
+/** Measures frames of a recording. The picture for comparison is drawn at the same place as the video. */
 export const benchFrames = (): BenchRow[] => {
   const context = createSoftwareCanvas();
   const source = createPicture();
@@ -122,7 +122,7 @@ export const benchFrames = (): BenchRow[] => {
   ];
 };
 
-/** A screenshot of five thousand pixels, scaled and searched. */
+/** Measures the automatic crop of a screenshot with a width of 5,000 pixels. */
 export const benchBalancedCrop = (): BenchRow[] => {
   const screenshot = new OffscreenCanvas(5120, 2880);
   const context = screenshot.getContext('2d')!;

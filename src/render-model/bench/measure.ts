@@ -1,9 +1,9 @@
 import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 
-/** One line of the bench table. */
+/** A row of the benchmark table. */
 export interface BenchRow {
   name: string;
-  /** How many times as long it takes as drawing one plain picture of the same size, unless the name says otherwise. */
+  /** Duration relative to drawing one picture of the same size, unless the name says otherwise. */
   ratio: number;
   limit: number;
 }
@@ -11,11 +11,11 @@ export interface BenchRow {
 export const FRAME_WIDTH = 1920;
 export const FRAME_HEIGHT = 1080;
 
-/** A canvas in memory, which is what an export on a machine without graphics draws to. */
+/** Creates a canvas in main memory, as exports use it on a machine without a graphics card. */
 export const createSoftwareCanvas = (): OffscreenCanvasRenderingContext2D =>
   new OffscreenCanvas(FRAME_WIDTH, FRAME_HEIGHT).getContext('2d', { willReadFrequently: true })!;
 
-/** Something like a recorded screen: many edges and colours. */
+/** Creates a picture like a recorded screen, with many edges and colours. */
 export const createPicture = (): OffscreenCanvas => {
   const context = createSoftwareCanvas();
   for (let index = 0; index < 300; index++) {
@@ -28,7 +28,7 @@ export const createPicture = (): OffscreenCanvas => {
 export const HOUR_MS = 60 * 60 * 1000;
 const SAMPLE_MS = 16;
 
-/** An hour of moving from place to place, with rests and clicks. */
+/** Creates a cursor track of an hour with movements, pauses and clicks. */
 export const recordAnHour = (): CursorData => {
   const positions: CursorPoint[] = [];
   for (let timestamp = 0; timestamp <= HOUR_MS; timestamp += SAMPLE_MS) {
@@ -41,7 +41,7 @@ export const recordAnHour = (): CursorData => {
   return { positions };
 };
 
-/** The middle one of some runs, in milliseconds. `finish` waits for work that a canvas has put off. */
+/** Returns the median duration of several runs in milliseconds. `finish` waits for deferred work of a canvas. */
 export const measureMs = (run: () => void, runs: number, finish: () => void = () => undefined): number => {
   run();
   finish();
@@ -54,7 +54,7 @@ export const measureMs = (run: () => void, runs: number, finish: () => void = ()
   return durations.sort((a, b) => a - b)[runs >> 1]!;
 };
 
-/** What every ratio is measured against, taken anew in each run. */
+/** Measures the time for one plain picture, which is the unit of all ratios. Repeated in each run. */
 export const measurePlainPictureMs = (): number => {
   const picture = createPicture();
   const context = createSoftwareCanvas();

@@ -58,7 +58,7 @@ const benchZooms = (plainMs: number): BenchRow[] => {
   const hour = recordAnHour();
   const zooms = Array.from({ length: 100 }, (_, index) => createZoom(index, index * 36, index * 36 + 20));
   const stateAt = (time: number) => getZoomStateAtTime(zooms, time, { cursorData: hour, cursorSettings: settings });
-  // As an editor does in idle time.
+  // Calculates states in advance, as an editor does in idle time.
   for (const { startTime, endTime } of zooms.slice(-10)) stateAt((startTime + endTime) / 2);
   const lookUp = () => {
     for (let frame = 0; frame < 1000; frame++) stateAt(3565 + frame / 100);
@@ -72,7 +72,7 @@ const benchZooms = (plainMs: number): BenchRow[] => {
     });
     return Math.max(...framesMs);
   });
-  // The middle one of ten zooms: a pause of the machine hits one of them.
+  // The median of ten zooms, since other processes can slow one of them down.
   const longestFrameMs = longestFramesMs.sort((a, b) => a - b)[5]!;
 
   let level = 1.5;
@@ -111,7 +111,7 @@ const benchDrawing = (plainMs: number): BenchRow[] => {
   ];
 };
 
-/** Time, camera and cursor. Runs in a page, on a canvas in memory. */
+/** Measures time, camera and cursor in a page, with a canvas in main memory. */
 export const benchTimeAndMotion = (): BenchRow[] => {
   const plainMs = measurePlainPictureMs();
   return [...benchTracks(plainMs), ...benchZooms(plainMs), ...benchDrawing(plainMs)];

@@ -8,18 +8,21 @@ import { drawMotionGhosts, measureMotion, smearFrame } from './frame-motion-blur
 import type { FrameMoment, FramePictures } from './frame-scene';
 import { type Composition, type StagedFrame, stageFrame } from './stage-frame';
 
-/** Below this size on the canvas, plain interpolation leaves out pixels of the source and its text breaks up. */
+/** Scale below which the video needs filtering. Plain interpolation would skip pixels and damage text. */
 const FILTERED_BELOW_SCALE = 0.75;
 
 export interface ComposeOptions {
-  /** "smear" blurs the drawn frame and leaves automatic zooms alone; "ghosts" draws the video again along the way. */
+  /**
+   * Kind of motion blur: "smear" blurs the drawn frame except in automatic zooms; "ghosts" draws faint copies of the
+   * video along the way.
+   */
   motionBlur?: 'smear' | 'ghosts';
-  /** The frame that a title card enters or leaves over: no cursor, no captions, and the camera at its target. */
+  /** True for a frame next to a title card: without cursor and captions, and with the camera at its target. */
   isEdge?: boolean;
 }
 
 interface ComposedFrame {
-  /** False when the canvas was left as it was: it shows this frame already, or there is no room for the video. */
+  /** False if the canvas wasn't changed: it already shows this frame, or there is no room for the video. */
   isDrawn: boolean;
   motionBlurMs: number;
 }
@@ -50,8 +53,8 @@ const drawCursor = ({ context, scene }: Composition, { cursor, camera }: StagedF
 };
 
 /**
- * Draws the next frame of an export: background, shadow, the video with what lies on it, the cursor and the motion blur
- * as the zoom camera shows them, then the camera bubble and the captions. All paths of the web engine draw with it.
+ * Draws the next frame of an export: background, shadow, the video with its overlays, cursor and motion blur as the
+ * zoom camera shows them, then the camera bubble and the captions. All renderers of the web engine use this function.
  */
 export const composeFrame = (
   composition: Composition,

@@ -8,8 +8,8 @@ import type { FrameMoment, FrameScene } from './frame-scene';
 import type { StagedFrame } from './stage-frame';
 
 /**
- * A text that is the same for two frames when they draw one source picture alike. Null while strokes or a caption show,
- * which change all the time.
+ * Describes how a frame draws its source picture. Frames with the same picture and text look identical. Null while
+ * strokes or a caption are visible, because they change constantly.
  */
 export const describeFrame = (
   scene: FrameScene,
@@ -30,7 +30,7 @@ export const describeFrame = (
     scene.textOverlays.map((overlay) => isActiveAt(overlay, time) && getTextOverlayOpacity(overlay, time)),
     scene.imageOverlays.map((overlay) => isActiveAt(overlay, time) && getImageOverlayState(overlay, time)),
   ];
-  // Springs come to rest ever more slowly; nobody sees a ten-thousandth of a pixel.
+  // Rounded to a ten-thousandth of a pixel, since springs approach their target ever more slowly.
   return JSON.stringify([sourceRect, video, padding, borderRadius, camera, cursor, overlays], (_, value) =>
     typeof value === 'number' ? Math.round(value * 10_000) : value,
   );

@@ -26,7 +26,7 @@ import type { CursorMoment, FrameMoment, FrameScene } from './frame-scene';
 
 const NEAR_CUT_SECONDS = 0.0005;
 
-/** All of a project that decides how a frame shows its video. Lookups are kept with its lists. */
+/** The part of a project that determines how a frame shows its video. Caches depend on the identity of its lists. */
 export interface MomentScene extends Pick<FrameScene, 'settings' | 'cropRegion' | 'cursorData' | 'cursorSettings'> {
   videoSegments: readonly VideoSegment[];
   fillerBlocks: readonly FillerBlock[];
@@ -40,7 +40,10 @@ type MomentTimes = Omit<ExportFrameTiming, 'mediaSourceTime'>;
 
 const toSet = rememberFor((ids: readonly string[]) => new Set(ids));
 
-/** Tells whether a span of the recording plays without a cut. After a move, the segments' own times wouldn't tell. */
+/**
+ * Returns a function that tells whether a range of the recording plays without a cut. It uses recording times, because
+ * moved segments have other times.
+ */
 const getCutFreeTest = rememberRecent((segments: readonly VideoSegment[]): CanConnectZooms => {
   const ranges = sortByStartTime(segments.map(getSegmentSourceTimelineRange));
   const lastIndex = ranges.length - 1;
@@ -79,7 +82,7 @@ export const describeCursor = (scene: MomentScene, times: MomentTimes): CursorMo
   const { hiddenCursorSegmentIds, cursorSettings } = scene;
   const maps = createTimeMaps(scene.videoSegments, scene.fillerBlocks);
   const segments = maps.sortedSegments;
-  // Laying a long project out for nothing would delay the frame after each edit.
+  // Skipped if not needed: laying out a long project would delay the frame after each edit.
   const hasEndEffect = cursorSettings.loopCursorPosition || cursorSettings.freezeAtEnd;
   const endEffects = hasEndEffect && getEndEffects(maps)(cursorSettings);
   const timeMs = 1000 * times.sequenceTime;
@@ -97,7 +100,7 @@ export const describeCursor = (scene: MomentScene, times: MomentTimes): CursorMo
   };
 };
 
-/** One moment of the output, for the preview and every export. Lengths are pixels of the reference canvas. */
+/** Describes a moment of the output, for the preview and all exports. Lengths are in pixels of the reference canvas. */
 export const describeMoment = (scene: MomentScene, times: MomentTimes): FrameMoment => {
   const zoomState = describeZoom(scene, times.effectSourceTime);
   return {
@@ -109,7 +112,7 @@ export const describeMoment = (scene: MomentScene, times: MomentTimes): FrameMom
   };
 };
 
-/** The cursor of a moment, in fractions of the captured rectangle. */
+/** Returns the cursor of a moment, in fractions of the captured rectangle. */
 export const getCursorAtMoment = (
   cursorData: CursorData,
   settings: CursorSettings,

@@ -8,7 +8,7 @@ import {
 } from '../frame/camera-bubble-track';
 import type { FrameBubble, FrameMoment } from './frame-scene';
 
-/** The bubble of a frame, for the clip that is active in it and that clip's picture. The clips are sorted. */
+/** Creates the camera bubble of a frame from the active clip. The clips must be sorted. */
 export const createFrameBubble = (
   { cameraSegments, cameraSettingsById }: Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'>,
   { timeMs, zoomState }: FrameMoment,

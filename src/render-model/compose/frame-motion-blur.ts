@@ -20,13 +20,13 @@ import type { StagedFrame } from './stage-frame';
 const GHOST_COUNT = 7;
 const GHOST_OPACITY = 0.3;
 
-/** How the camera has moved since the frame before; null when it stood still. */
+/** Returns the camera's movement since the previous frame, or null if there was none. */
 export const measureMotion = ({ previousView, view, canvas }: StagedFrame): MotionBlurComponents | null => {
   const motion = computeMotionBlurComponents(previousView, view, canvas.width, canvas.height);
   return motion.panIntensity > 0 || motion.zoomIntensity > 0 ? motion : null;
 };
 
-/** Where the overlays show, which no motion blur may cover. */
+/** Returns the areas of the overlays, which must stay free of motion blur. */
 export const findOverlayRects = (
   scene: FrameScene,
   { video, view, canvas }: StagedFrame,
@@ -51,7 +51,7 @@ const findVideoOnScreen = ({ video, camera, canvas }: StagedFrame): MotionBlurRe
   return { x, y, w: right - x, h: bottom - y };
 };
 
-/** Smears the drawn video along the camera's motion. */
+/** Blurs the drawn video along the camera's movement. */
 export const smearFrame = (
   context: DrawingContext,
   scene: FrameScene,
@@ -59,7 +59,7 @@ export const smearFrame = (
   time: VideoTime,
   motion: MotionBlurComponents,
 ): void => {
-  // The smear reads the canvas, so it works in the canvas's own pixels.
+  // The blur reads the canvas, so it works in canvas pixels.
   const scale = scene.layoutScale;
   const toPixels = ({ x, y, w, h }: MotionBlurRect) => ({ x: x * scale, y: y * scale, w: w * scale, h: h * scale });
   const protectionRects = findOverlayRects(scene, staged, time).map(toPixels);
@@ -79,7 +79,7 @@ export const smearFrame = (
   context.restore();
 };
 
-/** Lays faint copies of the video over the frame, on the way from the last frame's camera to this one's. */
+/** Draws faint copies of the video between the previous camera position and the present one. */
 export const drawMotionGhosts = (
   context: DrawingContext,
   scene: FrameScene,

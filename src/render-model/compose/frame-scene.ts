@@ -11,14 +11,12 @@ import type { CursorVisibilityTransition } from '../cursor/cursor-segment-visibi
 import type { CameraOverlayPlacement } from '../frame/camera-bubble-layout';
 import type { ZoomState } from '../zoom/zoom-state';
 
-/** What stays the same in all frames of an export. */
+/** Data that is the same for all frames of an export. */
 export interface FrameScene {
   settings: ProjectSettings;
-  /** Output pixels for each pixel of the project's reference canvas. */
+  /** Number of output pixels in one pixel of the reference canvas. */
   layoutScale: number;
-  /**
-   * The crop of the recording, by which the cursor and the strokes are placed. The picture has its own `sourceRect`.
-   */
+  /** The recording's crop, which positions the cursor and strokes. The picture is cropped by `sourceRect`. */
   cropRegion: CropRegion | null;
   cursorData: CursorData | null;
   cursorSettings: CursorSettings;
@@ -28,23 +26,23 @@ export interface FrameScene {
   textOverlays: readonly TextOverlay[];
   subtitleCaptions?: readonly SubtitleCaption[] | undefined;
   subtitlePreset?: SubtitlePreset | undefined;
-  /** The pictures of the image overlays by their `src`. */
+  /** Pictures of the image overlays, by their `src`. */
   images: ReadonlyMap<string, CanvasImageSource>;
   wallpaper: CanvasImageSource | null;
 }
 
-/** Which cursor a frame shows. */
+/** Data that determines the cursor of a frame. */
 export interface CursorMoment extends CursorVisibilityTransition, CursorEndEffects {
-  /** The moment of the recording that shows. The strokes and the zoom's spring go by it too. */
+  /** Shown time of the recording. The strokes and the zoom's spring use it, too. */
   effectTimeMs: RecordingTimeMs;
 }
 
-/** What changes from frame to frame. Lengths are output pixels. */
+/** Data that changes from frame to frame. Lengths are in output pixels. */
 export interface FrameMoment extends CursorMoment {
-  /** Video time: overlays and captions. */
+  /** Video time in milliseconds, for overlays and captions. */
   timeMs: number;
   zoomState: ZoomState;
-  /** After a cut the camera jumps to its target, and nothing is blurred. */
+  /** True after a cut: the camera jumps to its target without motion blur. */
   snapCamera?: boolean;
   padding: number;
   borderRadius: number;
@@ -54,17 +52,17 @@ export interface FrameMoment extends CursorMoment {
 export interface FrameBubble {
   picture: CanvasImageSource;
   mirrored?: boolean | undefined;
-  /** Where the bubble is, in pixels of the reference canvas, for a canvas and a video in those. */
+  /** Returns the bubble's position. Everything is in pixels of the reference canvas. */
   place(canvas: Rectangle, video: Rectangle): CameraOverlayPlacement;
 }
 
 export interface FramePictures {
   source: CanvasImageSource;
-  /** The part of the source that shows, in its pixels. */
+  /** Visible part of the source, in its pixels. */
   sourceRect: Rectangle;
   /**
-   * Tells one source picture from another, such as its time stamp. With it, a frame that would look like the one before
-   * isn't drawn again, so nothing else may draw on the canvas without `forgetLastFrame`.
+   * Identifies the source picture, for instance by its timestamp. If it is set, a frame that looks like the previous
+   * one isn't drawn again. Call `forgetLastFrame` after drawing anything else on the canvas.
    */
   sourceKey?: unknown;
   bubble?: FrameBubble | null | undefined;

@@ -14,20 +14,20 @@ import { getCursorAtMoment } from './describe-moment';
 import type { FrameMoment, FrameScene } from './frame-scene';
 import { aimZoomCamera, computeExportVideoLayout } from './video-layout';
 
-/** A canvas that one run of frames is drawn on, and what each frame leaves for the next. */
+/** A canvas for a series of frames, with the state that each frame leaves for the next. */
 export interface Composition {
   readonly context: DrawingContext;
   readonly scene: FrameScene;
   readonly backdrop: FrameBackdrop;
   readonly camera: CameraControllerState;
   lastView: MotionBlurSnapshot | null;
-  /** What the canvas shows, when the same frame can be told again. */
+  /** Description of the canvas's present content, or null if the next frame must be drawn in any case. */
   shown: { sourceKey: unknown; description: string } | null;
 }
 
 /**
- * Everything about a frame that needs no picture. Lengths are pixels of the reference canvas, as in the editor's
- * preview: drawn under one scale, a cursor, a mosaic or a bubble is as large in every resolution as it was there.
+ * Everything about a frame except its pictures. Lengths are in pixels of the reference canvas, as in the editor's
+ * preview, so that a cursor, a mosaic or a bubble has the same size in every resolution.
  */
 export interface StagedFrame {
   canvas: Rectangle;
@@ -35,10 +35,10 @@ export interface StagedFrame {
   padding: number;
   borderRadius: number;
   camera: CameraProjection;
-  /** On the canvas before the zoom. */
+  /** The cursor at its place on the canvas before the zoom. */
   cursor: (CursorFrameState & { rotation: number }) | null;
   view: MotionBlurSnapshot;
-  /** The view of the frame before, when this one follows it without a cut. */
+  /** Camera view of the previous frame, unless there was a cut. */
   previousView: MotionBlurSnapshot | null;
 }
 
@@ -51,13 +51,13 @@ export const createComposition = (context: DrawingContext, scene: FrameScene): C
   shown: null,
 });
 
-/** Call it after anything else was drawn on the canvas, such as a title card. */
+/** Call this after drawing anything else on the canvas, such as a title card. */
 export const forgetLastFrame = (composition: Composition): void => {
   composition.lastView = null;
   composition.shown = null;
 };
 
-/** A point of the recording in fractions of its crop; null outside it. */
+/** Converts a point of the recording into fractions of its crop, or null outside it. */
 const toCropped = ({ x, y }: Point, crop: CropRegion | null): Point | null => {
   if (!crop) return { x, y };
   const isInside = x >= crop.x && x <= crop.x + crop.width && y >= crop.y && y <= crop.y + crop.height;
@@ -75,9 +75,9 @@ const stageCursor = ({ context, scene }: Composition, moment: FrameMoment, video
 };
 
 /**
- * Moves the zoom camera and the cursor's sway on to a frame; null when the padding leaves no room for the video. Whoever
- * starts drawing in the middle of a segment stages the frames before that first. `size` is that of the reference canvas,
- * for a context that shows only a part of it.
+ * Advances the zoom camera and the cursor's tilt to a frame. Returns null if the padding leaves no room for the video.
+ * To start in the middle of a segment, stage its earlier frames first. `size` is the size of the reference canvas, even
+ * if the context shows only a part of it.
  */
 export const stageFrame = (
   composition: Composition,

@@ -6,16 +6,19 @@ import { computeContainFitLayout } from '../frame/contain-fit-layout';
 import { clampZoomCenterToVideoFrame, resolveAutoZoomEdgePaddingPx } from '../zoom/zoom-settings';
 import type { ZoomStatePayload } from '../zoom/zoom-state';
 
-/** Percent. */
+/** Minimum size of the video in percent. */
 const SMALLEST_VIDEO_SCALE = 10;
 
-/** The part of a picture that a crop leaves, in its pixels and not rounded. */
+/** Returns the cropped part of a picture in its pixels, without rounding. */
 export const getSourceRect = ({ width, height }: Size, crop: CropRegion | null | undefined): Rectangle => {
   const whole = { x: 0, y: 0, width, height };
   return crop ? placeInside(whole, crop) : whole;
 };
 
-/** Where the video lies on its canvas; null when the padding leaves no room. `pixel` is the size of one of the canvas's. */
+/**
+ * Returns the video's rectangle on its canvas, or null if the padding leaves no room. `pixel` is the size of a canvas
+ * pixel.
+ */
 export const computeExportVideoLayout = (
   source: Size,
   canvas: Size,
@@ -43,8 +46,8 @@ export const computeExportVideoLayout = (
 };
 
 /**
- * Where a zoom wants the camera, in pixels of the canvas. The corner radius is in pixels of the reference canvas, like
- * the zoom's edge padding, and `layoutScale` is their size on this canvas.
+ * Returns the camera's target for a zoom in canvas pixels. The corner radius and the zoom's edge padding are in pixels
+ * of the reference canvas; `layoutScale` converts them.
  */
 export const aimZoomCamera = (
   zoomState: ZoomStatePayload,

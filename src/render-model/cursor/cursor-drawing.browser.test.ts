@@ -18,7 +18,7 @@ const pixelAt = (context: Context, x: number, y: number): number[] => [
 ];
 const background = [0x33, 0x77, 0xcc];
 
-/** The bounds of what differs clearly from the background. */
+/** Returns the bounds of all pixels that clearly differ from the background. */
 const findDrawn = (context: Context) => {
   const { data, width } = context.getImageData(0, 0, 400, 400);
   const bounds = { left: 400, top: 400, right: -1, bottom: -1 };
@@ -40,7 +40,7 @@ const draw = (settings: StoredCursorSettings, cursorType = 'default', opacity = 
 };
 
 describe('the hotspot lies on the cursor point', () => {
-  // A rim may reach a little further.
+  // Some styles have an additional rim outside the outline.
   test.each(['default', 'shadow', 'soft', 'contrast'])('in the style "%s"', (style) => {
     const arrow = findDrawn(draw({ style }));
     expect(arrow.top).toBeGreaterThanOrEqual(196);

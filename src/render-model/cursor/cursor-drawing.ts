@@ -14,14 +14,14 @@ import { CURSOR_BASE_SIZE_PX } from './cursor-settings';
 import { GLYPH_BOX } from './cursor-shapes';
 import { drawVectorCursor } from './cursor-vector-glyphs';
 
-/** A glyph unit is this share of the cursor's size. */
+/** Number of glyph units in the cursor's size. */
 const UNITS_PER_SIZE = 20;
-/** Room for the shadow around a glyph's box, in glyph units. */
+/** Space for the shadow around a glyph, in glyph units. */
 const SHADOW_ROOM = 10;
 
 let isPrepared = false;
 
-/** Makes the glyphs ready once, ahead of the first frame. */
+/** Prepares the glyphs before the first frame. */
 export const preloadSmoothCursorAssets = (): void => {
   if (isPrepared) return;
   isPrepared = true;
@@ -30,7 +30,7 @@ export const preloadSmoothCursorAssets = (): void => {
 
 const previewUrls = new Map<string, string>();
 
-/** The arrow of a style as a picture, for the buttons that choose one. */
+/** Returns the arrow of a style as a picture, for buttons. */
 export const getCursorPreviewDataUrl = (style: string): string => {
   let url = previewUrls.get(style);
   if (!url) {
@@ -42,7 +42,7 @@ export const getCursorPreviewDataUrl = (style: string): string => {
 
 const fadeSurface = createReusableSurface({ keepsLargest: true });
 
-/** Draws a glyph that fades as one picture: coat by coat, the outline would shine through the shape. */
+/** Draws a translucent glyph as a single picture. Drawn in layers, its outline would show through the shape. */
 const drawFadedGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
   const scale = getTransformScale(context);
   const sidePx = Math.ceil((GLYPH_BOX + 2 * SHADOW_ROOM) * scale);
@@ -58,7 +58,7 @@ const drawFadedGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
   context.drawImage(surface.canvas, 0, 0, sidePx, sidePx, -left, -top, sidePx / scale, sidePx / scale);
 };
 
-/** Draws the glyph of a cursor type with its hotspot on the origin. */
+/** Draws a cursor with its hotspot at the origin. */
 const drawSmoothCursorAsset = (context: DrawingContext, size: number, style: string, cursorType = 'default'): void => {
   const glyph = getCursorGlyph(style, cursorType);
   const scale = size / UNITS_PER_SIZE;
@@ -72,11 +72,11 @@ interface CursorDrawOptions {
   cursorType?: string;
   opacity?: number;
   scale?: number;
-  /** In radians: `computeCursorSwayRotation`, asked once for each frame. */
+  /** Tilt in radians. Calculate it once per frame with `computeCursorSwayRotation`. */
   rotation?: number;
 }
 
-/** Draws one cursor with its hotspot on a point. */
+/** Draws a cursor with its hotspot at a point. */
 export const drawCursor = (
   context: DrawingContext,
   { x, y }: Point,
@@ -93,7 +93,7 @@ export const drawCursor = (
   context.restore();
 };
 
-/** Draws the cursor where the camera shows its point of the canvas, grown like everything around it. */
+/** Draws the cursor where the zoom camera shows its point of the canvas, scaled like the canvas. */
 export const drawProjectedCursorOverlay = (
   context: DrawingContext,
   point: Point,

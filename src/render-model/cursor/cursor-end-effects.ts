@@ -6,18 +6,18 @@ import { distanceBetween, mix } from '../base/vectors';
 import { fadeIdleCursor } from './cursor-fades';
 import type { CursorFrameState } from './cursor-frame-state';
 
-/** A way this long, in fractions of the frame, takes the longest glide. */
+/** Distance in fractions of the frame from which on the return takes the longest time. */
 const LONG_WAY = 0.35;
 const SHORTEST_GLIDE_MS = 300;
 const LONGEST_GLIDE_MS = 700;
 
 /**
- * When the cursor's loop and freeze begin and end in the finished video, and the moments of the track at which they
- * begin.
+ * Times in the finished video at which the cursor's return to its start and its freeze begin and end, and the matching
+ * times of the cursor track.
  */
 export interface CursorEndEffectTiming {
   currentTimeMs: OutputTimeMs;
-  /** When the last segment ends. */
+  /** End of the last segment. */
   endTimeMs: OutputTimeMs;
   loopStartTimeMs: OutputTimeMs;
   loopStartCursorTimeMs: RecordingTimeMs;
@@ -25,11 +25,11 @@ export interface CursorEndEffectTiming {
   freezeStartCursorTimeMs: RecordingTimeMs;
 }
 
-/** What a frame knows about the cursor's loop and freeze. */
+/** Data for a frame about the cursor's return to its start and its freeze at the end. */
 export interface CursorEndEffects {
-  /** The moment that the cursor returns to at the end of a loop; without one, the start of its track. */
+  /** Time in the cursor track to whose position the cursor returns; by default the track's start. */
   cursorLoopTargetMs?: RecordingTimeMs | undefined;
-  /** Without one, both count back from the end of the cursor track. */
+  /** Times of the effects. Without them, both are counted back from the end of the cursor track. */
   cursorEndEffectTiming?: CursorEndEffectTiming | null;
 }
 
@@ -52,7 +52,7 @@ interface EndEffectInput {
   readCursor: (timeMs: RecordingTimeMs, heldMs?: number) => CursorFrameState;
 }
 
-/** The cursor while it glides back to its start or stands still at the end; null before either. */
+/** Returns the cursor while it returns to its start or is frozen; null before that. */
 export const getCursorEndEffect = (input: EndEffectInput): CursorFrameState | null => {
   const { timeMs, firstTimeMs, lastTimeMs, settings, readCursor } = input;
   const timing = timingKeys.every((key) => isFiniteNumber(input.timing?.[key])) ? input.timing : undefined;

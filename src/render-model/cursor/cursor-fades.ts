@@ -8,7 +8,7 @@ import { findCutBetween, getCursorPath, getCursorPositions, rememberForSamples }
 
 const IDLE_FADE_MS = 220;
 const BOUNDARY_FADE_MS = 200;
-/** A smaller move is a tremor of a resting hand. */
+/** Smaller movements count as the tremor of a resting hand. */
 const MOVE_DISTANCE = 0.0005;
 const INVISIBLE = 0.001;
 
@@ -20,8 +20,8 @@ const fadeTo = (presence: number, state: CursorFrameState): CursorFrameState => 
 });
 
 /**
- * Fades the cursor out from a moment on. While the cursor is held as it was at a time, for `heldMs` by now, a fade that
- * had begun goes on.
+ * Fades the cursor out from `startMs` on. If the cursor is frozen, `heldMs` is the time since then, so that a fade that
+ * has begun continues.
  */
 export const fadeIdleCursor = (
   state: CursorFrameState,
@@ -31,7 +31,7 @@ export const fadeIdleCursor = (
 ): CursorFrameState =>
   timeMs > startMs ? fadeTo(1 - easeOutCubic((timeMs + heldMs - startMs) / IDLE_FADE_MS), state) : state;
 
-/** For each sample the index of the last one, up to it, that moved or changed. */
+/** For each sample, the index of the last sample with a movement or change. */
 const getLastActivity = rememberForSamples((positions): Uint32Array => {
   const lastActivity = new Uint32Array(positions.length);
   for (let index = 1; index < positions.length; index++) {
@@ -47,7 +47,7 @@ const getLastActivity = rememberForSamples((positions): Uint32Array => {
   return lastActivity;
 });
 
-/** Fades out a cursor that has rested since a sample, as far as the settings ask for it. */
+/** Fades out a cursor that hasn't moved for as long as the settings say. */
 export const fadeRestingCursor = (
   { state, sampleIndex }: { state: CursorFrameState; sampleIndex: number },
   cursorData: CursorData,
@@ -70,11 +70,11 @@ export const fadeRestingCursor = (
 interface BoundaryCrossing {
   timestamp: RecordingTimeMs;
   entered: boolean;
-  /** Nobody has seen it cross: the track begins or jumps there. */
+  /** True if the movement across the edge wasn't recorded, because the track begins or jumps there. */
   isJump: boolean;
 }
 
-/** The first sample, and each at which the cursor has left the captured area or come back. */
+/** Indices of the first sample and of those at which the cursor leaves or enters the captured area. */
 const getCrossingIndexes = rememberForSamples((positions): number[] => {
   const indexes: number[] = [];
   let wasOutside: boolean | null = null;
@@ -97,7 +97,7 @@ const getBoundaryCrossings = rememberFor((cursorData: CursorData): BoundaryCross
   });
 });
 
-/** Fades the cursor where it leaves the captured area or comes back. */
+/** Fades the cursor when it leaves or enters the captured area. */
 export const fadeCursorAtBoundary = (
   state: CursorFrameState,
   cursorData: CursorData,

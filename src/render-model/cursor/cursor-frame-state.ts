@@ -6,11 +6,11 @@ export interface CursorFrameState extends Point {
   visible: boolean;
   cursorType: string;
   opacity: number;
-  /** 1 is its normal size. */
+  /** Size relative to the normal one. */
   scale: number;
 }
 
-/** The scale to which a disappearing cursor shrinks. */
+/** Scale to which a disappearing cursor shrinks. */
 export const GONE_SCALE = 0.88;
 
 export const HIDDEN_CURSOR: Readonly<CursorFrameState> = {

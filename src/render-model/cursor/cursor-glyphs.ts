@@ -3,7 +3,7 @@ import type { CursorStyle } from '#contracts/project/cursor-settings';
 import { type DrawingContext, getTransformScale } from '../base/canvas';
 import { type CursorGlyphKey, type CursorShape, cursorShapes, GLYPH_BOX, softArrow } from './cursor-shapes';
 
-/** One coat of a glyph: the shape grown by some units, in one colour. */
+/** One layer of a glyph: the shape, enlarged and in one colour. */
 interface Coat {
   grow: number;
   color: string;
@@ -17,9 +17,9 @@ interface GlyphShadow {
 
 interface GlyphStyle {
   color: string;
-  /** Begins at the hotspot and casts the shadow. */
+  /** Outer layer, which starts at the hotspot and has the shadow. */
   outline: Coat;
-  /** Sets the outline off from a background of its own colour. */
+  /** Additional layer that separates the outline from a background of the same colour. */
   rim?: Coat;
   shadow?: GlyphShadow;
   shapes?: Partial<Record<CursorGlyphKey, CursorShape>>;
@@ -51,7 +51,7 @@ const getCoats = ({ color, outline, rim }: GlyphStyle): Coat[] => [...(rim ? [ri
 
 const DETAIL_WIDTH = 0.75;
 
-/** Cursor types that share the glyph of another. */
+/** Cursor types that use the glyph of another type. */
 const glyphKeys = new Map<string, CursorGlyphKey>([
   ['all-scroll', 'move'],
   ['col-resize', 'ew-resize'],
@@ -61,7 +61,7 @@ const glyphKeys = new Map<string, CursorGlyphKey>([
   ['se-resize', 'nwse-resize'],
 ]);
 
-/** A cursor as it is drawn: its shape in one style. */
+/** A cursor to draw: its shape in one style. */
 export interface CursorGlyph {
   shape: CursorShape;
   style: GlyphStyle;
@@ -69,20 +69,20 @@ export interface CursorGlyph {
 
 const isGlyphKey = (type: string): type is CursorGlyphKey => Object.hasOwn(cursorShapes, type);
 
-/** The glyph of a recorded cursor type. What has none of its own gets the arrow, an unknown style the default one. */
+/** Returns the glyph of a cursor type. Types without a glyph get the arrow, and unknown styles the default style. */
 export const getCursorGlyph = (styleId: string, cursorType = 'default'): CursorGlyph => {
   const style = Object.hasOwn(glyphStyles, styleId) ? glyphStyles[styleId as CursorStyle] : glyphStyles.default;
   const key = isGlyphKey(cursorType) ? cursorType : (glyphKeys.get(cursorType) ?? 'default');
   return { style, shape: style.shapes?.[key] ?? cursorShapes[key] };
 };
 
-/** How far the shape lies from its hotspot, so that its outline begins there. */
+/** Distance of the shape from its hotspot, so that its outline starts there. */
 const getInset = ({ shape, style }: CursorGlyph): Point => {
   const reach = shape.penWidth / 2 + style.outline.grow;
   return { x: (shape.inset?.x ?? 0) * reach, y: (shape.inset?.y ?? 0) * reach };
 };
 
-/** Thin lines would drown in a full outline. */
+/** Thin lines get a thinner outline, which would hide them otherwise. */
 const getPenWidth = ({ penWidth, isOpen }: CursorShape, { grow }: Coat): number =>
   penWidth + 2 * grow * (isOpen ? 0.75 : 1);
 
@@ -98,14 +98,14 @@ const getPath = (data: string): Path2D => {
 };
 
 const castShadow = (context: DrawingContext, { color, blur, offsetY }: GlyphShadow): void => {
-  // A canvas measures its shadows in its own pixels, whatever the transform.
+  // Shadows are measured in canvas pixels, whatever the transform.
   const scale = getTransformScale(context);
   context.shadowColor = color;
   context.shadowBlur = blur * scale;
   context.shadowOffsetY = offsetY * scale;
 };
 
-/** Draws a glyph with its hotspot on the origin, in glyph units. */
+/** Draws a glyph in glyph units with its hotspot at the origin. */
 export const drawCursorGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
   const { shape, style } = glyph;
   const inset = getInset(glyph);
@@ -133,7 +133,7 @@ export const drawCursorGlyph = (context: DrawingContext, glyph: CursorGlyph): vo
   context.restore();
 };
 
-/** The same glyph as a picture for pages. */
+/** Returns the glyph as an SVG picture for pages. */
 export const buildCursorGlyphSvg = (glyph: CursorGlyph): string => {
   const { shape, style } = glyph;
   const inset = getInset(glyph);
@@ -157,7 +157,7 @@ export const buildCursorGlyphSvg = (glyph: CursorGlyph): string => {
   );
 };
 
-/** Parses every shape, so that no frame has to. */
+/** Parses all shapes in advance, so that no frame has to. */
 export const prepareCursorGlyphs = (): void => {
   for (const { path, details } of [...Object.values(cursorShapes), softArrow]) {
     getPath(path);

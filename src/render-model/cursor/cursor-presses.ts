@@ -5,7 +5,7 @@ import { findLastAtOrBefore, rememberForSamples } from './cursor-track';
 
 const PRESS_MS = 80;
 const RELEASE_MS = 200;
-/** The share of the release at which the cursor is largest. */
+/** Fraction of the release animation at which the cursor is largest. */
 const BOUNCE_SHARE = 0.7;
 const PRESSED_SCALE = 0.92;
 const BOUNCE_SCALE = 1.02;
@@ -13,7 +13,7 @@ const BOUNCE_SCALE = 1.02;
 interface PressIndex {
   starts: Float64Array;
   ends: Float64Array;
-  /** For each release, the sample just before it. */
+  /** For each release, the time of the last sample with the button pressed. */
   lastHeldBeforeEnds: Float64Array;
 }
 
@@ -39,7 +39,7 @@ export const getPressIndex = rememberForSamples((positions): PressIndex => {
   };
 });
 
-/** How much a click shrinks the cursor, and its release swells it, at a moment. */
+/** Returns the cursor's scale at a time: smaller during a click, larger just after it. */
 export const getClickScale = (cursorData: CursorData, time: RecordingTimeMs): number => {
   const { starts, ends } = getPressIndex(cursorData);
   const pressedAt = starts[findLastAtOrBefore(starts, time)] ?? -1;

@@ -7,7 +7,7 @@ const TRANSITION_MS = 220;
 export interface CursorVisibilityTransition {
   hidden: boolean;
   transitionType: 'hide' | 'show' | null;
-  /** On the same time axis as the `timeMs` that was passed in. */
+  /** Start of the transition, on the time axis of `timeMs`. */
   transitionStartTimeMs: number | null;
 }
 
@@ -18,8 +18,8 @@ const settled = (hidden: boolean): CursorVisibilityTransition => ({
 });
 
 /**
- * Whether the cursor is hidden in the segment at a time, and whether it has just gone or come back there. It does neither
- * where a segment begins with other footage: the cursor to fade would be one that was never there.
+ * Whether the cursor is hidden in the segment at a time, and whether it is just fading. There is no fade where a
+ * segment starts with other footage, because the fading cursor would never have been there.
  */
 export const getCursorSegmentVisibilityTransition = (
   segments: readonly VideoSegment[],

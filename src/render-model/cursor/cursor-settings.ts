@@ -2,7 +2,7 @@ import type { CursorSettings, CursorSpringPreset } from '#contracts/project/curs
 import { clamp } from '../base/numbers';
 import type { SpringConfig } from '../base/spring';
 
-/** The height of a drawn glyph in canvas pixels is about this times the size. */
+/** Approximate height of a drawn cursor in canvas pixels at size 1. */
 export const CURSOR_BASE_SIZE_PX = 30;
 export const CURSOR_MIN_SIZE = 1;
 export const CURSOR_MAX_SIZE = 4;
@@ -49,10 +49,10 @@ const roundToCents = (value: number): number => Math.round(value * 100) / 100;
 const resolveMode = ({ mode, enabled }: StoredCursorSettings): CursorSettings['mode'] =>
   mode !== 'smooth' && (mode === 'disable' || enabled === false) ? 'disable' : 'smooth';
 
-/** Settings as a file or a preset may hold them: incomplete, out of range, of the wrong kind. */
+/** Settings from a file or preset, which may be incomplete or invalid. */
 export type StoredCursorSettings = { readonly [Key in keyof CursorSettings]?: unknown };
 
-/** Completes a record and brings it into range. Keys that it doesn't know stay as they are. */
+/** Fills in missing settings and corrects invalid ones. Unknown fields are kept. */
 export const normalizeCursorSettings = (input?: StoredCursorSettings | null): CursorSettings => {
   const stored = input ?? {};
   const inRange = (key: keyof typeof ranges): number => {

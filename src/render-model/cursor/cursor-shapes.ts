@@ -18,26 +18,26 @@ export type CursorGlyphKey =
   | 'nesw-resize'
   | 'nwse-resize';
 
-/** One drawn cursor. Its path starts from the hotspot, so that no style can miss it. */
+/** The shape of a cursor. Its path is relative to the hotspot, so that the hotspot is right in every style. */
 export interface CursorShape {
-  /** The hotspot's place in the glyph's box. */
+  /** Position of the hotspot in the glyph's box. */
   hotspot: Point;
   path: string;
-  /** The pen of an open path, or the rounding of a closed one. */
+  /** Line width of an open path, or corner rounding of a closed one. */
   penWidth: number;
   isOpen?: true;
-  /** Lines on the shape, such as those between fingers. */
+  /** Path of additional lines on the shape, such as those between fingers. */
   details?: string;
-  /** Degrees about the hotspot. */
+  /** Rotation around the hotspot in degrees. */
   rotation?: number;
   /**
-   * The way from a pointed hotspot into the shape, as long as one unit of its outline reaches beyond the corner: with
-   * it the outline's tip, and not the shape's, lies on the hotspot.
+   * Vector from a pointed hotspot into the shape, for each unit of its outline's width. It moves the shape so that the
+   * tip of the outline lies on the hotspot.
    */
   inset?: Point;
 }
 
-/** The side of the square box that each glyph is drawn in. */
+/** Side length of the square in which each glyph is drawn. */
 export const GLYPH_BOX = 34;
 
 const middle: Point = { x: 16, y: 16 };
@@ -46,7 +46,7 @@ const inwards: Point = { x: 0, y: 1 };
 const arrowUp = 'M0 0L5.1 5.6H1.5V11.4H-1.5V5.6H-5.1Z';
 const upAndDown = 'M0 -9.4L4.4 -4.6H1.3V4.6H4.4L0 9.4L-4.4 4.6H-1.3V-4.6H-4.4Z';
 
-/** The classic arrow, whose left edge is upright. */
+/** The classic arrow with a vertical left edge. */
 const arrow: CursorShape = {
   hotspot: { x: 15.5, y: 13.5 },
   path: 'M0 0V14.1L3.3 11.1L5.3 15.8L7.7 14.8L5.7 10.2L10 9.9Z',

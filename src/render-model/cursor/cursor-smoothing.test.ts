@@ -26,7 +26,7 @@ test.each([
   for (let step = 0; step < 100; step++) state = analyticalSpringStep(state.pos, state.vel, 1, spring, 0.001);
   const once = analyticalSpringStep(3, -20, 1, spring, 0.1);
   expect(once).toEqual({ pos: expect.closeTo(state.pos, 9), vel: expect.closeTo(state.vel, 9) });
-  // The first moment follows the force: stiffness and damping over the mass.
+  // The acceleration at the start is the spring's force divided by its mass.
   const { vel } = analyticalSpringStep(3, -20, 1, spring, 1e-6);
   expect((vel + 20) / 1e-6).toBeCloseTo((-200 * 2 + damping * 20) / 2, 1);
 });

@@ -25,25 +25,27 @@ const STEP_MS = 16.67;
 const PRESSED_SPRING: SpringConfig = { stiffness: 1000, damping: 40, mass: 1 };
 const SNAP_SPRING: SpringConfig = { stiffness: 530, damping: 40, mass: 1 };
 
-/** A sample between two steps back and forth, this short and close in time, is a tremor. */
+/** Longest time between samples that count as a tremor, if the cursor moves back and forth. */
 const JITTER_GAP_MS = 100;
 const JITTER_DISTANCE = 0.015;
 const THIN_GAP_MS = 16;
 const THIN_DISTANCE = 1 / 1920;
 
-/** After a release followed by a quick move, the cursor heads for where the move goes. */
+/** Time after a release during which the cursor follows a fast movement more directly. */
 const RELEASE_MS = 180;
 const RELEASE_START_SHARE = 0.18;
 const RELEASE_LOOK_AHEAD_MS = 140;
 const RELEASE_DISTANCE = 0.035;
-/** Before a press it heads for where the press will be, hurrying at the end. */
+/** Time before a click during which the cursor already approaches the clicked point. */
 const PRESS_LOOK_AHEAD_MS = 500;
 const PRESS_HURRY_MS = 175;
 
-/** After this long, no more than a billionth is left of where the slowest spring once was. */
+/** Time after which a spring's earlier state no longer matters: less than a billionth of it is left. */
 const FORGETTING_MS = 4500;
 
-/** Each takes megabytes for a long recording, and a slider that is dragged asks for dozens. */
+/**
+ * Limit for smoothed tracks in memory. Each has megabytes for a long recording, and dragging a slider creates dozens.
+ */
 const MAX_REMEMBERED_TRACKS = 3;
 
 const dropJitter = (positions: readonly CursorPoint[]): readonly CursorPoint[] =>
@@ -70,17 +72,18 @@ const thinOut = (positions: readonly CursorPoint[]): CursorPoint[] => {
   return kept;
 };
 
-/** What the spring follows: the track without tremors and repetitions. */
+/** The track without tremors and repeated samples, which the spring follows. */
 const getSteadySamples = rememberForSamples((positions) => flattenSamples(thinOut(dropJitter(positions))));
 
-/** Less smoothing makes the preset's spring faster; how much it swings stays the same. */
+/** Makes the preset's spring faster for less smoothing, without changing how much it overshoots. */
 const scaleSpring = ({ stiffness, damping, mass }: SpringConfig, smoothing: number): SpringConfig => {
   const factor = 1 + (1 - smoothing) * 19;
   return { stiffness: stiffness * factor, damping: damping * Math.sqrt(factor), mass };
 };
 
 /**
- * Puts into `target` where the cursor is heading at a step, and says how hard. Steps are asked for in the order of time.
+ * Creates a function that writes the cursor's target at a time into `target` and returns the spring to use. Times must
+ * be ascending.
  */
 const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: SpringStep) => {
   const positions = getCursorPositions(cursorData);
@@ -100,7 +103,7 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
   const isHeld = (time: number): boolean => {
     rawIndex = Math.max(0, findLastAtOrBefore(rawTimes, time, rawIndex));
     const isPressed = Boolean(positions[rawIndex]!.pressed);
-    // A cut before the next sample makes a difference only where the button changes.
+    // A jump before the next sample only matters if the button changes there.
     if (Boolean(positions[rawIndex + 1]?.pressed) === isPressed) return isPressed;
     const cut = findCutBetween(cuts, rawTimes[rawIndex]!, rawTimes[rawIndex + 1] ?? 0);
     return cut !== undefined && time >= cut ? !isPressed : isPressed;
@@ -142,8 +145,8 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
 
 /** One coordinate of the smoothed cursor. */
 class SpringAxis {
-  // Initialised here so that the JavaScript engine stores the numbers in the object itself. Otherwise each new value
-  // would be allocated as an object of its own.
+  // Initialised as numbers, so that the JavaScript engine stores them in the object itself instead of allocating an
+  // object for each new value.
   position = 0;
   private velocity = 0;
 
@@ -165,7 +168,10 @@ class SpringAxis {
   }
 }
 
-/** Fills the steps of a path from `first` to before `end`. The spring starts earlier, to be in its swing by then. */
+/**
+ * Calculates the steps of a path from `first` up to `end`. The simulation starts earlier, so that the spring has the
+ * right speed.
+ */
 const simulateSteps = (
   cursorData: CursorData,
   steady: CursorPath,
@@ -199,7 +205,10 @@ const simulateSteps = (
   }
 };
 
-/** Given the path of the same samples with other cuts, it writes over the seconds around each cut that differs. */
+/**
+ * Smooths a track. If `earlier` is the path of the same samples with other jumps, it is reused and overwritten near the
+ * differing jumps.
+ */
 const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorPath | undefined): CursorPath | null => {
   const cuts = getDiscontinuityTimestamps(cursorData);
   const steady = { ...getSteadySamples(cursorData), cuts };
@@ -220,7 +229,7 @@ const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorP
   const removed = earlier.cuts.filter((cut) => !cuts.includes(cut));
   const added = cuts.filter((cut) => !earlier.cuts.includes(cut));
   for (const cut of [...removed, ...added]) {
-    // A cut changes how the track is read between the samples around it.
+    // A jump changes how the track is interpolated between the samples around it.
     const index = findLastAtOrBefore(steady.times, cut);
     const [from, to] = [steady.times[index - 1] ?? firstTime, steady.times[index + 1] ?? lastTime];
     const steps = [stepAt(from - 2 * PRESS_LOOK_AHEAD_MS), stepAt(to + FORGETTING_MS)] as const;
@@ -229,7 +238,7 @@ const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorP
   return path;
 };
 
-/** The track with smoothed samples. They are made when somebody reads them: drawing goes by the path. */
+/** Returns the track with smoothed samples. They are created on the first access, since drawing uses the path. */
 const replacePositions = (cursorData: CursorData, path: CursorPath): CursorData => {
   let positions: CursorPoint[] | undefined;
   const smoothed: CursorData = {
@@ -259,8 +268,9 @@ const lastSimulations = rememberForSamples(() => ({
 }));
 
 /**
- * Copying the path of an hour takes longer than a frame, so a track with other cuts takes it from the one before it,
- * which an editor is done with. One that is asked for again, as by an export, gets a copy that stays its own.
+ * Smooths a track. Copying the path of an hour takes longer than a frame, so a track that differs from the last one
+ * only in its jumps takes over that track's path, which an editor no longer needs. If the earlier track is requested
+ * again, as by an export, it gets a copy of its own.
  */
 function simulateFromLast(cursorData: CursorData, key: string, spring: SpringConfig): CursorPath | null {
   const simulations = lastSimulations(cursorData);
@@ -277,7 +287,10 @@ function simulateFromLast(cursorData: CursorData, key: string, spring: SpringCon
   return path;
 }
 
-/** The smoothed track, or null for a track that has nothing to smooth. Ask for it anew for each frame. */
+/**
+ * Returns the smoothed track, or null if there is nothing to smooth. Call this for each frame, since the result may be
+ * reused for another track.
+ */
 export const getSmoothedTrack = (
   cursorData: CursorData,
   { springPreset, smoothing }: Pick<CursorSettings, 'springPreset' | 'smoothing'>,
@@ -290,14 +303,14 @@ export const getSmoothedTrack = (
     const path = simulateFromLast(cursorData, key, scaleSpring(SPRING_PRESETS[preset], smoothing));
     track = path && { path, cursorData: replacePositions(cursorData, path) };
   }
-  // The keys stand in the order of use, so that the first is the one to forget.
+  // Keeps the keys in the order of use, so that the first one is dropped.
   remembered.delete(key);
   remembered.set(key, track);
   if (remembered.size > MAX_REMEMBERED_TRACKS) remembered.delete(remembered.keys().next().value!);
   return track;
 };
 
-/** The track as the viewer sees it: the same record with smoothed positions, or the track itself without smoothing. */
+/** Returns the track with smoothed positions, or the track itself without smoothing. */
 export const buildSpringSmoothedCursorData = (
   cursorData: CursorData,
   settings: Pick<CursorSettings, 'mode' | 'smoothing' | 'springPreset'>,

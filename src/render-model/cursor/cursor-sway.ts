@@ -3,7 +3,7 @@ import type { DrawingContext } from '../base/canvas';
 import { clamp } from '../base/numbers';
 
 const MOST_TILT = Math.PI / 10;
-/** A longer pause between two frames says nothing about the speed. */
+/** After a longer pause between two frames, the cursor's speed is unknown. */
 const LONGEST_FRAME_MS = 160;
 const DECAY = 0.78;
 const INERTIA = 0.76;
@@ -16,7 +16,7 @@ interface Sway {
   rotation: number;
 }
 
-/** The preview and each export sway on their own. */
+/** Separate states for the preview and each export. */
 const sways = new WeakMap<DrawingContext, Sway>();
 
 const tilt = (sway: Sway, x: number, y: number, timeMs: number, strength: number): number => {
@@ -28,7 +28,7 @@ const tilt = (sway: Sway, x: number, y: number, timeMs: number, strength: number
   return INERTIA * sway.rotation + (1 - INERTIA) * clamp(wanted, -MOST_TILT, MOST_TILT);
 };
 
-/** How far the cursor tilts in radians, clockwise when it moves right. Each call is one frame of the context. */
+/** Returns the cursor's tilt in radians, clockwise when it moves right. Call this once per frame of a context. */
 export const computeCursorSwayRotation = (
   context: DrawingContext,
   x: number,

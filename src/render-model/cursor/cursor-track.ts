@@ -3,16 +3,16 @@ import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import { rememberFor } from '../base/remember';
 
-/** Positions over time. Flat arrays: a track of one hour has more than 200,000 samples and is read all the time. */
+/** Positions over time in typed arrays: a track of one hour has more than 200,000 samples and is read constantly. */
 export interface CursorPath {
   readonly times: Float64Array;
   readonly xs: Float64Array;
   readonly ys: Float64Array;
-  /** Moments at which the track jumps, ascending. */
+  /** Times at which the track jumps, ascending. */
   readonly cuts: Float64Array;
 }
 
-/** More than any recording takes, and what a broken time stamp must not get past: simulations run over the whole track. */
+/** Longest valid track. Simulations run over the whole track, so a damaged timestamp would make them endless. */
 const LONGEST_TRACK_MS = 24 * 60 * 60 * 1000;
 
 const isUsable = ({ x, y, timestamp }: CursorPoint): boolean =>
@@ -27,11 +27,11 @@ const keepUsable = rememberFor((samples: readonly CursorPoint[]): readonly Curso
   return isSound ? samples : samples.filter(isUsable).sort((a, b) => a.timestamp - b.timestamp);
 });
 
-/** The samples of a track in the order of time, without those that a damaged file has left without a place or time. */
+/** Returns the samples sorted by time, without damaged ones. */
 export const getCursorPositions = ({ positions }: CursorData): readonly CursorPoint[] =>
   keepUsable(positions ?? NO_SAMPLES);
 
-/** For what follows from the samples alone. Each cut in an editor makes a new track that has the same samples. */
+/** Caches results that depend only on the samples. Each cut in an editor creates a new track with the same samples. */
 export function rememberForSamples<Result>(
   build: (positions: readonly CursorPoint[]) => Result,
 ): (cursorData: CursorData) => Result {
@@ -39,7 +39,7 @@ export function rememberForSamples<Result>(
   return (cursorData) => remembered(getCursorPositions(cursorData));
 }
 
-/** When the track jumps: at resumed pauses and joined recordings. */
+/** Returns the times at which the track jumps, at resumed pauses and joined recordings. */
 export const getDiscontinuityTimestamps = rememberFor(
   ({ discontinuityTimestamps }: CursorData): Float64Array =>
     new Float64Array([...new Set(discontinuityTimestamps)].filter((time) => isFiniteNumber(time) && time >= 0)).sort(),
@@ -60,7 +60,7 @@ export const flattenSamples = (positions: readonly CursorPoint[]): Omit<CursorPa
 const getFlatSamples = rememberForSamples(flattenSamples);
 const builtPaths = new WeakMap<CursorData, CursorPath>();
 
-/** Says which path a track was made from, so that it needn't be read back from the samples. */
+/** Stores the path from which a track was made, so that it needn't be calculated from the samples. */
 export const setCursorPath = (cursorData: CursorData, path: CursorPath): void => {
   builtPaths.set(cursorData, path);
 };
@@ -75,9 +75,9 @@ export const getCursorPath = (cursorData: CursorData): CursorPath => {
 };
 
 /**
- * The index of the last time that isn't after the given one, or -1. Frames and simulations ask for times close to the
- * last one, so the search starts at the index found before. Pass typed arrays only: once the JavaScript engine has seen
- * ordinary arrays here, it allocates an object for each number that is read.
+ * Returns the index of the last time up to the given one, or -1. The search starts at `near`, the index found before,
+ * since requested times are close together. Only pass typed arrays: with ordinary arrays, the JavaScript engine
+ * allocates an object for each number that is read.
  */
 export const findLastAtOrBefore = (times: Float64Array, time: number, near = 0): number => {
   let lowest = 0;
@@ -95,23 +95,23 @@ export const findLastAtOrBefore = (times: Float64Array, time: number, near = 0):
   return lowest - 1;
 };
 
-/** The first cut after one time and not after another. */
+/** Returns the first jump after one time and up to another. */
 export const findCutBetween = (cuts: Float64Array, after: number, upTo: number): number | undefined => {
   if (cuts.length === 0 || upTo <= after) return undefined;
   const cut = cuts[findLastAtOrBefore(cuts, after) + 1];
   return cut !== undefined && cut <= upTo ? cut : undefined;
 };
 
-/** Which side of a jump counts at the very moment of the jump. */
+/** Which side of a jump to read at its exact time. */
 type ReadingDirection = 'forward' | 'backward';
 
-/** A point of the recording in fractions of what its crop leaves. One beside that gives the nearest that shows. */
+/** Converts a point of the recording into fractions of its crop. A point outside gives the nearest one inside. */
 export const placeInCrop = ({ x, y }: Point, crop: CropRegion): Point => ({
   x: clamp((x - crop.x) / crop.width, 0, 1),
   y: clamp((y - crop.y) / crop.height, 0, 1),
 });
 
-/** Whether the video shows the place of a sample, which may lie beside what was recorded or be cropped away. */
+/** Whether a sample's position is visible in the video. It may be outside the recorded area or cropped away. */
 export const isInVideo = (
   { x, y, outsideBounds }: Pick<CursorPoint, 'x' | 'y' | 'outsideBounds'>,
   crop: CropRegion | null,
@@ -119,7 +119,7 @@ export const isInVideo = (
   outsideBounds !== true &&
   (!crop || (x >= crop.x && x <= crop.x + crop.width && y >= crop.y && y <= crop.y + crop.height));
 
-/** Reads a path at times that lie close together, such as those of a simulation. With a crop, in fractions of that. */
+/** Reads positions of a path at times that are close together. With a crop, they are in fractions of it. */
 export class CursorPathReader {
   private index = 0;
 
@@ -128,13 +128,15 @@ export class CursorPathReader {
     private readonly crop: CropRegion | null = null,
   ) {}
 
-  /** The position at a time: between two samples, unless the track jumps there. */
+  /** Returns the position at a time, interpolated unless the track jumps there. */
   read(time: number, direction: ReadingDirection = 'forward'): Point {
     const point = this.readInto({ x: 0.5, y: 0.5 }, time, direction);
     return this.crop ? placeInCrop(point, this.crop) : point;
   }
 
-  /** The same without the crop, in a point of the caller's: a simulation has no use for one of each step. */
+  /**
+   * Writes the position, without the crop, into an existing point. This saves a simulation an allocation for each step.
+   */
   readInto(point: Point, time: number, direction: ReadingDirection = 'forward'): Point {
     const { times, xs, ys, cuts } = this.path;
     if (times.length === 0) return point;
@@ -165,5 +167,5 @@ export class CursorPathReader {
   }
 }
 
-/** The position at one moment. */
+/** Returns the position at a single time. */
 export const readCursorPath = (path: CursorPath, time: number): Point => new CursorPathReader(path).read(time);

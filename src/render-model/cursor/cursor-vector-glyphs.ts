@@ -1,6 +1,6 @@
 import type { DrawingContext } from '../base/canvas';
 
-/** Draws into a context whose fill is white and whose stroke is black, about the cursor's point. */
+/** Draws a cursor around its hotspot. The context's fill is white and its stroke black. */
 type Glyph = (context: DrawingContext, size: number) => void;
 type Pair = readonly [x: number, y: number];
 
@@ -33,7 +33,7 @@ const fillAndStroke = (context: DrawingContext): void => {
   context.stroke();
 };
 
-/** A white line with a black edge. */
+/** Draws a white line with a black edge. */
 const strokeTwice = (context: DrawingContext): void => {
   context.lineWidth = 2;
   context.stroke();
@@ -118,7 +118,7 @@ const drawCrosshair: Glyph = (context, size) => {
   context.fill();
 };
 
-/** Arrows out from the origin, as lines with a head at each end. Lengths are multiples of the size. */
+/** Creates a cursor of arrows that point away from the origin. Lengths are multiples of the size. */
 const drawHeads =
   (angles: readonly number[], arrow: { reach: number; tip: number; head: number; base: number }): Glyph =>
   (context, size) => {
@@ -248,7 +248,7 @@ const glyphs: Readonly<Record<string, Glyph>> = {
   help: drawHelp,
 };
 
-/** A plain cursor in black and white, about the origin. Its lines keep their width at every size. */
+/** Draws a simple black and white cursor at the origin. Its lines have the same width in every size. */
 export const drawVectorCursor = (context: DrawingContext, size: number, cursorType = 'default'): void => {
   context.save();
   context.fillStyle = 'white';

@@ -26,7 +26,7 @@ const drawRect = (
   });
 };
 
-/** Draws the middle of a camera's picture into its bubble. False when there was nothing to draw. */
+/** Draws the middle of a camera's picture into its bubble. Returns false if nothing was drawn. */
 export const drawCameraBubble = (
   context: DrawingContext,
   picture: CanvasImageSource,

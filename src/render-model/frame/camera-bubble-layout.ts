@@ -11,21 +11,21 @@ import { clamp, lerp } from '../base/numbers';
 import { buildGhostTrail } from '../motion/ghosts';
 import { normalizeCameraTransitionStyle } from './camera-bubble-transitions';
 
-/** A bubble of scale 100 is this share of its area's shorter side high. */
+/** Height of a bubble with scale 100, as a fraction of its area's shorter side. */
 const HEIGHT_SHARE = 0.25;
-/** A move from one corner to another takes this long, whatever the settings say. */
+/** Duration of a move between two corners, whatever the settings say. */
 export const CORNER_MOVE_SECONDS = 0.5;
 
 const shapeAspects: Readonly<Record<string, number>> = { '9:16': 9 / 16, '16:9': 16 / 9 };
 
-/** A camera bubble in pixels of the reference canvas. */
+/** Position and shape of a camera bubble in pixels of the reference canvas. */
 export interface CameraOverlayRect {
   x: number;
   y: number;
   w: number;
   h: number;
   radius: number;
-  /** Width to height of the part that is cut from the camera's picture. */
+  /** Aspect ratio of the part cut from the camera's picture. */
   aspect: number;
   isScreen: boolean;
 }
@@ -33,17 +33,17 @@ export interface CameraOverlayRect {
 export interface CameraOverlayPlacement {
   rect: CameraOverlayRect;
   opacity: number;
-  /** The faded copies behind a moving bubble, drawn first. */
+  /** Faded copies behind a moving bubble, which are drawn first. */
   ghostRects: readonly { rect: CameraOverlayRect; alpha: number }[];
 }
 
 type CameraMoveMode = 'screen-slide' | 'corner-to-corner' | 'position' | 'slide';
 
-/** A bubble on its way from one layout to the next. */
+/** The animation of a bubble from one layout to the next. */
 export interface CameraTransition {
   previousSettings: CameraSettings;
   mode: CameraMoveMode;
-  /** 0 to 1, before easing. */
+  /** Progress from 0 to 1, before easing. */
   progress: number;
 }
 
@@ -56,7 +56,7 @@ const easings: Readonly<Record<CameraMoveMode, (progress: number) => number>> = 
 
 const positionModeOf = ({ positionMode }: CameraSettings) => positionMode ?? 'canvas';
 
-/** Whether two layouts differ, and how the bubble gets from one to the other. */
+/** Compares two layouts and describes the animation between them. */
 export const describeCameraMove = (
   from: CameraSettings,
   to: CameraSettings,
@@ -78,7 +78,7 @@ const align = (start: number, space: number, size: number, padding: number, side
   return start + space - size - padding;
 };
 
-/** Where a bubble rests. `video` is the video's rectangle before the zoom. */
+/** Returns the bubble's final position. `video` is the video's rectangle before the zoom. */
 const computeCameraOverlayRect = (settings: CameraSettings, canvas: Size, video: Rectangle): CameraOverlayRect => {
   const radius = settings.radius || 0;
   if (settings.positionMode === 'screen') {
@@ -108,8 +108,8 @@ const mixRects = (from: CameraOverlayRect, to: CameraOverlayRect, share: number)
 const centerOf = ({ x, y, w, h }: CameraOverlayRect): Point => ({ x: x + w / 2, y: y + h / 2 });
 
 /**
- * Where a bubble is in one frame. One that sits on the video leaves it for the canvas as the zoom settles, which `blend`
- * (the zoom state's `cameraOverlayBlend`) tells.
+ * Returns the bubble's position in a frame. A bubble on the video moves to the canvas while a zoom settles; `blend` is
+ * the zoom state's `cameraOverlayBlend`.
  */
 export const computeCameraOverlayPlacement = ({
   settings,

@@ -6,15 +6,15 @@ import { type CameraTransition, CORNER_MOVE_SECONDS, describeCameraMove } from '
 import { getCameraTransitionDefaultDuration } from './camera-bubble-transitions';
 
 const SAME_TIME_SECONDS = 1e-6;
-/** Two clips whose media meet this closely were cut from one take. */
+/** Tolerance within which two clips are cut from the same recording without a gap. */
 const SAME_TAKE_SECONDS = 0.05;
 const VOICEOVER_FADE_SECONDS = 0.3;
-/** At its very end a video element has no picture. */
+/** Distance kept from the end of a video, where video elements have no picture. */
 const LAST_PICTURE_SECONDS = 1 / 120;
 
 type SettingsById = Readonly<Record<string, Partial<CameraSettings> | undefined>>;
 
-/** The clip that a bubble shows at one moment. */
+/** The camera clip that a bubble shows at a time. */
 export interface ActiveCameraSegment<Video> {
   segment: CameraSegment;
   segmentIndex: number;
@@ -28,7 +28,7 @@ const settingsOf = ({ id }: CameraSegment, settingsById: SettingsById): CameraSe
   ...getOwn(settingsById, id),
 });
 
-/** Of the clips at a time, sorted by their starts, the last that is shown and whose file could be opened. */
+/** Returns the last visible clip at a time whose file could be opened. The clips must be sorted by start time. */
 export const findActiveCameraSegment = <Video extends object>(
   time: VideoTime,
   segments: readonly CameraSegment[],
@@ -49,7 +49,7 @@ export const findActiveCameraSegment = <Video extends object>(
   return null;
 };
 
-/** True when a clip goes on in the same file where the one before it stopped. */
+/** Whether a clip continues in the same file where the previous clip ended. */
 export const continuesCameraTake = (previous: CameraSegment, next: CameraSegment): boolean => {
   const stoppedAt = (previous.recordingStartTime ?? 0) + previous.endTime - previous.startTime;
   return (
@@ -59,7 +59,7 @@ export const continuesCameraTake = (previous: CameraSegment, next: CameraSegment
   );
 };
 
-/** The bubble's move from the clip before the active one, while it lasts. */
+/** Returns the bubble's animation from the previous clip's layout, while it lasts. */
 export const resolveCameraTransition = (
   time: VideoTime,
   { segment, segmentIndex, settings }: ActiveCameraSegment<unknown>,
@@ -85,7 +85,7 @@ export const resolveCameraTransition = (
   return elapsed < length ? { previousSettings, mode, progress: elapsed / length } : null;
 };
 
-/** A clip that was recorded with a voiceover fades in and out. */
+/** Returns a clip's opacity. Clips recorded with a voiceover fade in and out. */
 export const getCameraSegmentOpacity = (segment: CameraSegment, time: VideoTime): number =>
   segment.voiceoverSegmentId
     ? clamp(Math.min(time - segment.startTime, segment.endTime - time) / VOICEOVER_FADE_SECONDS, 0, 1)

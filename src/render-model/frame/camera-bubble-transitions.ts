@@ -3,7 +3,7 @@ import { isFiniteNumber } from '../base/numbers';
 
 const EASE_SECONDS = 0.4;
 const SLIDE_SECONDS = 1.4;
-/** To and from a full-screen camera, which has further to go. */
+/** Duration of animations to and from a full-screen camera, which moves further. */
 const SCREEN_EASE_SECONDS = 0.65;
 
 export const normalizeCameraTransitionStyle = (style: unknown): CameraTransitionStyle =>
@@ -23,8 +23,8 @@ export const getCameraTransitionDefaultDuration = ({
 };
 
 /**
- * The duration to store with a change of settings. Undefined leaves the stored one: it was given, or the user chose it
- * and it must survive a change of mode or style.
+ * Returns the duration to store when settings change, or undefined to keep the stored one: it was set explicitly, or it
+ * must survive a change of mode or style.
  */
 export const resolveCameraAnimationDurationUpdate = ({
   currentSettings,

@@ -29,7 +29,7 @@ const getAspectRatio = (aspectRatio: FrameAspectRatio, sourceSize: Size | null |
   return atLeastOne(width) / atLeastOne(height);
 };
 
-/** The size of the canvas in whose pixels padding, corners and shadows are set. */
+/** Returns the size of the reference canvas, in whose pixels padding, corner radii and shadows are set. */
 export const getCanvasReferenceDimensions = (
   settings: Pick<FrameSettings, 'aspectRatio' | 'customCanvasWidth' | 'customCanvasHeight'>,
   sourceSize?: Size | null,
@@ -44,7 +44,7 @@ export const getCanvasReferenceDimensions = (
     : { width: REFERENCE_WIDTH, height: Math.round(height) };
 };
 
-/** The crop's start and length along one side, in whole pixels, with room left for the shortest length. */
+/** Converts one side of a crop to whole pixels, and keeps it inside at a minimum length. */
 const toPixels = (start: number, length: number, total: number, shortest: number) => {
   const from = clamp(Math.round(start * total), 0, total - shortest);
   return { from, length: Math.min(Math.max(1, Math.round(length * total)), total - from) };
@@ -52,14 +52,17 @@ const toPixels = (start: number, length: number, total: number, shortest: number
 
 const toWholeSide = (length: number): number => atLeastOne(Math.round(length));
 
-/** Null for a crop that keeps the whole canvas: the part that it cut off was cropped away with the picture. */
+/**
+ * Returns the crop, or null if it keeps the whole canvas. Such a crop exists when its cut-off part was cropped away
+ * with the picture.
+ */
 export const getEffectiveCanvasCrop = (crop: CanvasCrop | null | undefined): CropRegion | null => {
   if (!crop) return null;
   const { x, y, width, height } = crop;
   return x === 0 && y === 0 && width === 1 && height === 1 ? null : { x, y, width, height };
 };
 
-/** The crop in whole pixels of a picture, at least one in each direction. */
+/** Converts a crop to whole pixels of a picture, at least one in each direction. */
 export const resolvePixelCropRect = (
   crop: CropRegion | null | undefined,
   width: number,
@@ -78,7 +81,7 @@ export const snapCropRegionToPixels = (crop: CropRegion, width: number, height: 
   return { x: pixels.x / wide, y: pixels.y / high, width: pixels.width / wide, height: pixels.height / high };
 };
 
-/** The crop of a finished canvas. Video encoders need even sides. */
+/** Returns the crop of a finished canvas with even sides, as video encoders need them. */
 export const resolveCanvasCropRect = (
   crop: CropRegion | null | undefined,
   width: number,

@@ -9,7 +9,7 @@ const toWholePixels = (size: Size | null | undefined): Size | null => {
   return width > 0 && height > 0 && Number.isFinite(width * height) ? { width, height } : null;
 };
 
-/** The size against which a canvas that fits its video is measured: the largest source in use. */
+/** Returns the size from which a canvas that fits its video is calculated: that of the largest source in use. */
 export const resolveCanvasReferenceDimensions = (
   sourceSizes: readonly (Size | null | undefined)[],
   segments: readonly VideoSegment[],

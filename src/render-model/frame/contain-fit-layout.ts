@@ -2,7 +2,7 @@ import type { HorizontalAlignment, VerticalAlignment } from '#contracts/base/geo
 import type { FrameAspectRatio } from '#contracts/project/project-settings';
 import { isFiniteNumber } from '../base/numbers';
 
-/** Where a video or screenshot lies on its canvas, in canvas pixels. */
+/** Position of a video or screenshot on its canvas, in canvas pixels. */
 interface ContainFitLayout {
   drawWidth: number;
   drawHeight: number;
@@ -10,11 +10,11 @@ interface ContainFitLayout {
   videoY: number;
 }
 
-/** The sides of a canvas are whole pixels, and those of a video and its lighter copy even numbers of them. */
+/** Largest rounding error: a canvas has whole pixels, and a video and its smaller copy have even sides. */
 const MOST_ROUNDING_PX = 2;
 const ROUNDING_ERROR = 0.001;
 
-/** Where a picture starts along one side of the space inside the padding. */
+/** Returns the start of a picture along one axis, in the space inside the padding. */
 const placeInPadding = (space: number, padding: number, size: number, side: string | undefined): number => {
   if (side === 'left' || side === 'top') return padding;
   if (side === 'right' || side === 'bottom') return padding + space - size;
@@ -22,8 +22,8 @@ const placeInPadding = (space: number, padding: number, size: number, side: stri
 };
 
 /**
- * Fits a picture whole into its canvas less the padding. Custom canvases also scale it and pin it to a side. One that
- * misses the shape of its space by no more than a rounding fills it, so that no thin line of background shows.
+ * Fits a whole picture into its canvas inside the padding. In custom canvases, it can also be scaled and aligned. A
+ * picture that misses the space's shape by a rounding error fills it, so that no thin line of background is visible.
  */
 export const computeContainFitLayout = (input: {
   sourceWidth: number;
@@ -32,11 +32,11 @@ export const computeContainFitLayout = (input: {
   canvasHeight: number;
   padding: number;
   aspectRatioMode: FrameAspectRatio;
-  /** Percent. */
+  /** Size of the video in percent. */
   videoScale?: number;
   horizontalAlignment?: HorizontalAlignment;
   verticalAlignment?: VerticalAlignment;
-  /** The size of a canvas pixel, where the lengths are in other units. */
+  /** Size of a canvas pixel, if the lengths are in other units. */
   pixel?: number;
 }): ContainFitLayout => {
   const { sourceWidth, sourceHeight, canvasWidth, canvasHeight, padding, pixel = 1 } = input;

@@ -2,7 +2,7 @@ import { EXPORT_RESOLUTIONS, type RecordingResolution } from '#contracts/applica
 import type { Size } from '#contracts/base/geometry';
 import type { ExportCompression } from '#contracts/export/export-scene';
 
-/** The longer side of a video, in pixels. */
+/** Length of a video's longer side in pixels. */
 export const EXPORT_RESOLUTION_WIDTHS: Record<RecordingResolution, number> = {
   '720p': 1280,
   '1080p': 1920,
@@ -13,7 +13,7 @@ export const EXPORT_RESOLUTION_WIDTHS: Record<RecordingResolution, number> = {
 export const formatResolutionLabel = (resolution: RecordingResolution): string =>
   resolution === '4k' ? '4K' : resolution;
 
-/** Megabits a second at 30 frames a second. */
+/** Bitrates in megabits per second at 30 frames per second. */
 const bitrates: Record<RecordingResolution, Record<ExportCompression, number>> = {
   '720p': { minimal: 10, socials: 7, web: 5, share: 3 },
   '1080p': { minimal: 20, socials: 14, web: 10, share: 6 },
@@ -24,7 +24,7 @@ const bitrates: Record<RecordingResolution, Record<ExportCompression, number>> =
 const upTo = (highest: RecordingResolution): RecordingResolution[] =>
   EXPORT_RESOLUTIONS.slice(0, EXPORT_RESOLUTIONS.indexOf(highest) + 1);
 
-/** The nearest resolution; the smaller one when two are as near. */
+/** Returns the nearest resolution, and the smaller of two at the same distance. */
 export const resolveExportResolutionForDimensions = (width: number, height: number): RecordingResolution => {
   const distanceTo = (resolution: RecordingResolution) =>
     Math.abs(Math.max(width, height) - EXPORT_RESOLUTION_WIDTHS[resolution]);
@@ -33,7 +33,7 @@ export const resolveExportResolutionForDimensions = (width: number, height: numb
   );
 };
 
-/** The resolutions that a source may be exported at: none above the one nearest to its own size. */
+/** Returns the resolutions for a source: up to the one nearest to its own size. */
 export const getExportResolutionsForSourceDimensions = (
   dimensions?: Size | null,
   { maximumResolution }: { maximumResolution?: RecordingResolution | null | undefined } = {},

@@ -10,21 +10,21 @@ import { drawWallpaperBackground } from '../wallpaper/wallpaper-background';
 import type { CameraProjection } from '../zoom/camera-projection';
 import { DEFAULT_SHADOW_SIZE, drawFrameShadow, shadowLayersForSize } from './shadow-geometry';
 
-/** Paddings and corners up to this are none. */
+/** Smaller paddings and corner radii count as 0. */
 const NONE = 0.0001;
 
-/** A framed video or screenshot on its canvas. Lengths are pixels of the canvas before the camera's zoom. */
+/** A framed video or screenshot on its canvas. Lengths are in canvas pixels before the zoom. */
 export interface FrameView {
   canvas: Size;
   camera: CameraProjection;
   frame: Rectangle;
   borderRadius: number;
   padding: number;
-  /** Pass the same record while nothing changes: what is drawn for it is kept. */
+  /** The settings. Pass the same object while nothing changes, because drawings are cached by its identity. */
   settings: ProjectSettings;
-  /** The size of a pixel of the project's reference canvas. */
+  /** Size of a pixel of the reference canvas. */
   layoutScale: number;
-  /** The decoded picture of the background; null for a colour or gradient. */
+  /** The decoded background picture; null for a colour or gradient. */
   wallpaper?: CanvasImageSource | null;
 }
 
@@ -36,7 +36,7 @@ export const applyCamera = (context: DrawingContext, { centerX, centerY, zoom }:
   context.translate(-centerX, -centerY);
 };
 
-/** True when the camera shows nothing outside a part of the canvas. */
+/** Whether the camera shows nothing outside a part of the canvas. */
 const looksOnlyAt = (inner: Rectangle, { canvas, camera }: FrameView): boolean => {
   const reachX = canvas.width / 2 / camera.zoom;
   const reachY = canvas.height / 2 / camera.zoom;
@@ -48,10 +48,10 @@ const looksOnlyAt = (inner: Rectangle, { canvas, camera }: FrameView): boolean =
   );
 };
 
-/** From this share of the canvas on, a resting background is worth keeping under a zoom too. */
+/** Minimum share of the canvas from which on a still background is cached during a zoom, too. */
 const KEPT_FROM_SHARE = 0.25;
 
-/** The canvas's pixels but those that a part of the frame covers whole: above and below it, and to its sides. */
+/** Returns the areas of the canvas around a part of the frame that is opaque. */
 function findPixelsAround(context: DrawingContext, part: Rectangle, { canvas, camera }: FrameView): PixelBox[] {
   const { width, height } = context.canvas;
   if (!hasArea(part)) return [{ left: 0, top: 0, right: width, bottom: height }];
@@ -78,9 +78,9 @@ const isSame = (a: Fingerprint | null, b: Fingerprint): boolean =>
   Boolean(a?.every((value, index) => Object.is(value, b[index])));
 
 /**
- * Draws what lies behind a video: background and shadow. Both cost more than all the rest of a frame, so the shadow is
- * kept while it has the same shape, and the whole picture while nothing moves. Keep one for each canvas that is drawn on.
- * What the inside of the frame covers is left as it is: draw something opaque there next.
+ * Draws the background and the shadow of a video. Both cost more than the rest of a frame, so the shadow is cached
+ * while its shape stays the same, and the whole picture while nothing moves. Use one instance for each canvas. The area
+ * inside the frame isn't drawn, so draw something opaque there next.
  */
 export class FrameBackdrop {
   readonly #shadow = createReusableSurface();
@@ -108,7 +108,10 @@ export class FrameBackdrop {
     }
   }
 
-  /** Null while something moves. A zoom often rests for a frame or two, too short to gain by it. */
+  /**
+   * Returns the cached picture, or null while something moves. Pauses of a frame or two during a zoom are too short to
+   * cache.
+   */
   #takeStill(context: DrawingContext, view: FrameView, boxes: readonly PixelBox[]): ScratchSurface | null {
     const print = this.#describe(context, view);
     const pixels = boxes.reduce((sum, { left, top, right, bottom }) => sum + (right - left) * (bottom - top), 0);
@@ -146,10 +149,10 @@ export class FrameBackdrop {
 
   #drawAfresh(context: DrawingContext, view: FrameView): void {
     const { canvas, camera, settings, wallpaper } = view;
-    // Before the camera's zoom, so that the kept shadow serves a whole zoom.
+    // Drawn without the zoom, so that the cached shadow can be used during the whole zoom.
     const deviceScale = getTransformScale(context);
     const drawBackground = () => drawWallpaperBackground(context, settings.background, canvas, wallpaper);
-    // Where the camera looks beyond the canvas, the frame before would stay.
+    // Without this, the previous frame would stay visible where the camera looks beyond the canvas.
     if (!looksOnlyAt(growRectangle({ x: 0, y: 0, ...canvas }, NONE), view)) drawBackground();
     context.save();
     applyCamera(context, camera, canvas);
@@ -161,7 +164,7 @@ export class FrameBackdrop {
   #drawShadow(context: DrawingContext, view: FrameView, deviceScale: number): void {
     const { frame, borderRadius, padding, settings, layoutScale } = view;
     const { shadow } = settings.video;
-    // Around a video that fills the canvas, it would only show as a faint edge.
+    // Around a video that fills the canvas, the shadow would only be a faint edge.
     if (!shadow.enabled || !hasArea(frame) || !(padding > NONE || borderRadius > NONE)) return;
     const room = Math.max(
       ...shadowLayersForSize(shadow.size ?? DEFAULT_SHADOW_SIZE).map(({ blur, offsetY }) => 1.5 * blur + offsetY),

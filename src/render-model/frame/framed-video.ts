@@ -13,22 +13,22 @@ import { applyCamera, type FrameBackdrop, type FrameView } from './frame-backdro
 
 export interface FramedVideo extends FrameView {
   source: CanvasImageSource;
-  /** The part of the source that fills the frame, in its pixels. */
+  /** Part of the source that fills the frame, in its pixels. */
   sourceRect: Rectangle;
-  /** The same part as this canvas shows it, to be copied pixel by pixel to a place counted in its pixels. */
+  /** The same part, already scaled for this canvas, and the canvas pixel to copy it to. */
   scaled?: (Point & { picture: CanvasImageSource }) | null;
   time: VideoTime;
   blurOverlays?: readonly BlurOverlay[];
   imageOverlays?: readonly ImageOverlay[];
   images?: ReadonlyMap<string, CanvasImageSource>;
   textOverlays?: readonly TextOverlay[];
-  /** Draws on the video, over its blurred areas and under the pictures: a recording's pen strokes. */
+  /** Draws on the video, above blurred areas and below pictures. Used for a recording's pen strokes. */
   drawOnVideo?: (context: DrawingContext) => void;
 }
 
 /**
- * Draws a frame and the line around it. Where two soft edges only touch, what lies behind shows through both: so an outer
- * line begins under the frame, and the frame ends under an inner line.
+ * Draws a frame with its border. Two antialiased edges that only touch would let the background through, so an outer
+ * border starts below the frame, and the frame ends below an inner border.
  */
 export const drawStrokedFrame = (
   context: DrawingContext,
@@ -71,7 +71,7 @@ export const drawStrokedFrame = (
   strokeBetween(-lineWidth, 0);
 };
 
-/** The video and what lies on it inside its corners. */
+/** Draws the video and its overlays inside the rounded corners. */
 export const drawVideoContent = (context: DrawingContext, video: FramedVideo): void => {
   const { frame, source, sourceRect, time, blurOverlays = [], imageOverlays = [], images, drawOnVideo } = video;
   if (video.scaled) {
