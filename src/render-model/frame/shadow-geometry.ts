@@ -12,17 +12,17 @@ export const DEFAULT_SHADOW_SIZE = 50;
 const DEFAULT_OPACITY = 50;
 const DEFAULT_COLOR = '#000000';
 
-/** One of the soft shadows that lie under a frame. Lengths are layout pixels. */
+/** One of several soft shadows below a frame. Lengths are in pixels of the reference canvas. */
 export interface ShadowLayer {
   blur: number;
   offsetY: number;
-  /** How far the shadow's shape reaches beyond the frame; negative values shrink it. */
+  /** Distance by which the shadow's shape is larger than the frame; negative values make it smaller. */
   spread: number;
-  /** The share of the user's opacity. */
+  /** Factor for the opacity that the user has set. */
   opacityMultiplier: number;
 }
 
-/** The shadows under a frame, innermost first. */
+/** Returns the shadows below a frame, the innermost first. */
 export const shadowLayersForSize = (size: number): ShadowLayer[] => {
   const blur = 10 + clamp(size, SHADOW_SIZE_MIN, SHADOW_SIZE_MAX) * 0.36;
   const offsetY = (blur * 4) / 7;
@@ -33,11 +33,14 @@ export const shadowLayersForSize = (size: number): ShadowLayer[] => {
   ];
 };
 
-/** The layer's opacity in percent. Low opacities rise faster than the setting. */
+/** Returns the layer's opacity in percent. Low settings have more effect than their number says. */
 export const shadowLayerOpacity = (opacity: number, { opacityMultiplier }: ShadowLayer): number =>
   100 * (clamp(opacity, 0, 100) / 100) ** 0.7 * opacityMultiplier;
 
-/** Draws a frame's shadow; the frame itself goes over it. `layoutScale` is the size of a layout pixel here. */
+/**
+ * Draws a frame's shadow. Draw the frame over it afterwards. `layoutScale` is the size of a pixel of the reference
+ * canvas.
+ */
 export const drawFrameShadow = (
   context: DrawingContext,
   frame: Rectangle,
@@ -47,7 +50,7 @@ export const drawFrameShadow = (
 ): void => {
   if (!shadow.enabled || !hasArea(frame) || !(layoutScale > 0)) return;
   const color = normalizeHexColor(shadow.color, DEFAULT_COLOR);
-  // A canvas measures its shadows in its own pixels, whatever the transform.
+  // Shadows are measured in canvas pixels, whatever the transform.
   const shadowScale = layoutScale * getTransformScale(context);
   context.save();
   context.fillStyle = color;

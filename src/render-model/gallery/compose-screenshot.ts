@@ -6,7 +6,7 @@ import { resolveAutoCaptureFramePadding, resolveCaptureFrameMetrics } from '../s
 import { getDominantEdgeColorFromBitmap } from '../screenshot/screenshot-pixels';
 import { drawSampleScreen } from './sample-screen';
 
-/** A part of the screen as a screenshot on its background, with a band around it. */
+/** Draws a part of the sample screen as a framed screenshot. */
 export const composeScreenshot = async (
   settings: ProjectSettings,
   wallpaper: CanvasImageSource | null,

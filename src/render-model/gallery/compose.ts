@@ -37,14 +37,14 @@ export const defaultSettings: ProjectSettings = {
 
 export interface Scene extends Partial<Omit<FrameScene, 'cursorData' | 'cursorSettings'>> {
   zoom?: Zoom;
-  /** The zoom of the frame before: the frame is smeared. */
+  /** Zoom of the previous frame. If it differs, the frame gets motion blur. */
   zoomBefore?: Zoom;
-  /** Where the cursor points, in fractions of the video, and how long ago it clicked. */
+  /** Position of the cursor in fractions of the video, and the time since its click. */
   cursor?: { x: number; y: number; pressedForMs?: number };
   bubble?: FrameBubble;
 }
 
-/** A zoom level and its centre in fractions of the video. */
+/** A zoom level, and its centre in fractions of the video. */
 interface Zoom {
   level: number;
   x: number;
@@ -56,14 +56,14 @@ export const loadPicture = async (background: BackgroundSettings): Promise<Image
   return url ? createImageBitmap(await (await fetch(url)).blob()) : null;
 };
 
-/** A cursor that rests, and has perhaps just clicked. */
+/** Creates the track of a resting cursor, with an optional click. */
 const recordCursor = ({ x, y, pressedForMs }: NonNullable<Scene['cursor']>, nowMs: number): CursorData => {
   const clickMs = nowMs - (pressedForMs ?? -400);
   const times = [0, clickMs, clickMs + 200, nowMs + 2000];
   return { positions: times.map((timestamp) => ({ x, y, timestamp, pressed: timestamp === clickMs })) };
 };
 
-/** The sample screen as an export would show it. */
+/** Draws the sample screen as an export would. */
 export const drawScene = async (scene: Scene, time = 1, width = 1920, height = 1080): Promise<OffscreenCanvas> => {
   const settings = scene.settings ?? defaultSettings;
   const layoutScale = height / 1080;
@@ -83,7 +83,7 @@ export const drawScene = async (scene: Scene, time = 1, width = 1920, height = 1
   };
   if (scene.zoomBefore) {
     stageFrame(composition, momentOf(time - 0.03, scene.zoomBefore), sourceRect);
-    // Without its spring, the camera makes the whole way in one frame.
+    // Makes the camera jump to its target in one frame instead of moving on its spring.
     composition.camera.initialized = false;
   }
   const pictures = { source: await drawSampleScreen(), sourceRect, bubble: scene.bubble };
@@ -91,7 +91,7 @@ export const drawScene = async (scene: Scene, time = 1, width = 1920, height = 1
   return context.canvas;
 };
 
-/** Shows a canvas pixel by pixel, whatever the screen's scale. */
+/** Shows a canvas at its real size, whatever the screen's pixel density. */
 const showCanvas = (drawn: OffscreenCanvas): HTMLCanvasElement => {
   const canvas = document.createElement('canvas');
   canvas.width = drawn.width;
@@ -101,7 +101,7 @@ const showCanvas = (drawn: OffscreenCanvas): HTMLCanvasElement => {
   return canvas;
 };
 
-/** A picture of the gallery. */
+/** Creates a picture of the gallery from a canvas. */
 export const picture = (draw: () => Promise<OffscreenCanvas>, width = 1920, height = 1080) => ({
   width: Math.round(width / devicePixelRatio),
   height: Math.round(height / devicePixelRatio),
@@ -111,7 +111,7 @@ export const picture = (draw: () => Promise<OffscreenCanvas>, width = 1920, heig
   },
 });
 
-/** Four pictures of half the size side by side. */
+/** Shows four pictures of half the size side by side. */
 export const sheet = (values: readonly number[], draw: (value: number) => Promise<OffscreenCanvas>) =>
   picture(async () => {
     const context = new OffscreenCanvas(1920, 1080).getContext('2d')!;
@@ -121,6 +121,6 @@ export const sheet = (values: readonly number[], draw: (value: number) => Promis
     return context.canvas;
   });
 
-/** Several moments of one scene. */
+/** Shows several moments of a scene. */
 export const moments = (times: readonly number[], scene: Scene) =>
   sheet(times, (time) => drawScene(scene, time, 960, 540));

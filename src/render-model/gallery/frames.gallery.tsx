@@ -55,7 +55,7 @@ const on = (amount: number, extra = {}) => ({ enabled: true, amount, ...extra })
 
 const span = { id: 'overlay', startTime: 1, endTime: 4 };
 
-/** A place on the recorded screen, given in its pixels. */
+/** Converts a rectangle in pixels of the sample screen into fractions. */
 const onScreen = (x: number, y: number, width: number, height: number): Rectangle => ({
   x: x / SCREEN_WIDTH,
   y: y / SCREEN_HEIGHT,
@@ -96,7 +96,7 @@ const caption = {
 const withCaption = (preset: Partial<SubtitlePreset>, time = 1.2) =>
   frame({ subtitleCaptions: [caption], subtitlePreset: { ...getDefaultPreset(), ...preset } }, time);
 
-/** A pen stroke along a path of the recorded screen's pixels, whose argument runs from 0 to 1. */
+/** Creates a pen stroke. `getPoint` returns its path in pixels of the sample screen, for values from 0 to 1. */
 const createStroke = (startedAt: number, completedAt: number, getPoint: (way: number) => [x: number, y: number]) => ({
   id: `from-${startedAt}`,
   color: '#FF3B30',
@@ -109,7 +109,7 @@ const createStroke = (startedAt: number, completedAt: number, getPoint: (way: nu
   completedAt,
 });
 
-/** A loop around a number and an arrow along the chart, drawn in a second and a half. */
+/** Draws a circle around a number and an arrow along the chart within 1.5 seconds. */
 const withStrokes = (time: number) => {
   const strokes = [
     createStroke(0, 720, (way) => {
@@ -148,7 +148,7 @@ const withBubble = (settings: Partial<CameraSettings>, transition?: CameraTransi
     }),
   );
 
-/** Four frames of a card between two segments. */
+/** Shows four frames of a title card between two segments. */
 const titleCard = (card: Partial<FillerBlock>, frames: readonly number[]) =>
   sheet(frames, async (frameIndex) => {
     const context = new OffscreenCanvas(960, 540).getContext('2d')!;
@@ -166,7 +166,7 @@ const titleCard = (card: Partial<FillerBlock>, frames: readonly number[]) =>
     return context.canvas;
   });
 
-/** Every cursor in every style, on light and on dark. */
+/** Draws every cursor in every style, on a light and a dark background. */
 const drawCursorSheet = (): OffscreenCanvas => {
   const glyphUnitPx = 3.75;
   const context = new OffscreenCanvas(1920, 1080).getContext('2d')!;

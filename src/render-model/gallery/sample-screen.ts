@@ -1,4 +1,4 @@
-/** A recorded screen as people record them: a window with text, numbers and a chart. 1920 x 1080. */
+/** A typical recorded screen: a window with text, numbers and a chart, at 1920 × 1080 pixels. */
 export const SCREEN_WIDTH = 1920;
 export const SCREEN_HEIGHT = 1080;
 
@@ -24,7 +24,7 @@ const write = (context: Context, ...[text, x, y, size, weight = 500, color = ink
   context.fillText(text, x, y);
 };
 
-/** Text that ends or is centred at a place. */
+/** Writes text that is right-aligned or centred at a position. */
 const writeAligned = (context: Context, align: 'right' | 'center', ...[text, x, ...rest]: TextPlace): void => {
   context.textAlign = align;
   write(context, text, x, ...rest);

@@ -3,11 +3,11 @@ import { clamp, lerp } from '../base/numbers';
 import { distanceBetween } from '../base/vectors';
 import type { MotionBlurSnapshot } from './motion-blur';
 
-/** How far along the way from the last frame's camera to this one's the ghosts lie on average. */
+/** Average position of the ghosts between the last frame's camera (0) and this frame's (1). */
 const MEAN_POSITION = 0.625;
 const STRENGTH = 3.5;
 
-/** A faint copy of a frame, `t` of the way from the last camera to the current one. */
+/** A faint copy of a frame, drawn at `t` between the previous camera position (0) and the present one (1). */
 interface GhostStamp {
   t: number;
   alpha: number;
@@ -24,7 +24,7 @@ const getTravelPx = (
   return pan * current.zoomLevel + (growth * Math.hypot(canvasWidth, canvasHeight)) / 2;
 };
 
-/** Plans the copies that stand for a frame's motion, fainter towards the last frame. */
+/** Plans the faint copies that show a frame's motion. Copies near the previous position are fainter. */
 export const planGhostStamps = ({
   previous,
   current,
@@ -50,7 +50,7 @@ export const planGhostStamps = ({
   const travel = getTravelPx(previous, current, canvasWidth, canvasHeight);
   const count = clamp(Math.ceil(travel / Math.max(0.001, targetSpacingPx)), minSamples, maxSamples);
   const strength = STRENGTH * blurIntensity * baseAlpha;
-  // The line that sets the mean has no solution for a single stamp.
+  // A single copy has no slope to set the average position with.
   if (count === 1) return [{ t: 0.5, alpha: Math.min(1, strength) }];
 
   const sum = count / 2;
@@ -63,7 +63,7 @@ export const planGhostStamps = ({
   });
 };
 
-/** The faded copies behind a moving camera bubble, oldest and faintest first. */
+/** Returns the faded copies behind a moving camera bubble, the oldest and faintest first. */
 export const buildGhostTrail = <Value>({
   rawT,
   prevCenter,
@@ -74,7 +74,7 @@ export const buildGhostTrail = <Value>({
   passes = 4,
   spread = 0.14,
 }: {
-  /** The progress of the move before easing. */
+  /** Progress of the movement before easing. */
   rawT: number;
   prevCenter: Point;
   targetCenter: Point;

@@ -7,7 +7,7 @@ import { fitTextOverlay } from '../text/text-overlay-geometry';
 import { projectCanvasPointThroughCamera } from '../zoom/camera-projection';
 import type { MotionBlurRect, MotionBlurSnapshot } from './motion-blur';
 
-/** Where the overlays of a frame lie on screen: they stay crisp while the video under them is smeared. */
+/** Returns the screen areas of a frame's overlays, which stay sharp while the video has motion blur. */
 export const buildMotionBlurProtectionRects = ({
   blurOverlays = [],
   imageOverlays = [],

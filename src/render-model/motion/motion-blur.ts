@@ -3,34 +3,34 @@ import type { DrawingCanvas, DrawingContext } from '../base/canvas';
 import { clamp } from '../base/numbers';
 import { smearPicture } from './motion-smear';
 
-/** Frames further apart than this don't follow each other. */
+/** Longest time between two consecutive frames. After a longer pause, there is no motion blur. */
 const LONGEST_FRAME_SECONDS = 0.2;
 const SAME_TIME_SECONDS = 0.00001;
 const STRONGEST_ZOOM_STEP = 0.12;
 
-/** The camera of one drawn frame. */
+/** The camera's state in one drawn frame. */
 export interface MotionBlurSnapshot {
   time: RecordingTime;
-  /** The canvas point at the centre of the view, in canvas pixels. */
+  /** Horizontal centre of the view in canvas pixels. */
   zoomCenterX: number;
   zoomCenterY: number;
   zoomLevel: number;
 }
 
 export interface MotionBlurComponents {
-  /** The smear in canvas pixels, along the motion on screen. */
+  /** Horizontal length of the blur in canvas pixels. */
   panX: number;
   panY: number;
   panIntensity: number;
-  /** Positive when zooming in. */
+  /** Change of the zoom; positive when zooming in. */
   zoomScale: number;
   zoomIntensity: number;
-  /** The point that the zoom's smear scales about. */
+  /** Horizontal centre of the zoom's blur on the screen. */
   screenFocalX: number;
   screenFocalY: number;
 }
 
-/** A part of the canvas that the smear leaves alone. */
+/** An area of the canvas without motion blur. */
 export interface MotionBlurRect {
   x: number;
   y: number;
@@ -38,7 +38,7 @@ export interface MotionBlurRect {
   h: number;
 }
 
-/** The smear between two frames that follow each other. */
+/** Returns the blur between two consecutive frames. */
 export const computeMotionBlurComponents = (
   previous: MotionBlurSnapshot | null,
   current: MotionBlurSnapshot,
@@ -75,11 +75,11 @@ export const computeMotionBlurComponents = (
   };
 };
 
-/** How much of the sharp frame shows through its smear: even in the fastest move enough to follow it. */
+/** Opacity of the sharp frame over its blurred copy. Even in fast movements it stays high enough to follow them. */
 const getSharpShare = ({ panIntensity, zoomIntensity }: MotionBlurComponents): number =>
   (1 - 0.195 * panIntensity) ** 4 * (1 - 0.228 * zoomIntensity) ** 4;
 
-/** Lets only an area be drawn on, without its holes. Each hole has a clip of its own, so that they may overlap. */
+/** Limits drawing to an area without its holes. Each hole is clipped separately, since they may overlap. */
 export const clipAround = (
   context: DrawingContext,
   area: readonly [x: number, y: number, w: number, h: number],
@@ -97,10 +97,7 @@ export const clipAround = (
   }
 };
 
-/**
- * Smears a drawn frame along its motion, everywhere but in the protected areas. `frame` may be the canvas that is drawn
- * on.
- */
+/** Blurs a drawn frame along its motion, except in protected areas. `frame` may be the canvas that is drawn on. */
 export const applyCurrentFrameMotionBlur = (
   context: DrawingContext,
   frame: DrawingCanvas | ImageBitmap,

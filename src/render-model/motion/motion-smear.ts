@@ -3,19 +3,19 @@ import { clamp } from '../base/numbers';
 import { createReusableSurface } from '../base/scratch-canvas';
 import type { MotionBlurComponents } from './motion-blur';
 
-/** A smear looks the same at half the size and takes a quarter of the time. */
+/** Scale at which the blur is calculated. Half the size looks the same and takes a quarter of the time. */
 const SIZE = 0.5;
-/** Copies further apart than this are seen one by one. */
+/** Largest distance between copies. With a larger one, they would be visible separately. */
 const LARGEST_GAP_PX = 3;
 const MOST_ROUNDS = 6;
-/** How much fainter the smear is where it ends, as a power of e. */
+/** Exponent by which the blur fades towards its end. */
 const FADE = 2;
 
 const surfaces = [createReusableSurface(), createReusableSurface()] as const;
 
 /**
- * A picture drawn out along its motion, at half its size; null where there are no canvases. Each round lays the last
- * one's result over itself, half as far along the way: five rounds leave an even row of 32 copies.
+ * Blurs a picture along its motion, at half its size. Returns null if the platform has no canvases. Each round draws
+ * the result over itself at half the previous distance, so five rounds give 32 evenly spaced copies.
  */
 export const smearPicture = (
   picture: DrawingCanvas | ImageBitmap,
@@ -33,7 +33,7 @@ export const smearPicture = (
   for (let round = 1; round <= rounds; round++) {
     const share = 0.5 ** round;
     const scale = (1 - zoomScale) ** share;
-    // Later rounds scale what this one has moved: the moves of all must add up to the whole pan.
+    // Later rounds also scale this round's movement, so the distances are chosen to add up to the whole pan.
     const panShare = zoomScale === 0 ? share : (1 - scale) / zoomScale;
     const x = screenFocalX * (1 - scale) + panX * panShare;
     const y = screenFocalY * (1 - scale) + panY * panShare;

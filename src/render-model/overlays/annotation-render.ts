@@ -20,13 +20,13 @@ const SMOOTHING_PASSES = 2;
 
 interface PenPass {
   alpha: number;
-  /** In pen radii. */
+  /** Line width as a multiple of the pen's radius. */
   width: number;
-  /** Pixels at scale 1. */
+  /** Blur in pixels at scale 1. */
   blur: number;
 }
 
-/** From the glow to the core. */
+/** Layers of a pen stroke, from the outer glow to the core. */
 const penPasses: readonly PenPass[] = [
   { alpha: 0.28, width: 2.65, blur: 0.75 },
   { alpha: 0.92, width: 1.9, blur: 0.18 },
@@ -34,7 +34,7 @@ const penPasses: readonly PenPass[] = [
 ];
 
 interface AnnotationOptions {
-  /** Draws every stroke whole, without fading. */
+  /** True to draw every stroke completely and without fading. */
   staticRender?: boolean;
 }
 
@@ -55,7 +55,7 @@ export const getAnnotationStrokeOpacity = (
   return ageMs < brush.fadeDelayMs ? ceiling : fade(ageMs - brush.fadeDelayMs);
 };
 
-/** How large the pen is here, compared with the recorded window. */
+/** Returns the pen's scale relative to the recorded window. */
 const getRenderScale = (
   { sourceWidth, sourceHeight }: AnnotationDocument,
   destination: Rectangle,
@@ -82,7 +82,7 @@ const smooth = (points: readonly Point[]): readonly Point[] => {
   return smoothed;
 };
 
-/** A smooth curve through every point. */
+/** Adds a smooth curve through all points to the path. */
 const addCurve = (context: DrawingContext, points: readonly Point[]): void => {
   context.beginPath();
   context.moveTo(points[0]!.x, points[0]!.y);
@@ -104,11 +104,14 @@ const addCurve = (context: DrawingContext, points: readonly Point[]): void => {
   }
 };
 
-/** Blurring costs time for every pixel of the clip, which is mostly the whole screen. */
+/**
+ * Clips to the curve, since blurring takes time for every pixel of the clipped area, which is otherwise the whole
+ * screen.
+ */
 const clipToCurve = (context: DrawingContext, points: readonly Point[], penWidth: number): void => {
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
   const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
-  // Between its points the curve may swing out, by less than a sixth of its extent.
+  // Between its points, the curve can exceed their bounds by up to a sixth of its size.
   const [marginX, marginY] = [(right - left) / 6 + penWidth, (bottom - top) / 6 + penWidth];
   context.beginPath();
   context.rect(left - marginX, top - marginY, right - left + 2 * marginX, bottom - top + 2 * marginY);
@@ -116,7 +119,7 @@ const clipToCurve = (context: DrawingContext, points: readonly Point[], penWidth
 };
 
 const drawDot = (context: DrawingContext, { x, y }: Point, radius: number, color: string, opacity: number): void => {
-  // Gradients throw on what paths ignore.
+  // Gradients throw an error for values that paths ignore.
   if (!Number.isFinite(x + y + radius)) return;
   const gradient = context.createRadialGradient(x, y, 0, x, y, radius);
   gradient.addColorStop(0, hexToRgba(color, 100 * opacity));
@@ -129,7 +132,7 @@ const drawDot = (context: DrawingContext, { x, y }: Point, radius: number, color
   context.fill();
 };
 
-/** Draws the strokes as they stood at a time, each as far as it had come. */
+/** Draws the strokes as they looked at a time, unfinished ones up to that point. */
 export const renderAnnotations = (
   context: DrawingContext,
   document: AnnotationDocument | null | undefined,
@@ -148,7 +151,7 @@ export const renderAnnotations = (
   });
 
   context.save();
-  // Filters count the canvas's own pixels.
+  // Filters are measured in canvas pixels, whatever the transform.
   const filterScale = scale * getTransformScale(context);
   context.beginPath();
   context.rect(destRect.x, destRect.y, destRect.width, destRect.height);

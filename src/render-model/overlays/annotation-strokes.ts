@@ -14,7 +14,10 @@ function forceFade(stroke: RecordedStroke, time: RecordingTimeMs): void {
   stroke.forceFadeStartedAt = time;
 }
 
-/** What a person draws over the live screen, as it shows there and as a recording of it keeps it. */
+/**
+ * The strokes that a person draws on the live screen. The same data is shown on the screen and stored with the
+ * recording.
+ */
 export class AnnotationStrokes {
   #strokes: RecordedStroke[] = [];
 
@@ -27,7 +30,7 @@ export class AnnotationStrokes {
     return stroke && isOpen(stroke) ? stroke : null;
   }
 
-  /** While somebody draws, nothing on the screen fades. */
+  /** Keeps all strokes visible while the person is drawing. */
   holdVisible(time: RecordingTimeMs): void {
     for (const stroke of this.#strokes) {
       const { completedAt, forceFadeStartedAt } = stroke;
@@ -59,12 +62,12 @@ export class AnnotationStrokes {
     this.holdVisible(time);
   }
 
-  /** Nobody will end the strokes that are open now. */
+  /** Ends strokes without a pen-up event, and fades them out. */
   fadeOpen(time: RecordingTimeMs): void {
     for (const stroke of this.#strokes) if (isOpen(stroke)) forceFade(stroke, time);
   }
 
-  /** The drawing is closed: every stroke that isn't fading yet begins to. */
+  /** Fades out all strokes when the drawing mode ends. */
   fadeAll(time: RecordingTimeMs): void {
     for (const stroke of this.#strokes) {
       const isStill = stroke.forceFadeStartedAt === undefined && getAnnotationStrokeOpacity(stroke, time) === 1;

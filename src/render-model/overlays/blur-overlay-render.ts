@@ -19,7 +19,7 @@ const BACKWARDS_TOLERANCE_SECONDS = 0.0001;
 export const getBlurOverlayOpacity = (overlay: BlurOverlay, time: VideoTime): number =>
   getOverlayFadeOpacity(overlay, time, overlay.animationStyle);
 
-/** Walks through a list while time goes on, so that a frame looks only at the overlays around it. */
+/** Finds the active overlays while time moves forward, without searching the whole list for each frame. */
 class OverlayWalk {
   readonly #ordered: readonly BlurOverlay[];
   #next = 0;
@@ -27,13 +27,13 @@ class OverlayWalk {
   #reached = Number.NEGATIVE_INFINITY;
 
   constructor(overlays: readonly BlurOverlay[]) {
-    // One start that is no number would stop the walk, and leave what lies behind it unprotected.
+    // Drops overlays without a valid start, which would break the sorted search and leave later areas unprotected.
     this.#ordered = overlays
       .filter(({ startTime }) => !Number.isNaN(Number(startTime)))
       .sort((a, b) => a.startTime - b.startTime);
   }
 
-  /** The overlays that have begun and not ended, in the order of their starts. */
+  /** Returns the overlays that are active at this time, sorted by their start. */
   moveTo(time: VideoTime): readonly BlurOverlay[] {
     if (time < this.#reached - BACKWARDS_TOLERANCE_SECONDS) {
       this.#next = 0;
@@ -51,7 +51,7 @@ class OverlayWalk {
   }
 }
 
-/** One small canvas for each mosaic size in use; the one that was used longest ago goes first. */
+/** Keeps a small canvas for each mosaic size in use, and drops the least recently used one. */
 class MosaicScratches {
   readonly #surfaces = new Map<string, ReusableSurface>();
 
@@ -70,7 +70,7 @@ const getListCache = rememberFor((overlays: readonly BlurOverlay[]) => ({
   scratches: new MosaicScratches(),
 }));
 
-/** The cells and the corner radius of an overlay's mosaic, for its box in pixels of what it is drawn on. */
+/** Returns the cells and the corner radius of a mosaic, for a box in pixels of the target. */
 export const layoutMosaic = (
   { pixelSize, cornerRadius, renderScale }: Pick<BlurOverlay, 'pixelSize' | 'cornerRadius' | 'renderScale'>,
   box: Size,
@@ -88,7 +88,7 @@ export const layoutMosaic = (
   };
 };
 
-/** True for an overlay that a crop of the video has cut, and not for a rounding error. */
+/** Whether the crop of the video cuts the overlay by more than a rounding error. */
 const reachesOut = ({ x, y, width, height }: Rectangle): boolean =>
   Math.min(x, y, 1 - x - width, 1 - y - height) < -ROUNDING_ERROR;
 
@@ -105,7 +105,7 @@ const findOverlap = (a: Rectangle, b: Rectangle): Rectangle => {
 interface Mosaic extends ReturnType<typeof layoutMosaic> {
   source: CanvasImageSource;
   from: Rectangle;
-  /** What is left of `from` inside the source, when it reaches out of it. */
+  /** Part of `from` inside the source, if `from` reaches outside. */
   cut: Rectangle | null;
   to: Rectangle;
   opacity: number;
@@ -118,9 +118,9 @@ const drawMosaic = (
 ): void => {
   const scratch = scratches.take(columns, rows);
   if (!scratch) return;
-  // Each cell gets its mean colour: single samples would flicker with every move of what lies below.
+  // Averages the pixels of each cell. Single pixels would make the mosaic flicker while the video moves.
   scratch.context.imageSmoothingQuality = 'medium';
-  // Where there is no picture to take a colour from, a cell would let the video through.
+  // Without a picture for a cell's colour, the cell would be transparent and show the video.
   if (cut) scratch.context.drawImage(source, cut.x, cut.y, cut.width, cut.height, 0, 0, columns, rows);
   scratch.context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, columns, rows);
   context.save();
@@ -130,7 +130,7 @@ const drawMosaic = (
   context.restore();
 };
 
-/** Hides parts of the video behind a mosaic of its own picture: what is drawn on top later stays sharp. */
+/** Covers areas of the video with a mosaic of its own picture. Everything drawn afterwards stays sharp. */
 export const applyBlurOverlaysToCanvas = ({
   ctx: context,
   source,
@@ -148,10 +148,10 @@ export const applyBlurOverlaysToCanvas = ({
 }: {
   ctx: DrawingContext;
   source: CanvasImageSource;
-  /** Pass the same list for each frame: what is worked out for it is kept. */
+  /** The overlays. Pass the same list for each frame, because results are cached by its identity. */
   overlays: readonly BlurOverlay[];
   time: VideoTime;
-  /** The part of the source that fills the destination. */
+  /** Left edge of the source's part that fills the target. */
   sourceX: number;
   sourceY: number;
   sourceWidth: number;

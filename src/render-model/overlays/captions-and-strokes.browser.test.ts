@@ -7,7 +7,7 @@ import { drawSubtitlesAtTime } from '../text/subtitle-render';
 import { renderAnnotations } from './annotation-render';
 
 describe('captions', () => {
-  // A canvas doesn't wait for a font, and what stands in for it is wider.
+  // A canvas doesn't wait for fonts, and the fallback font is wider.
   beforeAll(() => document.fonts.load('600 20px Inter'));
 
   const word = (text: string, timelineStart: number) => ({
@@ -85,7 +85,7 @@ describe('captions', () => {
     expect(fitSubtitlePreset(captions, preset, 16 / 9)).toBe(preset);
     expect(fitSubtitlePreset([captions[0]!], preset, aspect)).toBe(preset);
 
-    // Set for a wide frame, lines are broken rather than pressed into a narrow one.
+    // In a narrow frame, this style's lines are broken instead of made narrower.
     const wide = { ...preset, maxWidth: 1600 };
     const sentence = say('these are quite a few words');
     expect(fitSubtitlePreset([sentence], wide, aspect).fontSize).toBe(preset.fontSize);

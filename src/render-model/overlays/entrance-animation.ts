@@ -1,7 +1,7 @@
 import type { StoredImageAnimationSettings } from '#contracts/project/animation-settings';
 import { clamp, isFiniteNumber, lerp } from '../base/numbers';
 
-/** How an animated text or picture is drawn at one moment. Lengths are pixels of the surface it is drawn on. */
+/** The look of an animated text or picture at one moment. Lengths are in pixels of the target. */
 export interface AnimationRenderState {
   opacity: number;
   translateX: number;
@@ -15,7 +15,7 @@ const stillState: Readonly<AnimationRenderState> = { opacity: 1, translateX: 0, 
 export type EntranceSettings = Required<{ [Field in keyof StoredImageAnimationSettings]: number }>;
 
 const SHORTEST_DURATION_SECONDS = 0.1;
-/** A shake moves this much less up and down than sideways. */
+/** Vertical strength of a shake relative to the horizontal one. */
 const VERTICAL_SHAKE = 0.2;
 
 const bounds: Readonly<Record<keyof EntranceSettings, readonly [lowest: number, highest: number]>> = {
@@ -28,7 +28,7 @@ const bounds: Readonly<Record<keyof EntranceSettings, readonly [lowest: number, 
   shakeFrequency: [1, 12],
 };
 
-/** The stored settings, completed from a preset and kept within bounds. */
+/** Completes the stored settings from the animation's preset and limits their range. */
 export const resolveEntranceSettings = (
   preset: EntranceSettings,
   stored: StoredImageAnimationSettings | null | undefined,
@@ -52,7 +52,7 @@ export const resolveEntranceSettings = (
 
 export type EntranceType = 'none' | 'fade' | 'blur' | 'shake' | 'scale' | 'stagger';
 
-/** The state at some seconds after the start. An exit is the same entrance without delay, played from the end. */
+/** Returns the look at some seconds after the start. An exit is the reversed entrance without its delay. */
 export const getEntranceState = (
   settings: EntranceSettings & { type: EntranceType },
   elapsed: number,
@@ -75,6 +75,6 @@ export const getEntranceState = (
   };
 };
 
-/** Of an entrance and an exit that overlap, the one that shows less. */
+/** Returns the more transparent state, for an entrance and an exit that overlap. */
 export const chooseFainter = (entrance: AnimationRenderState, exit: AnimationRenderState): AnimationRenderState =>
   exit.opacity < entrance.opacity ? exit : entrance;

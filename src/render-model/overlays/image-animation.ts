@@ -49,7 +49,7 @@ export const resolveImageAnimationSettings = (
   return { type, ...resolveEntranceSettings(presets[type], settings, legacyDuration) };
 };
 
-/** The state of a picture some seconds after its start and before its end. An endless one has no exit. */
+/** Returns a picture's state at a time after its start and before its end. Pictures without an end have no exit. */
 export const getBidirectionalImageAnimationRenderState = (
   { animation, animationSettings, animationDuration }: AnimatedImage,
   elapsed: number,
@@ -60,7 +60,7 @@ export const getBidirectionalImageAnimationRenderState = (
   const entrance = getEntranceState(skipEntrance ? { ...settings, type: 'none' } : settings, elapsed);
   if (!isFiniteNumber(remaining) || remaining >= settings.duration) return entrance;
   const length = elapsed + remaining;
-  // Without an entrance, a picture shorter than its exit still begins in full.
+  // Without an entrance, a picture shorter than its exit animation still starts fully visible.
   const isStretched = skipEntrance && length > 0 && length < settings.duration;
   const exitTime = isStretched ? (remaining / length) * settings.duration : remaining;
   return chooseFainter(entrance, getEntranceState({ ...settings, delay: 0 }, exitTime));

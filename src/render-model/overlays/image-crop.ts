@@ -7,7 +7,7 @@ const SMALLEST_SIDE = 0.001;
 
 type StoredCrop = { [Side in keyof CropRegion]?: number | null | undefined };
 
-/** A crop inside the picture. What is missing gives the whole picture. */
+/** Limits a crop to the picture. Without a valid crop, it is the whole picture. */
 export const normalizeImageCrop = (crop?: StoredCrop | null): CropRegion => {
   const read = (value: number | null | undefined, fallback: number) => (isFiniteNumber(value) ? value : fallback);
   const x = clamp(read(crop?.x, 0), 0, 1);
@@ -20,7 +20,7 @@ export const normalizeImageCrop = (crop?: StoredCrop | null): CropRegion => {
   };
 };
 
-/** The size of a picture in its own pixels, or null while it has none. */
+/** Returns a picture's size in its own pixels, or null if it has none. */
 export const getPictureSize = (picture: CanvasImageSource): Size | null => {
   let size: Size;
   if ('naturalWidth' in picture) size = { width: picture.naturalWidth, height: picture.naturalHeight };
@@ -40,7 +40,7 @@ export const drawCroppedImage = (
   const { x: left, y: top, width: wide, height: high } = normalizeImageCrop(crop);
   const size = getPictureSize(source);
   if (!size) {
-    // A canvas refuses pictures that failed to load and bitmaps that were closed.
+    // Canvases throw an error for pictures that failed to load and for closed bitmaps.
     try {
       context.drawImage(source, x, y, width, height);
     } catch {}
@@ -61,7 +61,7 @@ export const drawCroppedImage = (
   }
 };
 
-/** Width over height of what the crop leaves of a picture; null while its own size is unknown. */
+/** Returns the aspect ratio of a picture's crop, or null while the picture's size is unknown. */
 export function croppedAspectOf(picture: {
   sourceWidth?: number;
   sourceHeight?: number;

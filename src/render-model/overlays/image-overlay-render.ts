@@ -29,7 +29,7 @@ interface ImageOverlayDrawing {
   destY: number;
   destWidth: number;
   destHeight: number;
-  /** The pictures by their `src`. */
+  /** Loaded pictures by their `src`. */
   sources: ReadonlyMap<string, CanvasImageSource>;
 }
 
@@ -45,7 +45,7 @@ export const applyImageOverlaysToCanvasWithSources = (drawing: ImageOverlayDrawi
     if (!(opacity > 0 && scale > 0)) continue;
     context.save();
     context.globalAlpha *= opacity;
-    // Filters count the canvas's own pixels.
+    // Filters are measured in canvas pixels, whatever the transform.
     if (blur > LEAST_BLUR_PX) context.filter = `blur(${blur * getTransformScale(context)}px)`;
     context.translate(box.x + box.width / 2 + translateX, box.y + box.height / 2 + translateY);
     context.scale(scale, scale);

@@ -1,14 +1,14 @@
-/* Overlays over clips of different shapes. A box is in fractions of a frame, and would be squeezed by another one. */
+/* Adapts overlays to clips of different shapes. A box is in fractions of a frame, so another frame would distort it. */
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { ImageOverlay } from '#contracts/project/overlays';
 import { clamp } from '../base/numbers';
 
-/** The sides of a video are whole pixels, so copies of it in other sizes differ this much in shape. */
+/** Tolerance for equal aspect ratios. Smaller copies of a video differ slightly, since their sides are whole pixels. */
 const SAME_SHAPE = 0.005;
 
 export const isSameShape = (aspect: number, other: number): boolean => Math.abs(aspect / other - 1) < SAME_SHAPE;
 
-/** Inside the frame at the same share of its room, outside it as far out as before. */
+/** Keeps a box's relative position inside the frame. Outside the frame, its distance stays the same. */
 const keepPlace = (start: number, length: number, newLength: number): number => {
   const [room, newRoom] = [1 - length, 1 - newLength];
   const inside = clamp(start, Math.min(0, room), Math.max(0, room));
@@ -23,19 +23,19 @@ export const resizeInPlace = <Box extends Rectangle>(box: Box, { width, height }
   height,
 });
 
-/** A box for a frame of another shape, with its own shape and as high as before. */
+/** Converts a box to a frame of another shape. The box keeps its own shape and its height. */
 export const changeFrame = <Box extends Rectangle>(box: Box, fromAspect: number, toAspect: number): Box =>
   fromAspect === toAspect
     ? box
     : resizeInPlace(box, { width: (box.width * fromAspect) / toAspect, height: box.height });
 
 /**
- * A picture as high as its frame may hide the screen. Made smaller for a narrower frame, it would leave strips of the
- * screen bare. What is dragged to a frame's edge misses it by a rounding error.
+ * Whether a picture is as high as its frame. It may be there to hide the screen, so it isn't made smaller for a
+ * narrower frame. Pictures dragged to the frame's edge can miss it by a rounding error.
  */
 export const fillsHeight = ({ height }: Size): boolean => height > 1 - SAME_SHAPE;
 
-/** A picture as a frame of this shape shows it. Where that is too narrow, it is smaller. */
+/** Adapts a picture to a frame of this aspect ratio. In a frame that is too narrow, the picture gets smaller. */
 export const fitImageOverlay = (
   overlay: ImageOverlay,
   aspect: number,

@@ -3,7 +3,7 @@ import { type CameraProjection, projectCanvasPointThroughCamera } from '../zoom/
 
 const SMALLEST_LENGTH = 0.0001;
 
-/** Where a rectangle of the canvas shows under the zoom camera, and how much larger. */
+/** Returns where the zoom camera shows a rectangle of the canvas, and its scale. */
 export const projectBlurOverlayRect = ({
   x,
   y,

@@ -2,7 +2,7 @@ import type { VideoTime } from '#contracts/base/time-axes';
 import type { Overlay } from '#contracts/project/overlays';
 import { clamp } from '../base/numbers';
 
-/** Overlays that start no later than this are there from the first frame, without an entrance. */
+/** Latest start of overlays that are visible from the first frame on, without an entrance animation. */
 export const OVERLAY_FIRST_FRAME_EPSILON_SECONDS = 1e-6;
 
 const ACTIVE_TOLERANCE_SECONDS = 0.0001;
@@ -11,13 +11,13 @@ export const LONGEST_FADE_SECONDS = 0.2;
 type Span = Pick<Overlay, 'startTime' | 'endTime'>;
 
 export const hasBegun = ({ startTime }: Span, time: VideoTime): boolean => startTime - ACTIVE_TOLERANCE_SECONDS <= time;
-/** True also for an end that is no number. */
+/** Whether the overlay has ended. Also true for an invalid end. */
 export const hasEnded = ({ endTime }: Span, time: VideoTime): boolean => !(endTime + ACTIVE_TOLERANCE_SECONDS >= time);
 
 export const isActiveAt = (overlay: Span, time: VideoTime): boolean =>
   hasBegun(overlay, time) && !hasEnded(overlay, time);
 
-/** How far an overlay has faded in or out. Only the style "fade" fades. */
+/** Returns the opacity while an overlay fades in or out. Only the style "fade" does. */
 export const getOverlayFadeOpacity = (
   { startTime, endTime }: Span,
   time: VideoTime,

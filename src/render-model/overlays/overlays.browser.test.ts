@@ -14,7 +14,7 @@ const white = [255, 255, 255];
 const destination = { destX: 0, destY: 0, destWidth: 400, destHeight: 200 };
 const span = { id: 'a', startTime: 1, endTime: 5 };
 
-/** Red on the left, green on the right. */
+/** Creates a picture that is red on the left and green on the right. */
 const createTwoColors = (): OffscreenCanvas => {
   const { canvas, context } = createTestCanvas(200, 100, 'red');
   context.fillStyle = 'green';
@@ -83,7 +83,7 @@ describe('pictures', () => {
 describe('blurred areas', () => {
   const overlay = { ...span, x: 0, y: 0, width: 1, height: 1, pixelSize: 100, animationStyle: 'fade' as const };
 
-  /** From black to white: no two places far apart have the same colour. */
+  /** Creates a gradient from black to white, in which distant positions have different colours. */
   const createRamp = (): OffscreenCanvas => {
     const { canvas, context } = createTestCanvas(400, 200);
     const ramp = context.createLinearGradient(0, 0, 400, 0);
@@ -228,7 +228,7 @@ test.each([
     [0, 0, 255, 255],
     [255, 0, 0, 255],
   ]);
-  // Along the curve, red and blue mix without a dark or bright line.
+  // Along the curve, red and blue are mixed without a darker or lighter line.
   const row = Array.from({ length: 40 }, (_, x) => pixel(20 + x, 30));
   const mixed = row.filter(([red]) => red! > 0 && red! < 255);
   expect(mixed.length).toBeGreaterThan(0);

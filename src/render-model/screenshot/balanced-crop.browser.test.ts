@@ -18,7 +18,7 @@ const fill =
     context.fillRect(x, y, width, height);
   };
 
-/** Dark marks 40 pixels from the left, 100 from the right, 60 from the top and 80 from the bottom of 400 x 240. */
+/** Draws dark marks on 400 × 240 pixels with the margins 40 (left), 100 (right), 60 (top) and 80 (bottom). */
 const drawMarks: Drawing = (context) => {
   for (let x = 40; x < 300; x += 20) fill('#222222', x, 60, 13, 100)(context);
   fill('#222222', 287, 60, 13, 100)(context);
@@ -32,7 +32,7 @@ const drawVerticalGradient: Drawing = (context) => {
   context.fillRect(0, 0, 400, 240);
 };
 
-/** A window of many colours on 300 x 200. */
+/** Draws a window with many colours on 300 × 200 pixels. */
 const drawWindow: Drawing = (context) => {
   for (let x = 60; x < 240; x += 20) fill(`hsl(${x * 2} 70% 45%)`, x, 40, 20, 80)(context);
 };

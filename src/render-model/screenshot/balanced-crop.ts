@@ -17,7 +17,7 @@ const CARD_INSET = 3;
 
 const isDefined = (bounds: PixelBounds | null): bounds is PixelBounds => bounds !== null;
 
-/** True when the content is one panel of a uniform colour with something on it. */
+/** Whether the content is a single panel of one colour with something on it. */
 const isFramedCard = (
   pixels: ScreenshotPixels,
   background: BackgroundModel,
@@ -46,7 +46,7 @@ const isFramedCard = (
   return matching >= 0.25 * all && matchingBorder >= 0.8 * border && holdsSomething;
 };
 
-/** Turns bounds in the pixels that were searched into boxes on the bitmap, which may be larger. */
+/** Creates a function that converts bounds in the analysed pixels into boxes on the bitmap, which may be larger. */
 const createScaler = (pixels: ScreenshotPixels, bitmap: ImageBitmap) => {
   const scale = (
     { left, top, right, bottom }: PixelBounds,
@@ -67,7 +67,9 @@ const createScaler = (pixels: ScreenshotPixels, bitmap: ImageBitmap) => {
 const getSeparation = (box: PixelBox, edge: PixelBox): number =>
   Math.max(0, box.left - edge.right, edge.left - box.right, box.top - edge.bottom, edge.top - box.bottom);
 
-/** The content box and the blocks set aside from it; blocks that reach into the content belong to it. */
+/**
+ * Returns the bounds of the content, and the separate blocks at the edges. Blocks that touch the content belong to it.
+ */
 const findContentBox = (
   pixels: ScreenshotPixels,
   background: BackgroundModel,
@@ -82,8 +84,8 @@ const findContentBox = (
 };
 
 /**
- * The part of a screenshot that leaves equal margins around its content, or null when nothing is to be cut. Content that
- * is a card of its own is cut out without a margin.
+ * Returns the crop that leaves equal margins around a screenshot's content, or null if there is nothing to cut. Content
+ * with a panel of its own gets no margin.
  */
 export const analyzeBalancedCropFromBitmap = (
   bitmap: ImageBitmap,

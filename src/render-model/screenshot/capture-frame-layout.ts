@@ -16,7 +16,7 @@ const fixedRatios: Partial<Record<FrameAspectRatio, number>> = {
   '4:5': 0.8,
 };
 
-/** The framed canvas in whole pixels, and where the screenshot lies on it. */
+/** Size of the framed canvas in whole pixels, and the screenshot's position on it. */
 export interface CaptureFrameLayout extends Size {
   imageRect: Rectangle;
 }
@@ -26,7 +26,7 @@ export function resolvePngSize(pngDimensions: Size | null): Size {
   return { width: Math.max(1, width), height: Math.max(1, height) };
 }
 
-/** The pixels of the PNG that go into the frame. */
+/** Returns the part of the PNG that is visible in the frame, in pixels. */
 export function resolveVisibleSource({
   pngDimensions,
   cropRegion,
@@ -44,7 +44,7 @@ function growToAspectRatio({ width, height }: Size, video: FrameSettings, source
   return width / ratio < height ? { width: height * ratio, height } : { width, height: width / ratio };
 }
 
-/** Lays out the frame around the visible part of a screenshot, for the stage at scale 1 and for every export. */
+/** Calculates the frame around the visible part of a screenshot, for the editor at scale 1 and for every export. */
 export function layoutCaptureFrame(
   settings: Pick<ProjectSettings, 'video'>,
   source: Size,
@@ -67,8 +67,8 @@ export function layoutCaptureFrame(
 }
 
 /**
- * Whether there is room for a background beside the screenshot. Where there is none, it would only fill the screenshot's
- * own transparent parts, such as the corners of a window.
+ * Whether the background is visible around the screenshot. Otherwise, it would only fill the screenshot's own
+ * transparent parts, such as a window's corners.
  */
 export const leavesRoomForBackground = (
   { borderRadius }: FrameSettings,

@@ -9,7 +9,7 @@ export const MAX_CAPTURE_FRAME_PADDING_PX = 320;
 const MOST_AUTOMATIC_PADDING_PX = 200;
 const DEFAULT_INSET_PX = 12;
 
-/** A tenth of the shorter side, in steps of four pixels. */
+/** Returns a tenth of the shorter side, rounded to a multiple of four pixels. */
 export const resolveAutoCaptureFramePadding = (dimensions: Size | null | undefined): number => {
   const shortSide = Math.min(dimensions?.width ?? 0, dimensions?.height ?? 0);
   if (!(shortSide > 0 && isFiniteNumber(shortSide))) return DEFAULT_CAPTURE_FRAME_PADDING_PX;
@@ -23,7 +23,7 @@ interface CaptureFrameMetrics {
   shadowLayers: ShadowLayer[];
 }
 
-/** The lengths of a screenshot's frame in the pixels of its rendering. */
+/** Returns the lengths of a screenshot's frame in pixels of the rendered picture. */
 export const resolveCaptureFrameMetrics = (
   { video }: Pick<ProjectSettings, 'video'>,
   renderScale: number,
@@ -43,7 +43,7 @@ export const resolveCaptureFrameMetrics = (
   };
 };
 
-/** How much larger a rendering is than it is shown. */
+/** Returns the scale of a rendered picture relative to its displayed size. */
 export const resolveCaptureOverlayRenderScale = (
   renderedWidth: number,
   renderedHeight: number,

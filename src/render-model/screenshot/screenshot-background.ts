@@ -1,11 +1,11 @@
 import { containsBounds, getBoundsHeight, getBoundsWidth, type PixelBounds } from '../base/pixel-bounds';
 import { type Color, colorsMatch, getDominantBorderColor, type ScreenshotPixels } from './screenshot-pixels';
 
-/** The strip between a solid edge and the gradient inside it that may be blended. */
+/** Width of the transition between a solid edge and the gradient inside it, where colours may be mixed. */
 const STRIP_MARGIN = 3;
 const SHORTEST_GRADIENT_SIDE = 8;
 
-/** What a screenshot's background looks like without its content. */
+/** The background of a screenshot without its content. */
 export interface BackgroundModel {
   colorAt(x: number, y: number): Color;
   bounds: PixelBounds;
@@ -18,7 +18,7 @@ const mixColors = (from: Color, to: Color, share: number): Color => [
   from[2] + (to[2] - from[2]) * share,
 ];
 
-/** A smooth mix of the four corner colours, when the whole border of the rectangle agrees with it. */
+/** Returns a gradient between the four corner colours if it matches the whole border of the rectangle. */
 const fitGradient = (pixels: ScreenshotPixels, bounds: PixelBounds): BackgroundModel | null => {
   const { left, top, right, bottom } = bounds;
   const topLeft = pixels.blockColor(left, top);
@@ -40,7 +40,7 @@ const fitGradient = (pixels: ScreenshotPixels, bounds: PixelBounds): BackgroundM
   return { colorAt, bounds, isGradient };
 };
 
-/** What is left of the picture when solid strips of a colour are taken off its edges. */
+/** Removes solid strips of a colour from the picture's edges, and returns the remaining bounds. */
 const peelEdges = (pixels: ScreenshotPixels, color: Color): PixelBounds => {
   let { left, top, right, bottom } = pixels.bounds;
   const isColumnSolid = (x: number) => {
@@ -58,7 +58,7 @@ const peelEdges = (pixels: ScreenshotPixels, color: Color): PixelBounds => {
   return { left, top, right, bottom };
 };
 
-/** A gradient between solid strips along one or two edges. `content` must lie inside it. */
+/** Finds a gradient between solid strips at one or two edges. `content` must be inside it. */
 const findFramedGradient = (
   pixels: ScreenshotPixels,
   stripColor: Color,

@@ -3,11 +3,11 @@ import { containsBounds, getBoundsHeight, getBoundsWidth, type PixelBounds, unit
 import type { BackgroundModel } from './screenshot-background';
 import type { ScreenshotPixels } from './screenshot-pixels';
 
-/** Pixels next to each other that are no background. */
+/** A group of connected pixels that differ from the background. */
 interface Component {
   bounds: PixelBounds;
   pixelCount: number;
-  /** It has more than one colour. */
+  /** True if the group has more than one colour. */
   isVaried: boolean;
 }
 
@@ -15,7 +15,7 @@ const SHORTEST_BLOCK_SIDE = 16;
 const FEWEST_MARKS = 3;
 const LEAST_BAR_GAP = 16;
 
-/** The pixels of each text region; fractions that meet a pixel's edge don't reach into it. */
+/** Returns the text regions in pixels. A region that ends exactly at a pixel's edge doesn't include that pixel. */
 export const getTextBounds = (pixels: ScreenshotPixels, regions: readonly OcrTextRegion[]): PixelBounds[] => {
   const tolerance = 1e-7;
   const start = (fraction: number, size: number) => Math.max(0, Math.floor(fraction * size + tolerance));
@@ -93,7 +93,7 @@ const isSolidBlock = ({ bounds, pixelCount }: Component): boolean =>
 const countTouchedEdges = ({ width, height }: ScreenshotPixels, { left, top, right, bottom }: PixelBounds): number =>
   [left === 0, top === 0, right === width - 1, bottom === height - 1].filter(Boolean).length;
 
-/** A line or column of small marks, as text or a row of icons makes. */
+/** Finds a row or column of small marks, such as text or icons. */
 const findMarkLine = (pixels: ScreenshotPixels, interior: readonly Component[]): PixelBounds | null => {
   const longest = 0.15 * Math.min(pixels.width, pixels.height);
   const marks = interior
@@ -105,7 +105,9 @@ const findMarkLine = (pixels: ScreenshotPixels, interior: readonly Component[]):
   return longSideOf(line) >= 3 * shortSideOf(line) && shortSideOf(line) <= 2 * largestMark ? line : null;
 };
 
-/** A title bar, a dock or the like: long, thin, on one edge, and well apart from the content. */
+/**
+ * Whether the bounds look like a title bar or a dock: long and thin, at one edge, and at a distance from the content.
+ */
 const isEdgeBar = (pixels: ScreenshotPixels, bar: PixelBounds, realContent: readonly PixelBounds[]): boolean => {
   const [width, height] = [getBoundsWidth(bar), getBoundsHeight(bar)];
   const isFarFrom = (thickness: number, getGap: (content: PixelBounds) => number) =>
@@ -122,9 +124,9 @@ const isEdgeBar = (pixels: ScreenshotPixels, bar: PixelBounds, realContent: read
 };
 
 interface ScreenshotContent {
-  /** What stands on the background, without its text regions. */
+  /** Content on the background, without its text regions. */
   content: PixelBounds[];
-  /** Solid blocks along the edges that are no part of it. */
+  /** Solid blocks at the edges that don't belong to the background. */
   edges: PixelBounds[];
 }
 

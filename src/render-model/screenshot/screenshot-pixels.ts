@@ -1,7 +1,7 @@
 import { getBoundsHeight, getBoundsWidth, type PixelBounds } from '../base/pixel-bounds';
 
 const LONGEST_SIDE = 1200;
-/** The square of the distance up to which two colours count as the same. */
+/** Largest squared distance at which two colours count as equal. */
 const SAME_COLOR_DISTANCE = 108;
 const BORDER_BAND = 3;
 const BUCKET = 16;
@@ -13,7 +13,7 @@ const white: Color = [255, 255, 255];
 export const colorsMatch = (a: Color, b: Color): boolean =>
   (a[0] - b[0]) ** 2 + (a[1] - b[1]) ** 2 + (a[2] - b[2]) ** 2 <= SAME_COLOR_DISTANCE;
 
-/** A screenshot's colours over white, scaled down to a size that can be searched at once. */
+/** A screenshot's colours on white, scaled down so that they can be analysed quickly. */
 export class ScreenshotPixels {
   readonly width: number;
   readonly height: number;
@@ -45,7 +45,7 @@ export class ScreenshotPixels {
     return colorsMatch(this.colorAt(x, y), color);
   }
 
-  /** The mean colour of a square of three by three pixels. */
+  /** Returns the average colour of a block of three by three pixels. */
   blockColor(left: number, top: number): Color {
     const sum = [0, 0, 0];
     for (let y = top; y < top + 3; y++) {
@@ -57,20 +57,20 @@ export class ScreenshotPixels {
   }
 }
 
-/** Reads a bitmap's colours, or gives null where a page has no canvas. */
+/** Reads a bitmap's colours, or returns null if the platform has no canvases. */
 export const readScreenshotPixels = (bitmap: ImageBitmap): ScreenshotPixels | null => {
   const scale = Math.min(1, LONGEST_SIDE / Math.max(bitmap.width, bitmap.height));
   const shrink = (side: number) => Math.max(1, Math.round(side * scale));
   const canvas = new OffscreenCanvas(shrink(bitmap.width), shrink(bitmap.height));
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) return null;
-  // Thin lines would fall between the samples of the default quality.
+  // Lower qualities could skip thin lines.
   context.imageSmoothingQuality = 'medium';
   context.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
   return new ScreenshotPixels(context.getImageData(0, 0, canvas.width, canvas.height));
 };
 
-/** The most frequent colour along the edges of a rectangle. */
+/** Returns the most frequent colour along a rectangle's edges. */
 export const getDominantBorderColor = (pixels: ScreenshotPixels, bounds: PixelBounds): Color => {
   const { left, top, right, bottom } = bounds;
   const band = Math.min(BORDER_BAND, Math.floor(Math.min(getBoundsWidth(bounds), getBoundsHeight(bounds)) / 2));
@@ -102,7 +102,7 @@ export const getDominantBorderColor = (pixels: ScreenshotPixels, bounds: PixelBo
   return winner ? [winner.red / winner.count, winner.green / winner.count, winner.blue / winner.count] : white;
 };
 
-/** The colour that surrounds a screenshot, for the band around it. */
+/** Returns the colour at a screenshot's edges, for the coloured band around it. */
 export const getDominantEdgeColorFromBitmap = (bitmap: ImageBitmap): string => {
   const pixels = readScreenshotPixels(bitmap);
   if (!pixels) return '#000000';

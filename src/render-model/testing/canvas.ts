@@ -1,4 +1,4 @@
-/** A canvas of one colour to draw on, and the means to look at what was drawn. */
+/** Creates a canvas of one colour, and functions to examine what is drawn on it. */
 export const createTestCanvas = (width: number, height: number, color = '#FFFFFF') => {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
@@ -7,9 +7,9 @@ export const createTestCanvas = (width: number, height: number, color = '#FFFFFF
   return {
     canvas,
     context,
-    /** Red, green and blue of a pixel. */
+    /** Returns red, green and blue of a pixel. */
     pixel: (x: number, y: number): number[] => [...context.getImageData(x, y, 1, 1).data.slice(0, 3)],
-    /** The box around all pixels that differ from the canvas's first colour. */
+    /** Returns the bounds of all pixels that differ from the canvas's original colour. */
     drawnBox: () => {
       const { data } = context.getImageData(0, 0, width, height);
       const background = createPixel(color);
@@ -35,7 +35,7 @@ const createPixel = (color: string): number[] => {
   return [...context.getImageData(0, 0, 1, 1).data.slice(0, 3)];
 };
 
-/** The rows in which something of another level of red parts the pixels that pass the test. */
+/** Returns the rows in which the pixels that pass the test aren't connected. */
 export const findBrokenRows = ({ data, width }: ImageData, passes: (red: number) => boolean): number[] => {
   const reds = data.filter((_, index) => index % 4 === 0);
   return Array.from({ length: reds.length / width }, (_, row) => row).filter((row) => {

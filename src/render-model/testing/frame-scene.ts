@@ -3,7 +3,7 @@ import type { FrameMoment, FrameScene } from '../compose/frame-scene';
 import { DEFAULT_CURSOR_SETTINGS } from '../cursor/cursor-settings';
 import { getZoomStateAtTime } from '../zoom/zoom-state';
 
-/** A scene with nothing but its video. */
+/** Creates a scene with only a video. */
 export const createFrameScene = (settings: ProjectSettings, layoutScale: number): FrameScene => ({
   settings,
   layoutScale,
@@ -17,7 +17,7 @@ export const createFrameScene = (settings: ProjectSettings, layoutScale: number)
   wallpaper: null,
 });
 
-/** A moment of an uncut recording without a zoom. */
+/** Creates a moment of a recording without cuts and zooms. */
 export const createFrameMoment = ({ settings, layoutScale }: FrameScene, seconds: number): FrameMoment => ({
   timeMs: 1000 * seconds,
   effectTimeMs: 1000 * seconds,

@@ -1,13 +1,13 @@
-/** Made at the first use: a page's first segmenter takes as long as a frame, which would delay the page's opening. */
+/** Created at the first use, because creating a segmenter takes as long as a frame and would delay the page's start. */
 let words: Intl.Segmenter | undefined;
 const SCRIPT_WITHOUT_BLANKS =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 const ENDS_WITH_OPENING_MARK = /[\p{Ps}\p{Pi}]$/u;
 
-/** Whether the text has words with no blank between them, as in Japanese, Chinese and Thai. */
+/** Whether the text has words without spaces between them, as in Japanese, Chinese and Thai. */
 export const lacksBlanks = (text: string): boolean => SCRIPT_WITHOUT_BLANKS.test(text);
 
-/** Cuts a text without blanks where a line may end. Punctuation stays with its word. */
+/** Splits a text without spaces where a line may break. Punctuation stays with its word. */
 export function splitAtLineBreaks(text: string): string[] {
   if (!lacksBlanks(text)) return [text];
   words ??= new Intl.Segmenter(undefined, { granularity: 'word' });

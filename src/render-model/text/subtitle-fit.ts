@@ -8,7 +8,7 @@ import {
 } from './subtitle-layout';
 import { getMeasurer } from './text-layout';
 
-/** The least room at each side of a caption, in pixels of the reference height. */
+/** Minimum margin at each side of a caption, in pixels of the reference height. */
 const SIDE_MARGIN = 20;
 
 interface Fit {
@@ -19,7 +19,9 @@ interface Fit {
 let lastFit: Fit | undefined;
 let wordWidths = { key: '', byText: new Map<string, number>() };
 
-/** By how much a caption has to shrink at least: until it fits on one line, on two, or at worst in the frame. */
+/**
+ * Returns how much a caption's font must shrink so that it fits on one line, on two lines, or at least in the frame.
+ */
 const findFactor = (
   widths: readonly number[],
   spaceWidth: number,
@@ -44,7 +46,7 @@ const shrinkToFit = (
   const widestLine = Math.min(metrics.widestLine, frameWidth);
   const spaceWidth = measure(' ');
   let factor = 1;
-  // Each edit asks this of every caption, so it makes no further lists.
+  // Runs for every caption at each edit, so it allocates no further lists.
   for (const { lines } of captions) {
     const widths: number[] = [];
     for (const line of lines) {
@@ -56,7 +58,7 @@ const shrinkToFit = (
   return { ...preset, maxWidth: widestLine, fontSize: Math.max(1, Math.floor(preset.fontSize * factor)) };
 };
 
-/** The style, with a font that is small enough for every caption of the video to lie inside a frame of this shape. */
+/** Returns the style with a font small enough for all captions of the video to fit into a frame of this shape. */
 export const fitSubtitlePreset = (
   captions: readonly SubtitleCaption[],
   preset: SubtitlePreset,
@@ -68,7 +70,7 @@ export const fitSubtitlePreset = (
   const metrics = getSubtitleMetrics(preset, SUBTITLE_REFERENCE_HEIGHT);
   const { font, letterSpacing } = metrics;
   measurer.font = font;
-  // It differs once the font has arrived.
+  // Part of the cache key, because the width changes when the font has loaded.
   const fontWidth = measurer.measureText('Ay').width;
   const inputs = [captions, preset, frameWidth, fontWidth];
   if (!lastFit?.inputs.every((input, index) => input === inputs[index])) {

@@ -7,9 +7,9 @@ import { isRightToLeft } from './text-direction';
 export const SUBTITLE_REFERENCE_HEIGHT = 1080;
 const MOST_LAYOUTS = 16;
 
-/** A caption style in the pixels of one frame. */
+/** A caption style in pixels of one frame. */
 export interface SubtitleMetrics {
-  /** The size of a reference pixel. */
+  /** Size of a pixel of the reference height. */
   scale: number;
   font: string;
   fontSize: number;
@@ -19,10 +19,10 @@ export interface SubtitleMetrics {
   letterSpacing: number;
 }
 
-/** Times are left out: a word can move in time while its layout is kept. */
+/** A word in the layout. It has no times, because a word's times can change while its layout stays cached. */
 interface PlacedWord {
   index: number;
-  /** What is drawn at once: all of the word, or each of its characters when they are spaced. */
+  /** The parts to draw: the whole word, or its characters if there is letter spacing. */
   pieces: { text: string; x: number }[];
   width: number;
 }
@@ -51,7 +51,7 @@ export const getSubtitleMetrics = (preset: SubtitlePreset, frameHeight: number):
   };
 };
 
-/** The pieces of a text, and its width with the spacing after each of them. */
+/** Returns the parts of a text and its width, including the spacing after each part. */
 const placeSpacedText = (context: DrawingContext, text: string, letterSpacing: number): Omit<PlacedWord, 'index'> => {
   let width = 0;
   const isDrawnWhole = letterSpacing === 0 || hasJoinedLetters(text) || isRightToLeft(text);
@@ -69,7 +69,9 @@ export const measureSpacedText = (context: DrawingContext, text: string, letterS
 const sumWidths = (words: readonly PlacedWord[], spaceWidth: number): number =>
   words.reduce((sum, { width }) => sum + width, Math.max(0, words.length - 1) * spaceWidth);
 
-/** Where the second line begins: the most even split whose lines both fit, else the middle. */
+/**
+ * Returns the index of the second line's first word: the most even split in which both lines fit, or else the middle.
+ */
 const findSplit = (words: readonly PlacedWord[], spaceWidth: number, widestLine: number): number => {
   let best = { split: Math.ceil(words.length / 2), difference: Number.POSITIVE_INFINITY };
   for (let split = 1; split < words.length; split++) {
@@ -96,7 +98,7 @@ const layOut = (
   const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText('Ay');
   return {
     spaceWidth,
-    // The spacing after the last character is no part of the line.
+    // Without the letter spacing after the last character.
     lines: lines
       .filter((line) => line.length > 0)
       .map((line) => ({ words: line, width: sumWidths(line, spaceWidth) - letterSpacing })),
@@ -105,7 +107,7 @@ const layOut = (
   };
 };
 
-/** Lays a caption's words out in one or two lines. The context has its font already. */
+/** Arranges a caption's words on one or two lines. The context's font must be set. */
 export const getSubtitleLayout = (
   context: DrawingContext,
   words: readonly SubtitleWord[],
@@ -113,7 +115,7 @@ export const getSubtitleLayout = (
   uppercase: boolean,
 ): SubtitleLayout => {
   const { font, widestLine, letterSpacing } = metrics;
-  // It differs once the font has arrived.
+  // Part of the cache key, because the width changes when the font has loaded.
   const spaceWidth = measureSpacedText(context, ' ', letterSpacing);
   const texts = words.flatMap(({ id, text }) => [id, text]);
   const key = JSON.stringify([font, widestLine, spaceWidth, letterSpacing, uppercase, ...texts]);

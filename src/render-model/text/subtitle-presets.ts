@@ -29,5 +29,5 @@ const defaultPreset: SubtitlePreset = {
 
 export const SUBTITLE_PRESETS: readonly SubtitlePreset[] = [defaultPreset];
 
-/** A copy that the caller may change. */
+/** Returns a new copy, which the caller may change. */
 export const getDefaultPreset = (): SubtitlePreset => ({ ...defaultPreset });

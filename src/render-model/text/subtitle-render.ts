@@ -18,14 +18,14 @@ const BOX_PADDING_X = 20;
 const BOX_PADDING_Y = 10;
 const BOX_RADIUS = 16;
 const FROST_BLUR = 20;
-/** How much of the picture around the box shines into its blur. */
+/** Additional area around the box that is included in its blurred background. */
 const FROST_MARGIN = 40;
 
 const frostSurface = createReusableSurface({ keepsLargest: true });
 
 const easeOutQuad = (progress: number): number => 1 - (1 - progress) ** 2;
 
-/** A caption pops in and fades out. */
+/** Returns a caption's animation state: it appears with a small bounce and fades out. */
 const getEnvelope = ({ startTime, endTime }: SubtitleCaption, time: VideoTime) => {
   const arrival = easeOutQuad(clamp((time - startTime) / POP_IN_SECONDS, 0, 1));
   return {
@@ -39,7 +39,7 @@ const isHighlighted = (preset: SubtitlePreset, { timelineStart, timelineEnd }: S
   timelineStart <= time &&
   (preset.highlightMode === 'progressive' || time <= timelineEnd);
 
-/** The whole pixels of the canvas that an area touches. */
+/** Returns the canvas pixels that an area touches. */
 const findCanvasPixels = (context: DrawingContext, { x, y, width, height }: Rectangle): Rectangle => {
   const { a, d, e, f } = context.getTransform();
   const left = Math.max(0, Math.floor(x * a + e));
@@ -49,7 +49,7 @@ const findCanvasPixels = (context: DrawingContext, { x, y, width, height }: Rect
   return { x: left, y: top, width: right - left, height: bottom - top };
 };
 
-/** Blurs what lies under the caption's box, in place. */
+/** Blurs the canvas under the caption's box. */
 const frost = (context: DrawingContext, box: Rectangle, radius: number, scale: number): void => {
   const { x, y, width, height } = findCanvasPixels(context, growRectangle(box, FROST_MARGIN * scale));
   if (!hasArea({ width, height })) return;
@@ -57,7 +57,7 @@ const frost = (context: DrawingContext, box: Rectangle, radius: number, scale: n
   if (!surface) return;
   surface.context.drawImage(context.canvas, x, y, width, height, 0, 0, width, height);
   drawInRoundedRectangle(context, box, radius, () => {
-    // Filters count the canvas's own pixels.
+    // Filters are measured in canvas pixels, whatever the transform.
     context.filter = `blur(${FROST_BLUR * scale * getTransformScale(context)}px)`;
     context.setTransform(1, 0, 0, 1, 0, 0);
     context.drawImage(surface.canvas, 0, 0, width, height, x, y, width, height);
@@ -81,7 +81,7 @@ const drawBox = (
   fillRoundedRectangle(context, box, radius);
 };
 
-/** Draws the caption of a moment over the finished frame. Of two that overlap, only the first shows. */
+/** Draws the caption of a time over the finished frame. If two captions overlap, only the first is shown. */
 export const drawSubtitlesAtTime = (
   context: DrawingContext,
   captions: readonly SubtitleCaption[],

@@ -15,7 +15,7 @@ export type TextAnimationType = EntranceType;
 
 export interface TextAnimationSettings extends EntranceSettings {
   type: TextAnimationType;
-  /** What a stagger reveals one after the other, each `stagger` seconds later than the one before. */
+  /** What appears one after another, each `stagger` seconds after the previous one. */
   unit: TextAnimationUnit;
   stagger: number;
 }
@@ -40,7 +40,7 @@ const presets: Readonly<Record<TextAnimationType, typeof still>> = {
   stagger: { ...still, blur: 8, offsetY: 18, stagger: 0.05 },
 };
 
-/** Names of older projects. */
+/** Preset names in older projects. */
 const legacyPresets: Readonly<Record<string, typeof still>> = {
   'fade-in': { ...presets.fade, offsetY: 0 },
   'slide-in': { ...presets.fade, offsetY: 36 },
@@ -71,7 +71,7 @@ export const resolveTextAnimationSettings = (
   };
 };
 
-/** A word, a character or what lies between them. The ones to animate are neither whitespace nor a line break. */
+/** A word, a character, or the space between them. Only those that aren't whitespace are animated. */
 interface TextAnimationSegment {
   key: string;
   text: string;
@@ -90,7 +90,7 @@ export const splitTextForAnimation = (text: string, unit: TextAnimationUnit): Te
   });
 };
 
-/** The state of one word or character; any type but "stagger" moves them all together. */
+/** Returns the state of a word or character. With types other than "stagger", all have the same state. */
 export const getFillerTextAnimationStateForSegment = (
   { animation, animationSettings, animationDuration }: AnimatedText,
   elapsed: number,

@@ -12,7 +12,7 @@ test.each([
   const reorder = (text: string) =>
     orderFromLeft(pieces(text), isRightToLeft(text)).map((index) => pieces(text)[index]);
   expect(reorder(read).join('')).toBe(seen);
-  // As text that is found in a picture is copied.
+  // The opposite direction: text recognised in a picture is sorted for copying.
   expect(reorder(seen).join('')).toBe(read);
 });
 

@@ -2,7 +2,7 @@ const RIGHT_TO_LEFT_LETTER = /[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syria
 const LETTER = /\p{L}/u;
 const NUMBER = /\p{N}/u;
 
-/** Decided by the first letter, as browsers do it. */
+/** Whether the text runs from right to left. Its first letter decides, as in browsers. */
 export const isRightToLeft = (text: string): boolean => RIGHT_TO_LEFT_LETTER.test(text.match(LETTER)?.[0] ?? '');
 
 type Kind = 'left' | 'right' | 'number' | 'neutral';
@@ -20,8 +20,8 @@ function classify(texts: readonly string[], isLineRightToLeft: boolean): Kind[] 
 }
 
 /**
- * The indexes of a line's pieces as they stand from left to right, the way that a browser shows the whole line. Of
- * pieces that are listed from left to right already, it gives the order in which they are read.
+ * Returns the indices of a line's parts in their visual order, from left to right, as a browser shows them. For parts
+ * that are already in visual order, it returns the reading order.
  */
 export function orderFromLeft(texts: readonly string[], isLineRightToLeft: boolean): number[] {
   const order = [...texts.keys()];
@@ -38,7 +38,7 @@ export function orderFromLeft(texts: readonly string[], isLineRightToLeft: boole
     if (kinds[index] !== 'neutral') return levels[kinds[index]!];
     const before = kinds.slice(0, index).findLast((kind) => kind !== 'neutral') ?? edge;
     const after = kinds.slice(index).find((kind) => kind !== 'neutral') ?? edge;
-    // The point of "3.5" belongs to the number, the blank of "10 20" doesn't.
+    // The point in "3.5" belongs to the number, the space in "10 20" doesn't.
     if (before === 'number' && after === 'number' && texts[index]!.trim()) return levels.number;
     const [follows, precedes] = [before, after].map((kind) => kind === 'left');
     return follows !== precedes ? levels.neutral : follows ? levels.left : levels.right;

@@ -8,7 +8,7 @@ import {
 import { alignTextOverlayOrigin, normalizeTextOverlayGeometry, refitTextOverlay } from './text-overlay-geometry';
 import { getTextOverlayLayout, getTextOverlayStyle } from './text-overlay-style';
 
-/** Without a canvas, as here, each character is 5.6 pixels wide at 10 pixels. */
+/** Without a canvas, as in this test, each character is 5.6 pixels wide at 10 pixels. */
 const wrap = (text: string, wrapWidth: number) =>
   layoutTextBlock({ text, fontFamily: 'Inter', fontWeight: 400, fontSize: 10, wrapWidth });
 

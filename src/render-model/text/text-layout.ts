@@ -23,16 +23,16 @@ export const TEXT_FONT_WEIGHT_OPTIONS: readonly { label: string; value: number }
   { label: 'Black', value: 900 },
 ];
 
-/** The mean width of a character in font sizes, where nothing can measure it. */
+/** Average width of a character in multiples of the font size, for platforms without a canvas. */
 const ESTIMATED_CHARACTER_WIDTH = 0.56;
 
 export interface TextBlockLayout {
-  /** The value for a canvas's `font`. */
+  /** Value for the `font` property of a canvas. */
   font: string;
   fontSize: number;
   lines: string[];
   lineHeight: number;
-  /** From the top of a line to its baseline. */
+  /** Distance from a line's top to its baseline. */
   baselineOffset: number;
   blockHeight: number;
   naturalWidth: number;
@@ -44,7 +44,7 @@ export const normalizeTextAlign = (value: unknown): HorizontalAlignment =>
 export const normalizeTextVerticalAlignment = (value: unknown): VerticalAlignment =>
   isOneOf(VERTICAL_ALIGNMENTS, value) ? value : 'middle';
 
-/** The family's name without quotes. Families that the editors don't offer are kept. */
+/** Returns the family's name without quotes. Unknown families are kept. */
 export const normalizeTextFontFamilyName = (value: string | null | undefined): string =>
   (value?.trim() || DEFAULT_TEXT_FONT_FAMILY).replace(/['"]/g, '');
 
@@ -65,7 +65,7 @@ export const normalizeTextOpacity = (value: number | null | undefined): number =
 
 let sharedMeasurer: DrawingContext | null | undefined;
 
-/** The one context that measures text in this page or worker. */
+/** Returns the shared context for measuring text in this page or worker. */
 export const getMeasurer = (): DrawingContext | null => {
   if (sharedMeasurer === undefined) {
     const canvas = createScratchCanvas(1, 1);
@@ -84,7 +84,7 @@ export const buildFont = (family: string, weight: number, size: number): string 
 
 type MeasureWidth = (text: string) => number;
 
-/** Cuts a word that is wider than a line between its characters. */
+/** Splits a word that is wider than a line. */
 const breakWord = (word: string, wrapWidth: number, measureWidth: MeasureWidth): string[] => {
   if (measureWidth(word) <= wrapWidth) return [word];
   const pieces: string[] = [];
@@ -100,7 +100,7 @@ const breakWord = (word: string, wrapWidth: number, measureWidth: MeasureWidth):
   return [...pieces, piece];
 };
 
-/** The spaces at which a line breaks belong to neither line: they would shift it when it is centred or aligned right. */
+/** Wraps a paragraph. Spaces at a line break are dropped, since they would shift centred and right-aligned lines. */
 const wrapParagraph = (paragraph: string, wrapWidth: number, measureWidth: MeasureWidth): string[] => {
   const lines: string[] = [];
   let line = '';
@@ -132,7 +132,7 @@ const measureLine = (measurer: DrawingContext | null, fontSize: number): { ascen
     : { ascent: 0.8 * fontSize, descent: 0.2 * fontSize };
 };
 
-/** Measures and wraps a text for a canvas. Size and width are in that canvas's pixels. */
+/** Measures and wraps a text for a canvas. Sizes are in pixels of that canvas. */
 export const layoutTextBlock = ({
   text,
   fontFamily,
@@ -146,7 +146,7 @@ export const layoutTextBlock = ({
   fontWeight: number;
   fontSize: number;
   wrapWidth: number;
-  /** The scale at which the canvas is drawn: it widens the least distance between lines. */
+  /** Scale of the canvas. It increases the minimum distance between lines. */
   scale?: number;
 }): TextBlockLayout => {
   const font = buildFont(fontFamily, fontWeight, fontSize);

@@ -5,10 +5,10 @@ import { isSameShape, resizeInPlace } from '../overlays/overlay-frame';
 import { getTextOverlayLayout, TEXT_ANCHORS, TEXT_OVERLAY_REFERENCE_HEIGHT } from './text-overlay-style';
 
 const SAME_SIZE = 0.0005;
-/** The margin at the frame's edges, as a fraction of the frame. */
+/** Margin at the frame's edges, in fractions of the frame. */
 const EDGE_MARGIN = 0.04;
 
-/** The size of a text's box in fractions of a frame of this shape. */
+/** Returns the size of a text's box in fractions of a frame of this shape. */
 const measureText = (overlay: TextOverlay, aspectRatio: number): Size => {
   const referenceWidth = clamp(TEXT_OVERLAY_REFERENCE_HEIGHT * aspectRatio, 1, Number.MAX_SAFE_INTEGER);
   const { boxWidth, boxHeight } = getTextOverlayLayout(overlay, referenceWidth, TEXT_OVERLAY_REFERENCE_HEIGHT);
@@ -18,7 +18,7 @@ const measureText = (overlay: TextOverlay, aspectRatio: number): Size => {
   };
 };
 
-/** The overlay with its box fitted to its text, about the same centre or anchor; the same record when it fits. */
+/** Fits the overlay's box to its text, around the same centre or anchor. Returns the same object if it already fits. */
 export const normalizeTextOverlayGeometry = <Fitted extends TextOverlay>(
   overlay: Fitted,
   aspectRatio: number,
@@ -35,11 +35,11 @@ export const normalizeTextOverlayGeometry = <Fitted extends TextOverlay>(
   };
 };
 
-/** The overlay for a frame of another shape than that which its box belongs to. */
+/** Converts the overlay to a frame of another shape. */
 export const moveTextToFrame = <Moved extends TextOverlay>(overlay: Moved, aspectRatio: number): Moved =>
   resizeInPlace(overlay, measureText(overlay, aspectRatio));
 
-/** A text as a frame of this shape shows it. `ownAspect` is the shape of the frame that its box belongs to. */
+/** Returns a text as it looks in a frame of this shape. `ownAspect` is the aspect ratio for which its box was set. */
 export const fitTextOverlay = (
   overlay: TextOverlay,
   aspect: number,
@@ -47,7 +47,7 @@ export const fitTextOverlay = (
 ): TextOverlay =>
   isSameShape(aspect, ownAspect) ? normalizeTextOverlayGeometry(overlay, aspect) : moveTextToFrame(overlay, aspect);
 
-/** Where a box lies when it is aligned to one side or the middle of the frame. */
+/** Returns the position of a box that is aligned to a side or the middle of the frame. */
 export const alignTextOverlayOrigin = (
   { x, y, width, height }: Rectangle,
   alignment: HorizontalAlignment | VerticalAlignment,
@@ -73,8 +73,8 @@ const HORIZONTAL = ['left', 'center', 'right'] as const satisfies HorizontalAlig
 const VERTICAL = ['top', 'middle', 'bottom'] as const satisfies VerticalAlignment[];
 
 /**
- * Fits a box to a text that was edited. One that stands where it can be aligned to is aligned there again. Any other
- * grows from the side to which its lines are aligned.
+ * Fits a box to its edited text. A box at an aligned position is aligned again. Others grow from the side to which
+ * their lines are aligned.
  */
 export function refitTextOverlay<Edited extends TextOverlay>(overlay: Edited, aspectRatio: number): Edited {
   const textAlign = overlay.textAlign ?? 'center';
@@ -84,7 +84,7 @@ export function refitTextOverlay<Edited extends TextOverlay>(overlay: Edited, as
     const { x, y } = alignTextOverlayOrigin(overlay, side);
     return Math.abs(x - overlay.x) < SAME_SIZE && Math.abs(y - overlay.y) < SAME_SIZE;
   };
-  // A box as wide as the frame stands at every side. Its lines tell which one is meant.
+  // A box as wide as the frame matches every alignment, so the alignment of its lines has priority.
   const column = [textAlign, ...HORIZONTAL].find(isAligned);
   const row = VERTICAL.find(isAligned);
   return {

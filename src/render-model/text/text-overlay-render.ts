@@ -39,8 +39,8 @@ const drawLayout = (
 };
 
 /**
- * Draws box and text as one picture, so that the box doesn't show through the text while both fade. The picture lies on
- * whole pixels of the canvas: it is copied, never resampled. False where there is no canvas for it.
+ * Draws box and text as a single picture, so that the box doesn't show through the text while both fade. The picture is
+ * copied to whole canvas pixels without resampling. Returns false if there is no canvas for it.
  */
 const drawAsOnePicture = (
   context: DrawingContext,

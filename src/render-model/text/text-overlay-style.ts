@@ -12,13 +12,13 @@ import {
   type TextBlockLayout,
 } from './text-layout';
 
-/** The height of the frame in whose pixels text is sized. */
+/** Height of the frame in whose pixels font sizes are given. */
 export const TEXT_OVERLAY_REFERENCE_HEIGHT = 1080;
 export const TEXT_OVERLAY_PLACEHOLDER = 'Type your text...';
 const DEFAULT_TEXT_OVERLAY_FONT_SIZE = 48;
 const DEFAULT_TEXT_OVERLAY_BACKGROUND_PADDING = 12;
 
-/** Where the lines of a text meet the width of its box, from its left side to its right one. */
+/** Position at which a text's lines are aligned, from the left side of its box (0) to the right side (1). */
 export const TEXT_ANCHORS = { left: 0, center: 0.5, right: 1 } as const satisfies Record<HorizontalAlignment, number>;
 
 const DEFAULT_FONT_WEIGHT = 600;
@@ -41,7 +41,7 @@ export const DEFAULT_TEXT_OVERLAY = {
   backgroundPadding: DEFAULT_TEXT_OVERLAY_BACKGROUND_PADDING,
 } as const satisfies Partial<TextOverlay>;
 
-/** An overlay's look on a frame of a certain height, in that frame's pixels. */
+/** A text's style in pixels of a frame with a certain height. */
 interface TextOverlayStyle {
   fontFamily: string;
   fontWeight: number;
@@ -89,7 +89,7 @@ export const getTextOverlayStyle = (overlay: TextOverlay, destHeight: number): T
   };
 };
 
-/** Lays an overlay's text out for a whole frame: its own box doesn't narrow it. */
+/** Returns the layout of a text in the whole frame, without the limits of its own box. */
 export const getTextOverlayLayout = (
   overlay: TextOverlay,
   destWidth: number,

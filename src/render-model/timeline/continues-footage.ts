@@ -7,8 +7,8 @@ const CUT_TOLERANCE_SECONDS = 0.0005;
 const touch = (end: number, start: number): boolean => Math.abs(start - end) <= CUT_TOLERANCE_SECONDS;
 
 /**
- * Whether a segment goes on in the same recording where the one before it stopped: the split must not show. The segments
- * are in the order of play. Their own times wouldn't tell, since they touch after every cut.
+ * Whether a segment continues the recording where the previous one ended, so that the split must be invisible. The
+ * segments must be in playing order. Their own times aren't compared, because segments touch after every cut.
  */
 export function continuesFootage(
   segments: readonly VideoSegment[],

@@ -9,18 +9,18 @@ const DEFAULT_GRADIENT_ANGLE = 135;
 
 const orderOf = ({ sequenceOrder }: FillerBlock): number => (isFiniteNumber(sequenceOrder) ? sequenceOrder : 0);
 
-/** The order of the title cards in one slot. */
+/** Sorts title cards in the same place. */
 export const compareFillersWithinSequence = (a: FillerBlock, b: FillerBlock): number =>
   orderOf(a) - orderOf(b) || a.id.localeCompare(b.id);
 
-/** The order value that puts a new card last in its slot. */
+/** Returns the `sequenceOrder` for a new card at the end of its place. */
 export const getNextFillerSequenceOrder = (fillers: readonly FillerBlock[], sequenceIndex: number): number =>
   fillers.reduce(
     (next, filler) => (filler.sequenceIndex === sequenceIndex ? Math.max(next, orderOf(filler) + 1) : next),
     0,
   );
 
-/** The stops of a card's gradient; none for a solid fill. */
+/** Returns the stops of a card's gradient, or an empty list for a solid colour. */
 export const getFillerGradientStops = (filler: FillerBlock): GradientStop[] => {
   const baseColor = normalizeHexColor(filler.backgroundColor);
   const stops = filler.backgroundGradientStops ?? [];
@@ -42,7 +42,7 @@ export const getFillerGradientStops = (filler: FillerBlock): GradientStop[] => {
 const gradientAngleOf = ({ backgroundGradientAngle }: FillerBlock): number =>
   isFiniteNumber(backgroundGradientAngle) ? backgroundGradientAngle : DEFAULT_GRADIENT_ANGLE;
 
-/** The gradient for a style sheet, whose angles start upwards and not to the right. */
+/** Returns the card's gradient in CSS, where an angle of 0 points upwards instead of to the right. */
 export const buildFillerGradientCss = (filler: FillerBlock): string | undefined => {
   const stops = getFillerGradientStops(filler);
   if (stops.length < 2) return undefined;
@@ -50,7 +50,7 @@ export const buildFillerGradientCss = (filler: FillerBlock): string | undefined 
   return `linear-gradient(${angle}deg, ${stops.map(({ color, position }) => `${color} ${position}%`).join(', ')})`;
 };
 
-/** Fills a card's background. An uploaded picture is the caller's to draw. */
+/** Fills a card's background with its colour or gradient. The caller draws an uploaded picture. */
 export const drawFillerBackground = (
   context: DrawingContext,
   filler: FillerBlock | null | undefined,

@@ -10,13 +10,16 @@ export const isSourceBound = (segment: VideoSegment): boolean =>
 export const sortByStartTime = <Item extends { startTime: number }>(items: readonly Item[]): Item[] =>
   [...items].sort((a, b) => a.startTime - b.startTime);
 
-/** Which source video a segment reads; with a count, never one past the last. */
+/** Returns the index of a segment's video source. With a count, it is never beyond the last one. */
 export const getSegmentSourceIndex = (segment: VideoSegment, sourceCount?: number): number => {
   const index = isFiniteNumber(segment.sourceIndex) ? Math.max(0, Math.trunc(segment.sourceIndex)) : 0;
   return isFiniteNumber(sourceCount) && sourceCount > 0 ? Math.min(index, sourceCount - 1) : index;
 };
 
-/** A clip that was removed leaves its source to Undo, whose file may be gone by then. */
+/**
+ * Returns the indices of the sources that segments use. Other sources are only kept for Undo, and their files may be
+ * gone.
+ */
 export const listPlayedSources = (segments: readonly VideoSegment[]): Set<number> =>
   new Set(segments.map((segment) => getSegmentSourceIndex(segment)));
 
@@ -27,13 +30,13 @@ export const getSegmentSourceEndTime = (segment: VideoSegment): SourceTime =>
   isFiniteNumber(segment.sourceEndTime) ? segment.sourceEndTime : (segment.endTime as number);
 
 /**
- * Where the segment's content begins in the recording. In these names, "source timeline" is the recording axis and
- * "timeline" the video axis.
+ * Returns where the segment's content starts in the recording. In these names, "source timeline" is the recording axis
+ * and "timeline" the video axis.
  */
 export const getSegmentSourceTimelineStartTime = (segment: VideoSegment): RecordingTime =>
   isFiniteNumber(segment.sourceTimelineStartTime) ? segment.sourceTimelineStartTime : (segment.startTime as number);
 
-/** Seconds of media that a segment plays at its own pace. */
+/** Returns how many seconds of media a segment plays, before its speed is applied. */
 export const getSegmentSourceLength = (segment: VideoSegment): number =>
   Math.max(0, getSegmentSourceEndTime(segment) - getSegmentSourceStartTime(segment)) || 0;
 
@@ -43,11 +46,11 @@ export const getSegmentSourceTimeAtTimelineTime = (segment: VideoSegment, time: 
     getSegmentSourceStartTime(segment) + Math.max(0, time - segment.startTime),
   );
 
-/** The moment of the recording that shows at a moment of the segment. */
+/** Returns the recording time that a segment shows at a video time. */
 export const getSegmentSourceTimelineTimeAtTimelineTime = (segment: VideoSegment, time: VideoTime): RecordingTime =>
   getSegmentSourceTimelineStartTime(segment) + clamp(time - segment.startTime, 0, getSegmentSourceLength(segment));
 
-/** The two halves of a segment. They carry its timing only: the caller adds whatever else it keeps. */
+/** Splits a segment. The halves only have timing fields; the caller adds all others. */
 export const splitSegmentPreservingSource = (
   segment: VideoSegment,
   time: VideoTime,
@@ -80,7 +83,7 @@ export const splitSegmentPreservingSource = (
   ];
 };
 
-/** The segment with new bounds; the media it reads moves along with them. */
+/** Changes a segment's bounds and the range of media that it plays. */
 export const applySegmentBoundsPreservingSource = (
   segment: VideoSegment,
   { startTime, endTime }: Pick<VideoSegment, 'startTime' | 'endTime'>,

@@ -13,14 +13,17 @@ const SAME_VALUE = 0.0001;
 
 type PaddingById = Readonly<Record<string, number | null | undefined>>;
 
-/** Every frame asks, and a long recording may have thousands of segments. */
+/** Cached, because it is needed for every frame, and a long recording can have thousands of segments. */
 const getOrdered = rememberRecent((segments: readonly VideoSegment[]) => sortByStartTime(segments));
 
 const isJoined = (before: VideoSegment, segment: VideoSegment): boolean =>
   Math.abs(before.endTime - segment.startTime) <= TOUCH_TOLERANCE_SECONDS ||
   (Boolean(before.splitBoundaryRight) && before.splitBoundaryRight === segment.splitBoundaryLeft);
 
-/** The value of the segment at a time, easing in from the one before it. Never below 0, though the curve dips. */
+/**
+ * Returns the segment's value at a time, with a transition from the previous segment's value. Never negative, although
+ * the easing curve is.
+ */
 const getSegmentValueAtTime = (
   segments: readonly VideoSegment[],
   time: VideoTime,
@@ -53,7 +56,7 @@ export const getSegmentPaddingAtTime = ({
 }): number =>
   getSegmentValueAtTime(segments, time, defaultPadding, ({ id }) => getOwn(segmentPaddingById, id) ?? defaultPadding);
 
-/** A segment shown from edge to edge has square corners. */
+/** Returns the corner radius, which is 0 for a segment without padding. */
 export const getSegmentBorderRadiusAtTime = ({
   segments,
   segmentPaddingById,

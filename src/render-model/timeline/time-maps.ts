@@ -13,7 +13,7 @@ import {
   TIME_TOLERANCE_SECONDS,
 } from './timeline-time';
 
-/** The end of a segment can be a sum that is a little later than the start of the next one, with a card between them. */
+/** Tolerance for rounding errors: a segment's calculated end can be slightly after the next segment's start. */
 const ROUNDING_SECONDS = 1e-9;
 
 export interface OutputRange {
@@ -22,24 +22,24 @@ export interface OutputRange {
 }
 
 /**
- * The conversions between the time axes for one arrangement of segments and title cards. In these names, "timeline" is
- * the output axis and "source" the video axis: `timelineToSourceTime` gives a `VideoTime`.
+ * Converts between the time axes for one arrangement of segments and title cards. In these names, "timeline" is the
+ * output axis and "source" the video axis: `timelineToSourceTime` returns a `VideoTime`.
  */
 export interface TimeMaps {
   sortedSegments: readonly VideoSegment[];
-  /** The cards that play, in the order in which they do. */
+  /** The valid title cards in playing order. */
   validFillerBlocks: readonly FillerBlock[];
-  /** The length of the finished video. */
+  /** Duration of the finished video. */
   effectiveDuration: OutputTime;
-  /** The latest moment of the recording that a segment shows. */
+  /** Latest time of the recording that a segment shows. */
   zoomDuration: RecordingTime;
   fillerTimelineRangesById: Readonly<Record<string, OutputRange>>;
-  /** A time in a gap gives the start of the next segment; one after the last runs on at that segment's speed. */
+  /** A time in a gap gives the start of the next segment. After the last segment, time continues at its speed. */
   videoToTimelineTime(time: VideoTime): OutputTime;
-  /** A time on a title card gives the boundary that the card stands at. */
+  /** A time on a title card gives the time of the cut at which the card is. */
   timelineToSourceTime(time: OutputTime): VideoTime;
   mapSourceRangeToTimelineRange(start: VideoTime, end: VideoTime): OutputRange;
-  /** The moment of the recording that shows at a time; in a gap, the first one of the next segment. */
+  /** Returns the recording time that is shown. In a gap, it is the start of the next segment. */
   videoToRecordingTime(time: VideoTime): RecordingTime;
   getFillerAtTimelineTime(time: OutputTime): FillerBlock | null;
   isInFillerPeriod(time: OutputTime): boolean;
@@ -118,7 +118,8 @@ function buildTimeMaps(segments: readonly VideoSegment[], cards: readonly Filler
       ) {
         return { timelineStart: whole.timelineStart, timelineEnd: whole.timelineEnd };
       }
-      // A range that ends at a title card ends before it, but the time itself would map to the moment after the card.
+      // A range that ends at a title card must end before it, although the time itself maps to the moment after the
+      // card.
       const last = placed.find(
         ({ segment }) => end > start && Math.abs(segment.endTime - end) <= TIME_TOLERANCE_SECONDS,
       );
@@ -138,6 +139,6 @@ const mapsFor = rememberRecent((segments: readonly VideoSegment[]) =>
   rememberRecent((cards: readonly FillerBlock[]) => buildTimeMaps(segments, cards)),
 );
 
-/** The same two lists give the same object, so it may be asked for on every frame. */
+/** Returns the same object for the same two lists, so it can be called for every frame. */
 export const createTimeMaps = (segments: readonly VideoSegment[], cards: readonly FillerBlock[]): TimeMaps =>
   mapsFor(segments)(cards);

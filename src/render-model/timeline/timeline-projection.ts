@@ -13,13 +13,13 @@ import {
 } from './segment-sources';
 import { getSegmentSpeed } from './timeline-time';
 
-/** Strokes and cuts get their times separately, with rounding errors. A moment on the seam belongs to both segments. */
+/** Tolerance for rounding errors in the times of strokes and cuts. A time exactly at a cut belongs to both segments. */
 const EFFECT_TOLERANCE_SECONDS = 0.000001;
 
-/** Where one segment lies on each time axis. "Effect" times are on the recording axis. */
+/** Position of a segment on each time axis. "Effect" times are on the recording axis. */
 export interface ExportTimelineProjectionEntry {
   segment: VideoSegment;
-  /** Its place in the order of play, the slot of the title cards before it. */
+  /** Index of the segment in playing order, which is also the place of the title cards before it. */
   sequenceIndex: number;
   outputStartTime: OutputTime;
   outputEndTime: OutputTime;
@@ -30,7 +30,7 @@ export interface ExportTimelineProjectionEntry {
   speed: number;
 }
 
-/** One moment of a segment on each time axis. */
+/** A moment of a segment on each time axis. */
 export interface ExportFrameTiming {
   mediaSourceTime: SourceTime;
   effectSourceTime: RecordingTime;
@@ -47,7 +47,7 @@ const sumFillersBySlot = (fillers: readonly FillerBlock[]): Map<number, number> 
   return seconds;
 };
 
-/** Lays the segments end to end, each after the title cards of its slot. */
+/** Calculates the segments' positions in the finished video, each after the title cards of its place. */
 export const buildExportTimelineProjection = (
   segments: readonly VideoSegment[],
   fillers: readonly FillerBlock[] = [],
@@ -77,7 +77,7 @@ export const buildExportTimelineProjection = (
 const sourceLength = ({ sourceStartTime, sourceEndTime }: ExportTimelineProjectionEntry): number =>
   Math.max(0, sourceEndTime - sourceStartTime) || 0;
 
-/** The four times of a moment, counted in seconds of the finished video from the segment's start. */
+/** Converts seconds of the finished video since the segment's start into the moment's time on each axis. */
 export const getExportFrameTiming = (
   entry: ExportTimelineProjectionEntry,
   secondsIntoSegment: number,
@@ -94,7 +94,10 @@ export const getExportFrameTiming = (
 const toOutputTime = (entry: ExportTimelineProjectionEntry, secondsIntoSource: number): OutputTime =>
   entry.outputStartTime + clamp(secondsIntoSource, 0, sourceLength(entry)) / entry.speed;
 
-/** When a moment of the recording shows: once for every segment that plays it, never when it was cut. */
+/**
+ * Returns the output times at which a moment of the recording is shown: one for each segment that plays it, none if it
+ * was cut out.
+ */
 export const projectEffectTimeToOutputTimes = (
   time: RecordingTime,
   entries: readonly ExportTimelineProjectionEntry[],
@@ -107,10 +110,7 @@ export const projectEffectTimeToOutputTimes = (
     )
     .map((entry) => toOutputTime(entry, time - entry.effectSourceStartTime));
 
-/**
- * The moment of the recording that shows at a moment of the finished video. During a title card, that is the end of the
- * segment before it.
- */
+/** Returns the recording time shown at an output time. During a title card, it is the end of the previous segment. */
 const projectOutputTimeToEffectTime = (
   time: OutputTime,
   first: ExportTimelineProjectionEntry,
@@ -126,7 +126,9 @@ const projectOutputTimeToEffectTime = (
   return passed.effectSourceEndTime;
 };
 
-/** When the cursor's loop and freeze begin, counted back from the end of the finished video. */
+/**
+ * Returns when the cursor's return to its start and its freeze begin, counted back from the end of the finished video.
+ */
 export const getCursorEndEffectTiming = (
   entries: readonly ExportTimelineProjectionEntry[],
   currentTimeMs: OutputTimeMs,

@@ -8,7 +8,7 @@ import {
   type Span,
 } from './timeline-spans';
 
-/** "0-5 5-9" as two items. */
+/** Parses spans such as "0-5 5-9". */
 const parse = (text: string) =>
   text.split(' ').map((id) => {
     const [startTime, endTime] = id.split('-').map(Number) as [number, number];

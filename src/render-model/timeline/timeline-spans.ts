@@ -15,7 +15,7 @@ type SlotCard = Pick<FillerBlock, 'sequenceIndex' | 'duration'>;
 
 const hasLength = ({ startTime, endTime }: Span) => endTime - startTime > TOLERANCE_SECONDS;
 
-/** The stretches of the recording that play without a cut or a title card, in the order in which they play. */
+/** Returns the parts of the recording that play without a cut or title card, in playing order. */
 export function getSourceSpansBetweenFillers(
   segments: readonly VideoSegment[],
   cards: readonly SlotCard[],
@@ -34,7 +34,7 @@ export function getSourceSpansBetweenFillers(
   return spans.filter(hasLength);
 }
 
-/** The stretches of the video track without a gap or a title card. */
+/** Returns the parts of the video track without gaps and title cards. */
 export function getSegmentSpansBetweenFillers(
   segments: readonly VideoSegment[],
   cards: readonly SlotCard[],
@@ -52,7 +52,10 @@ export function getSegmentSpansBetweenFillers(
   return spans.filter(hasLength);
 }
 
-/** The span that holds the interval's middle, else one that it reaches into, else the nearest. */
+/**
+ * Finds the span for an interval: the one with the interval's middle, or else one that overlaps it, or else the
+ * nearest.
+ */
 export function findHostSpanForInterval<Host extends Span>(
   spans: readonly Host[],
   start: number,
@@ -67,7 +70,10 @@ export function findHostSpanForInterval<Host extends Span>(
   );
 }
 
-/** Where two or more overlays show at once, in the order of time. Overlays that only touch don't count. */
+/**
+ * Returns the ranges in which several overlays are visible at once, sorted by time. Overlays that only touch don't
+ * count.
+ */
 export function findOverlayOverlapRanges({
   blur,
   image,
@@ -96,7 +102,7 @@ export function findOverlayOverlapRanges({
   return ranges;
 }
 
-/** Joins ranges that touch or overlap. The first of each group keeps its other fields. */
+/** Joins ranges that touch or overlap. Other fields are taken from the first range of each group. */
 export function mergeTimelineRanges<Range extends { timelineStart: number; timelineEnd: number }>(
   ranges: readonly Range[],
 ): Range[] {

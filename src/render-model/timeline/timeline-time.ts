@@ -5,7 +5,7 @@ import { isFiniteNumber } from '../base/numbers';
 import { getSegmentSourceLength, getSegmentSourceTimelineStartTime } from './segment-sources';
 import type { Span } from './timeline-spans';
 
-/** Times that lie closer together than this count as the same. */
+/** Times closer than this count as equal. */
 export const TIME_TOLERANCE_SECONDS = 0.0001;
 
 const LOWEST_SPEED = 0.0001;
@@ -13,21 +13,21 @@ const LOWEST_SPEED = 0.0001;
 export const getSegmentSpeed = ({ speed }: VideoSegment): number =>
   Math.max(LOWEST_SPEED, isFiniteNumber(speed) && speed !== 0 ? speed : 1);
 
-/** How long a segment lasts in the finished video, by the media that it reads. */
+/** Returns a segment's duration in the finished video, calculated from the media that it plays. */
 const getSegmentOutputSeconds = (segment: VideoSegment): number =>
   getSegmentSourceLength(segment) / getSegmentSpeed(segment);
 
-/** How long a segment lasts in the finished video, by its place on the video track. */
+/** Returns a segment's duration in the finished video, calculated from its length on the video track. */
 export const getSegmentSpanOutputSeconds = (segment: VideoSegment): number =>
   Math.max(0, segment.endTime - segment.startTime) / getSegmentSpeed(segment);
 
-/** The part of the recording that a segment shows. */
+/** Returns the range of the recording that a segment shows. */
 export function getSegmentSourceTimelineRange(segment: VideoSegment): Span<RecordingTime> {
   const startTime = getSegmentSourceTimelineStartTime(segment);
   return { startTime, endTime: startTime + getSegmentSourceLength(segment) };
 }
 
-/** The title cards that play: those with a length, in a slot that exists. */
+/** Returns the title cards that play: those with a duration, in an existing place. */
 export const getValidFillerBlocks = (cards: readonly FillerBlock[], segmentCount: number): FillerBlock[] =>
   cards.filter(
     ({ sequenceIndex, duration }) =>
@@ -38,7 +38,7 @@ export const getValidFillerBlocks = (cards: readonly FillerBlock[], segmentCount
       duration > 0,
   );
 
-/** The length of the finished video. */
+/** Returns the duration of the finished video. */
 export const computeSceneTimelineSeconds = (scene: {
   videoSegments: readonly VideoSegment[];
   fillerBlocks: readonly FillerBlock[];
@@ -46,7 +46,10 @@ export const computeSceneTimelineSeconds = (scene: {
   scene.videoSegments.reduce((sum, segment) => sum + getSegmentOutputSeconds(segment), 0) +
   getValidFillerBlocks(scene.fillerBlocks, scene.videoSegments.length).reduce((sum, card) => sum + card.duration, 0);
 
-/** In the order of the list. A time on a boundary belongs to the later item; only the last one holds its own end. */
+/**
+ * Returns the index of the item at a time. A time between two items belongs to the later one; only the last item
+ * includes its end.
+ */
 export const findSegmentIndexAtTime = (items: readonly Span[], time: number): number =>
   items.findIndex(
     ({ startTime, endTime }, index) =>
@@ -59,7 +62,7 @@ type HiddenIds = ReadonlySet<string> | readonly string[];
 
 const isHidden = (hidden: HiddenIds, id: string) => ('has' in hidden ? hidden.has(id) : hidden.includes(id));
 
-/** The visible item that holds a time, both of its ends included. */
+/** Finds the visible item at a time. Items include both of their ends. */
 export function findSegmentCoveringTime<Item extends Span & { id: string }>(
   items: readonly Item[],
   time: number,
@@ -80,7 +83,9 @@ export function findSegmentCoveringTime<Item extends Span & { id: string }>(
   return found;
 }
 
-/** The part of a segment that media starting at `offset` covers, and where in that media it begins. */
+/**
+ * Returns the part of a segment for which media starting at `offset` exists, and where that part starts in the media.
+ */
 export function clipSegmentFrom(
   { startTime, endTime }: Span<VideoTime>,
   offset: number,
@@ -90,10 +95,10 @@ export function clipSegmentFrom(
   return { startTime: start, endTime, recordingStartTime: start - offset };
 }
 
-/** The times at which a recording was paused, in order. Nothing was recorded during a pause, so it has no length. */
+/** Returns the sorted times of a recording's pauses. A pause has no length in recording time. */
 export const listPauses = (marks: readonly unknown[], duration: number): number[] =>
   [...new Set(marks.filter(isFiniteNumber))].filter((mark) => mark > 0 && mark < duration).sort((a, b) => a - b);
 
-/** Whether two spans share more than a rounding error. */
+/** Whether two spans overlap by more than a rounding error. */
 export const spansOverlap = (a: Span, b: Span): boolean =>
   a.startTime < b.endTime - TIME_TOLERANCE_SECONDS && a.endTime > b.startTime + TIME_TOLERANCE_SECONDS;

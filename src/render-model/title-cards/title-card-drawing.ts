@@ -13,13 +13,13 @@ import { getTitleCardArea, layoutFillerImage, layoutFillerText, type TitleCardAr
 import { getFillerFadeSeconds, getTitleCardTransitionState } from './title-card-transition';
 
 const LEAST_BLUR_PX = 0.05;
-/** How far a blur spreads, in its radii. */
+/** Distance that a blur reaches, in multiples of its radius. */
 const BLUR_REACH = 3;
 
-/** Draws a layer some seconds after its card's start and before its end. */
+/** Draws a layer at a time after its card's start and before its end. */
 type LayerPainter = (elapsed: number, remaining: number) => void;
 
-/** Fills a card with its uploaded picture when that is there, else with its colour or gradient. */
+/** Fills a card with its uploaded picture, or else with its colour or gradient. */
 export const drawTitleCardBackground = (
   context: DrawingContext,
   card: FillerBlock,
@@ -34,7 +34,7 @@ export const drawTitleCardBackground = (
 const drawAnimated = (context: DrawingContext, center: Point, state: AnimationRenderState, draw: () => void): void => {
   if (!(state.opacity > 0)) return;
   context.save();
-  // Filters count the canvas's own pixels.
+  // Filters are measured in canvas pixels, whatever the transform.
   if (state.blur > LEAST_BLUR_PX) context.filter = `blur(${(state.blur * getTransformScale(context)).toFixed(2)}px)`;
   context.globalAlpha *= state.opacity;
   context.translate(center.x + state.translateX, center.y + state.translateY);
@@ -46,7 +46,7 @@ const drawAnimated = (context: DrawingContext, center: Point, state: AnimationRe
 
 const createTextPainter = (context: DrawingContext, layer: FillerTextLayer, area: TitleCardArea): LayerPainter => {
   const { center, lines, lineHeight, textX, startY, tokens, ...layout } = layoutFillerText(context, layer, area);
-  // In the middle of its line, as a text field has it: the text would otherwise jump when the editor types into it.
+  // Centres the text in its line like a text field does, so that it doesn't move when the editor starts typing.
   const leading = (lineHeight - layout.fontSize) / 2;
   const isStaggered = normalizeTextAnimationType(layer.animation) === 'stagger';
   return (elapsed, remaining) => {
@@ -62,7 +62,7 @@ const createTextPainter = (context: DrawingContext, layer: FillerTextLayer, area
         const middle = { x: x + width / 2, y: y + lineHeight / 2 };
         const state = stateOf(index);
         drawAnimated(context, middle, state, () => {
-          // Without a clip, each word's blur is worked out for the whole canvas.
+          // Limits the area of the blur, which would otherwise be calculated for the whole canvas.
           const reach = layout.fontSize + (BLUR_REACH * state.blur) / state.scale;
           context.beginPath();
           context.rect(x - reach, y - reach, width + 2 * reach, lineHeight + 2 * reach);
@@ -96,7 +96,7 @@ const createImagePainter = (
     );
 };
 
-/** Lays a layer out. Null for an image whose picture is missing. */
+/** Prepares a layer for drawing. Returns null for an image whose picture is missing. */
 export const createLayerPainter = (
   context: DrawingContext,
   layer: FillerLayer,
@@ -114,20 +114,23 @@ export const countTitleCardFrames = ({ duration }: FillerBlock, fps: number): nu
 export interface TitleCardJob {
   filler: FillerBlock;
   fps: number;
-  /** How many segments the video has: a card in the slot of that number is its end. */
+  /** Number of segments in the video. A card in the place of that index is at the video's end. */
   sequenceCount: number;
-  /** The card's pictures by their addresses. One that is missing is left out. */
+  /** Pictures by their URL. Missing ones aren't drawn. */
   pictures: ReadonlyMap<string, CanvasImageSource>;
-  /** The video's last frame before the card and its first one after it, which the card enters and leaves over. */
+  /**
+   * Last frame of the video before the card, from which the card fades in. `endFrameSource` is the first frame after
+   * it.
+   */
   startFrameSource?: CanvasImageSource | null | undefined;
   endFrameSource?: CanvasImageSource | null | undefined;
-  /** Another card comes before the video goes on. This one then leaves over what it has entered over. */
+  /** True if another card follows. This card then fades out over the frame from which it faded in. */
   isFollowedByCard?: boolean;
-  /** The size of a pixel of the project's reference canvas. */
+  /** Size of a pixel of the reference canvas. */
   layoutScale?: number;
 }
 
-/** Lays a card out on a canvas, and returns what draws any one of its frames over the whole canvas. */
+/** Prepares a card on a canvas. Returns a function that draws any of its frames, which fill the canvas. */
 export const createTitleCardPainter = (context: DrawingContext, job: TitleCardJob): ((frameIndex: number) => void) => {
   const { filler, fps, pictures, startFrameSource, endFrameSource, isFollowedByCard = false, layoutScale = 1 } = job;
   const { width, height } = context.canvas;

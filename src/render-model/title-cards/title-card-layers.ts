@@ -30,14 +30,14 @@ const buildDefaultTextLayer = (card: FillerBlock): FillerTextLayer => ({
   ...(card.textWidth !== undefined && { width: card.textWidth }),
 });
 
-/** A card's layers from back to front. Without a list of them, its own text is the one layer. */
+/** Returns a card's layers from back to front. In older cards without a list, the card's own text is the only layer. */
 export const getFillerLayers = (card: FillerBlock): readonly FillerLayer[] =>
   card.layers ?? [buildDefaultTextLayer(card)];
 
 export const getFillerBackgroundUrl = (card: FillerBlock): string | null =>
   (card.backgroundMode === 'upload' && card.backgroundUploadUrl) || null;
 
-/** Every picture that a card shows. */
+/** Returns the URLs of all pictures in a card. */
 export const listFillerPictureUrls = (card: FillerBlock): string[] =>
   [getFillerBackgroundUrl(card), ...getFillerLayers(card).map((layer) => layer.type === 'image' && layer.src)].filter(
     (url): url is string => Boolean(url),

@@ -11,17 +11,17 @@ import { TITLE_CARD_DEFAULTS } from './title-card-layers';
 
 const NARROWEST_TEXT_BOX = 40;
 const NARROWEST_TEXT_AREA = 80;
-/** Room beside a text whose box fits it. */
+/** Additional space in a box that fits its text. */
 const TEXT_SLACK = 8;
 
 const anchors: Readonly<Record<HorizontalAlignment, number>> = { left: 0, center: 0.5, right: 1 };
 
-/** A card's canvas and the margin that its layers keep, in pixels of the reference canvas. */
+/** Size of a card's canvas and the margin around its layers, in pixels of the reference canvas. */
 export interface TitleCardArea extends Size {
   inset: number;
 }
 
-/** A word or character that moves on its own. `y` is the top of its line. */
+/** A word or character that is animated separately. `y` is the top of its line. */
 interface FillerTextToken extends Point {
   text: string;
   width: number;
@@ -37,12 +37,12 @@ interface FillerTextLayout {
   direction: 'ltr' | 'rtl';
   lines: string[];
   lineHeight: number;
-  /** Where the lines are anchored for their alignment. */
+  /** Horizontal position at which the lines are aligned. */
   textX: number;
-  /** The top of the first line. */
+  /** Top of the first line. */
   startY: number;
   maxTextWidth: number;
-  /** In the order in which they appear; whitespace is left out. */
+  /** Words or characters in the order in which they appear, without whitespace. */
   tokens: FillerTextToken[];
 }
 
@@ -52,7 +52,10 @@ export const getTitleCardArea = ({ padding }: FillerBlock, { width, height }: Si
   inset: clamp(padding ?? TITLE_CARD_DEFAULTS.padding, 0, Math.floor(Math.min(width, height) / 2)),
 });
 
-/** The centre of a box along one side: at a fraction of it or by its alignment, and in the middle when it doesn't fit. */
+/**
+ * Returns a box's centre along one axis: at the given fraction, or by its alignment. A box that is too large is
+ * centred.
+ */
 const placeCenter = (
   space: number,
   inset: number,
@@ -67,7 +70,7 @@ const placeCenter = (
   return side === 'right' || side === 'bottom' ? highest : space / 2;
 };
 
-/** Fills each line word by word. A word that is wider than a line stays whole. */
+/** Wraps a text at spaces. A word that is wider than a line isn't split. */
 const wrapWords = (text: string, wrapWidth: number, measure: (text: string) => number): string[] =>
   text.split(/\r?\n/).flatMap((paragraph) => {
     const lines: string[] = [];
@@ -81,7 +84,7 @@ const wrapWords = (text: string, wrapWidth: number, measure: (text: string) => n
     return lines;
   });
 
-/** Measures and wraps a text layer. It changes the context's font. */
+/** Measures and wraps a text layer. Changes the context's font. */
 export const layoutFillerText = (
   context: DrawingContext,
   layer: FillerTextLayer,

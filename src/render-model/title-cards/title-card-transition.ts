@@ -5,13 +5,13 @@ import { clamp, isFiniteNumber } from '../base/numbers';
 const SHORTEST_FADE_SECONDS = 0.06;
 const LONGEST_FADE_SECONDS = 5;
 
-/** How a whole card enters or leaves. */
+/** Opacity and position of a title card while it appears or disappears. */
 export interface TitleCardTransitionState {
   opacity: number;
   translateX: number;
 }
 
-/** The length of a card's entrance, and of its exit. */
+/** Returns the duration of a card's entrance and of its exit. */
 export const getFillerFadeSeconds = (duration: number, animationDuration?: number | null): number => {
   if (!isFiniteNumber(duration) || duration <= 0) return SHORTEST_FADE_SECONDS;
   const wanted = isFiniteNumber(animationDuration) ? animationDuration : 1;
@@ -19,8 +19,8 @@ export const getFillerFadeSeconds = (duration: number, animationDuration?: numbe
 };
 
 /**
- * A card some seconds after its start. It slides by `width`. Cards before the first segment have no entrance, those
- * after the last no exit.
+ * Returns a card's state at a time after its start. It slides by `width`. Cards before the first segment have no
+ * entrance, and cards after the last one no exit.
  */
 export const getTitleCardTransitionState = (
   card: Pick<FillerBlock, 'animationStyle' | 'duration' | 'animationDuration'>,

@@ -7,7 +7,7 @@ import { getPictureSize } from '../overlays/image-crop';
 import { drawWallpaperCover } from './wallpaper-cover';
 import { isDesktopWallpaperBackground } from './wallpapers';
 
-/** A damaged document may hold what is no colour; a canvas would throw on it in a gradient and ignore it in a fill. */
+/** Replaces invalid colours of a damaged document, for which canvases throw an error in gradients. */
 const DEFAULT_COLOR = '#222222';
 
 const addColorStop = (gradient: CanvasGradient, share: number, color: string): void => {
@@ -20,8 +20,8 @@ const addColorStop = (gradient: CanvasGradient, share: number, color: string): v
 };
 
 /**
- * The gradient of a background. Its line follows the canvas's own diagonal at 45 degrees and is twice as long as the
- * canvas; the stops lie in its middle half.
+ * Creates a background's gradient. At 45 degrees, it follows the canvas's diagonal. The gradient is twice as long as
+ * the canvas, and its stops are in the middle half.
  */
 const createBackgroundGradient = (
   context: DrawingContext,
@@ -40,7 +40,7 @@ const createBackgroundGradient = (
   return gradient;
 };
 
-/** Fills the canvas behind a video or screenshot: with the picture when there is one, else with colour. */
+/** Draws the background of a video or screenshot: its picture, or else its colour or gradient. */
 export const drawWallpaperBackground = (
   context: DrawingContext,
   background: BackgroundSettings,

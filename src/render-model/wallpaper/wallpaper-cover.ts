@@ -16,7 +16,7 @@ export const normalizeWallpaperCropTransform = (transform?: StoredTransform | nu
   };
 };
 
-/** The part of a picture that covers a target without distortion. */
+/** Returns the part of a picture that fills a target without distortion. */
 export const getCoverSourceRect = (
   image: Size,
   target: Size,

@@ -2,7 +2,10 @@ import type { WallpaperEffectSetting } from '#contracts/project/background-setti
 import { createScratchCanvas, type DrawingContext, getDrawingContext } from '../base/canvas';
 import { clamp } from '../base/numbers';
 
-/** Sizes are set for a canvas whose shorter side has 500 pixels, so that previews and exports look alike. */
+/**
+ * Returns the scale for an effect's sizes, which are set for a canvas with a shorter side of 500 pixels. Previews and
+ * exports then look the same.
+ */
 export const getEffectScale = (width: number, height: number): number => Math.max(1, Math.min(width, height)) / 500;
 
 export const createLayer = (width: number, height: number): DrawingContext | null => {
@@ -11,7 +14,7 @@ export const createLayer = (width: number, height: number): DrawingContext | nul
 };
 
 const BLUR_RADIUS = 40;
-/** The picture grows as it is blurred, so that the soft border of the blur falls outside. */
+/** Factor by which a blurred picture is enlarged, so that its soft edges are outside the canvas. */
 const BLUR_GROWTH = 0.07;
 
 export const applyBlur = (
@@ -33,7 +36,7 @@ export const applyBlur = (
   context.drawImage(layer.canvas, left, top, width, height, 0, 0, width, height);
 };
 
-/** A grey level for each cell of the grain, the same on every machine. */
+/** Returns a grey level for a cell of the noise. It is the same on every machine. */
 const hashCell = (column: number, row: number, seed: number): number => {
   let hash = Math.imul(column, 0x165667b1) + Math.imul(row, 0x27d4eb2f) + Math.imul(seed, 0x85ebca77);
   hash = Math.imul(hash ^ (hash >>> 13), 0x4bf19f61);

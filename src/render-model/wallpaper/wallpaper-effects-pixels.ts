@@ -16,7 +16,7 @@ const getLuma = (red: number, green: number, blue: number): number => 0.299 * re
 const bayerMatrix = [0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5];
 const GREY_STEP = 85;
 
-/** Reduces the picture to four levels of brightness, which an ordered pattern mixes. */
+/** Reduces the picture to four levels of brightness, mixed by an ordered dithering pattern. */
 export const applyDither = (
   context: DrawingContext,
   width: number,
@@ -37,7 +37,7 @@ export const applyDither = (
       const threshold = GREY_STEP * (bayerMatrix[row + columns[x]!]! / 16 - 0.5);
       const level = GREY_STEP * Math.round(clamp(luma + threshold, 0, 255) / GREY_STEP);
       const shift = (level - luma) * strength;
-      // The array clamps to 0-255.
+      // A clamped array limits the value to 0–255.
       data[index]! += shift;
       data[index + 1]! += shift;
       data[index + 2]! += shift;
@@ -46,11 +46,11 @@ export const applyDither = (
   context.putImageData(image, 0, 0);
 };
 
-/** From the lightest to the densest. */
+/** Characters from the lightest to the densest. */
 const asciiRamp = '.:-=+*#%@';
 const ASCII_BRIGHTENING = 1.6;
 
-/** The mean colour of a cell, from every second pixel of every second row. */
+/** Returns the average colour of a cell, taken from every second pixel in both directions. */
 const averageCell = (
   { data, width }: ImageData,
   left: number,
@@ -71,7 +71,7 @@ const averageCell = (
   return [red / count, green / count, blue / count];
 };
 
-/** Lays characters over the picture, as dense as it is bright and in its colours. */
+/** Draws characters over the picture, in its colours. Brighter parts get denser characters. */
 export const applyAscii = (
   context: DrawingContext,
   width: number,

@@ -9,7 +9,7 @@ import { applyAscii, applyDither } from './wallpaper-effects-pixels';
 
 type EffectPass = (context: DrawingContext, width: number, height: number, setting: WallpaperEffectSetting) => void;
 
-/** In the order in which they are applied, whatever the order of the settings. */
+/** Effects in the order in which they are applied, whatever the order of the settings. */
 const passes: readonly (readonly [WallpaperEffectName, EffectPass])[] = [
   ['blur', applyBlur],
   ['noise', applyNoise],
@@ -19,7 +19,7 @@ const passes: readonly (readonly [WallpaperEffectName, EffectPass])[] = [
   ['monochrome', applyMonochrome],
 ];
 
-/** What the editors show before an effect is first switched on. */
+/** Values that the editors show before an effect is first switched on. */
 export const DEFAULT_WALLPAPER_EFFECTS: Readonly<Required<WallpaperEffectsSettings>> = {
   blur: { enabled: false, amount: 50 },
   noise: { enabled: false, amount: 50 },
@@ -34,7 +34,7 @@ type StoredEffects = WallpaperEffectsSettings | null | undefined;
 export const hasActiveWallpaperEffects = (effects: StoredEffects): boolean =>
   passes.some(([name]) => effects?.[name]?.enabled);
 
-/** A text that changes with everything that changes the picture; empty without effects. */
+/** Returns a text that changes with every setting that affects the picture. Empty without effects. */
 export const wallpaperEffectsCacheKey = (effects: StoredEffects): string =>
   passes
     .flatMap(([name]) => {
@@ -43,13 +43,13 @@ export const wallpaperEffectsCacheKey = (effects: StoredEffects): string =>
     })
     .join(',');
 
-/** A new grain for the noise effect. */
+/** Returns a new random seed for the noise effect. */
 export const createWallpaperEffectSeed = (): number => {
   if (typeof crypto === 'undefined') return (Date.now() ^ (Math.random() * 2 ** 32)) >>> 0;
   return crypto.getRandomValues(new Uint32Array(1))[0]!;
 };
 
-/** Changes a canvas that holds a drawn background. Its size must be that of the canvas. */
+/** Applies the effects to a canvas with a drawn background. The size must be the canvas's. */
 export const applyWallpaperEffects = (
   context: DrawingContext,
   width: number,

@@ -1,4 +1,4 @@
-/** The panel of the wallpaper effects listens for this event and shows its detail. */
+/** Name of the event that reports an error to the panel of the wallpaper effects. */
 export const WALLPAPER_EFFECTS_ERROR_EVENT = 'lumarek:wallpaper-effects-error';
 
 export const reportWallpaperError = (message: string): void => {

@@ -19,7 +19,7 @@ const startLoading = (url: string): ImageEntry => {
     entry.onError.clear();
     return waiting;
   };
-  // The effects read the picture's pixels, which a page may not do with a picture of another origin.
+  // Without CORS, the effects couldn't read the pixels of a picture from another origin.
   image.crossOrigin = 'anonymous';
   image.onload = () => {
     for (const callback of settle(entry.onReady)) callback();
@@ -35,7 +35,7 @@ const startLoading = (url: string): ImageEntry => {
   return entry;
 };
 
-/** The decoded picture, or null while it loads; the callbacks then tell how that ended. */
+/** Returns the decoded picture, or null while it loads. The callbacks then report the result. */
 export const getWallpaperImage = (
   url: string,
   onReady?: () => void,

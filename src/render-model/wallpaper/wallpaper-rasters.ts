@@ -7,25 +7,25 @@ import { reportWallpaperError } from './wallpaper-errors';
 import { getWallpaperImage, UNDECODABLE_WALLPAPER } from './wallpaper-images';
 
 const MOST_CACHED_BYTES = 96 * 1024 * 1024;
-/** Renders for these slots run even when nobody waits for them any more. */
+/** Prefix of slots for exports. Their jobs run even if nobody waits for them any more. */
 const EXPORT_SLOT_PREFIX = 'export:';
 const RENDER_FAILED = 'Wallpaper effects could not be rendered.';
 
 interface WallpaperRasterRequest {
-  /** The surface that shows the raster. Only what it asked for last is rendered. */
+  /** Name of the surface that shows the background. Only its latest request is rendered. */
   slot: string;
   key: string;
   background: BackgroundSettings;
   width: number;
   height: number;
   wallpaper: HTMLImageElement | null;
-  /** Give the slot's last raster until the new one is ready. */
+  /** True to return the slot's previous background until the new one is ready. */
   allowStaleFallback?: boolean;
   onReady?: () => void;
   onError?: (message: string) => void;
 }
 
-/** One render, for the performance diagnosis of the editors. */
+/** Duration of a rendering, for performance diagnoses. */
 export interface WallpaperRasterSample {
   metric: 'wallpaper-background-build';
   durationMs?: number;
@@ -53,7 +53,7 @@ export const observeWallpaperRasters = (record: (sample: WallpaperRasterSample) 
   recordSample = record;
 };
 
-/** Names a finished raster: two requests with the same key get the same picture. */
+/** Returns the cache key of a finished background. Requests with the same key give the same picture. */
 export const wallpaperBackgroundRasterKey = (
   background: BackgroundSettings,
   width: number,
@@ -75,13 +75,16 @@ export const wallpaperBackgroundRasterKey = (
   ].join('~');
 };
 
-/** For a worker, which gets the picture as a file and only needs to know that it is an upload. */
+/** Removes the picture's data URL. A worker gets the picture as a file and only needs to know that there is one. */
 export const withoutEmbeddedPicture = (background: BackgroundSettings): BackgroundSettings =>
   background.wallpaperUploadUrl
     ? { ...background, wallpaperUploadUrl: nameOfPicture(background.wallpaperUploadUrl) }
     : background;
 
-/** After an export: its raster may be far larger than the cache, and would stay until another one is rendered. */
+/**
+ * Removes old backgrounds from the cache. Call this after an export, whose background may be far larger than the
+ * cache's limit.
+ */
 export const trimWallpaperRasters = (): void => rasters.trim();
 
 const toPixels = (length: number): number => Math.max(1, Math.round(length));
@@ -118,7 +121,7 @@ const receiveReply = ({ data: reply }: MessageEvent<RenderReply>): void => {
 };
 
 const receiveFailure = ({ message }: ErrorEvent): void => {
-  // A worker whose script couldn't be loaded takes jobs and never answers. The next job gets a new one.
+  // Ends the worker after an error. A worker whose script failed to load never answers; the next job starts a new one.
   worker?.terminate();
   worker = null;
   const failed = [...jobs.values()];
@@ -140,7 +143,7 @@ const getWorker = (): Worker => {
 
 const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
   try {
-    // The worker gets the file: a bitmap made from the element would be decoded on the page's thread, each time anew.
+    // Sends the file, because creating a bitmap from the element would decode it on the page's thread each time.
     const wallpaper = request.wallpaper && (await readFile(request.wallpaper.src));
     const message: RenderRequest = {
       type: 'render',
@@ -160,7 +163,7 @@ const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
 const isWanted = (key: string, { slots }: RenderJob): boolean =>
   [...slots].some((slot) => slot.startsWith(EXPORT_SLOT_PREFIX) || currentKeys.get(slot) === key);
 
-/** Starts the job that has waited longest, and forgets those that nobody wants any more. */
+/** Starts the oldest job and drops those that aren't needed any more. */
 const startNextJob = (): void => {
   if (isBusy) return;
   for (const [key, job] of jobs) {
@@ -174,8 +177,8 @@ const startNextJob = (): void => {
 };
 
 /**
- * The finished background, if it is there; otherwise it is rendered in the worker and `onReady` tells when to ask again.
- * The raster stays the cache's: draw it at once and never close it.
+ * Returns the finished background, or null while the worker renders it. `onReady` is called when it is available. The
+ * cache owns the bitmap: draw it at once and never close it.
  */
 export const requestWallpaperBackgroundRaster = (request: WallpaperRasterRequest): ImageBitmap | null => {
   const { slot, key, allowStaleFallback = true, onReady, onError } = request;
@@ -238,7 +241,7 @@ interface BackgroundToRender {
   wallpaperUrl?: string | null;
 }
 
-/** The finished background. The raster stays the cache's: draw it at once and never close it. */
+/** Resolves with the finished background. The cache owns the bitmap: draw it at once and never close it. */
 export const renderWallpaperBackgroundRaster = async ({
   background,
   width,
@@ -250,7 +253,7 @@ export const renderWallpaperBackgroundRaster = async ({
   return renderRaster({ key, background, width, height, wallpaper });
 };
 
-/** The finished background as a PNG file. */
+/** Renders the background as a PNG file. */
 export const renderWallpaperBackgroundToBlob = async (request: BackgroundToRender): Promise<Blob> => {
   const { width, height } = request;
   const raster = await renderWallpaperBackgroundRaster(request);

@@ -71,7 +71,8 @@ describe('wallpaper effects', () => {
 
   test('noise is the grain of its seed', () => {
     const overlayAt = (seed: number, x: number, y: number) => apply({ noise: on(100, { seed }) }).pixel(x, y)[0]!;
-    // Grey levels 0, 214 and 37 for seed 0 and 90 for seed 1, half as strong and overlaid on the middle grey.
+    // Expected values for the grey levels 0, 214 and 37 (seed 0) and 90 (seed 1), at half strength and overlaid on a
+    // medium grey.
     expect([overlayAt(0, 0, 0), overlayAt(0, 1, 0), overlayAt(0, 0, 1), overlayAt(1, 0, 0)]).toEqual(
       [64, 171, 83, 109].map((grey) => expect.closeTo(grey, -0.8)),
     );

@@ -6,11 +6,11 @@ export { CUSTOM_WALLPAPERS, MAC_WALLPAPERS };
 export const getWallpaperFullUrl = (id: string): string | null =>
   [...MAC_WALLPAPERS, ...CUSTOM_WALLPAPERS].find((entry) => entry.id === id)?.full ?? null;
 
-/** True for the files that the import of the system's desktop wallpaper makes. */
+/** Whether the URL is that of an imported desktop wallpaper. */
 export const isDesktopWallpaperAssetUrl = (url: string | null | undefined): boolean =>
   /(^|[/-])desktop-wallpaper\.(png|jpe?g|webp)([?#].*)?$/is.test(url ?? '');
 
-/** True when the uploaded picture is the system's desktop wallpaper, which is always shown whole. */
+/** Whether the uploaded picture is the desktop's wallpaper, which is always shown completely. */
 export const isDesktopWallpaperBackground = ({
   wallpaperUploadUrl,
   wallpaperUploadSource,
@@ -20,8 +20,8 @@ export const isDesktopWallpaperBackground = ({
 };
 
 /**
- * Leaves the desktop's wallpaper without its address, for settings that are kept for other days. It names a temporary
- * file or one project's, which will soon be gone, and what shows a missing picture can't be saved.
+ * Removes the URL of the desktop's wallpaper from settings that are stored for later use. It points to a temporary file
+ * or a file of one project, which will soon be missing, and settings with a missing picture can't be saved.
  */
 export function forgetDesktopPicture<Settings extends { background: BackgroundSettings }>(
   settings: Settings,
@@ -31,14 +31,14 @@ export function forgetDesktopPicture<Settings extends { background: BackgroundSe
   return { ...settings, background: { ...background, wallpaperUploadSource: 'desktop' } };
 }
 
-/** Whether the background is to show the desktop's wallpaper as it is now. */
+/** Whether the background uses the desktop's wallpaper, but has no picture of it yet. */
 export const lacksDesktopPicture = ({
   wallpaperUploadUrl,
   wallpaperUploadSource,
 }: Pick<BackgroundSettings, 'wallpaperUploadUrl' | 'wallpaperUploadSource'>): boolean =>
   wallpaperUploadSource === 'desktop' && !wallpaperUploadUrl;
 
-/** The address of the picture that a background shows, or null for a colour or gradient. */
+/** Returns the URL of the background's picture, or null for a colour or gradient. */
 export const getBackgroundPictureUrl = ({
   wallpaperUploadUrl,
   wallpaperId,

@@ -7,31 +7,31 @@ import type { CursorIntent } from './auto-zoom-intent';
 import { getEdgeProximity, smoothstep, type ZoomedView } from './auto-zoom-view';
 
 const UPCOMING_CLICK_MS = 1250;
-/** A pull this strong takes the camera onto the click itself. */
+/** Minimum strength at which the camera centres on the click itself. */
 const LOCK_STRENGTH = 0.96;
 
-/** Where the camera should look, and how much it matters. Strengths are 0 to 1. */
+/** Where the camera should look, and how strongly. Strengths are from 0 to 1. */
 export interface CameraAim {
   target: Point;
-  /** The pull of a click. */
+  /** Strength of a click's attraction. */
   pull: number;
-  /** The target is the click itself. */
+  /** True if the target is the click itself. */
   isLocked: boolean;
   urgency: number;
-  /** How close the aim is to the edge of the frame. */
+  /** How close the target is to the frame's edge, from 0 to 1. */
   edge: number;
 }
 
 interface Situation {
   view: ZoomedView;
   clicks: ClickSchedule;
-  /** The stretch between two jumps of the track, inside the zoom. */
+  /** Time range between two jumps of the track, inside the zoom. */
   span: Span;
   time: RecordingTimeMs;
   cursor: Point;
   intent: CursorIntent;
   launch: number;
-  /** What the camera has settled on. */
+  /** The camera's present target. */
   anchor: Point;
 }
 
@@ -40,11 +40,11 @@ const clampBetween = (point: Point, a: Point, b: Point): Point => ({
   y: clamp(point.y, Math.min(a.y, b.y), Math.max(a.y, b.y)),
 });
 
-/** How much the camera makes for the place where the cursor will come to rest. */
+/** Returns how much the camera considers the place where the cursor will come to rest. */
 const getSettleWeight = ({ activity, burst, lateTravel }: CursorIntent): number =>
   0.92 * activity * (1 - burst) * (1 - smoothstep((lateTravel - 0.12) / 0.24));
 
-/** Where the cursor will want to be seen: ahead of it when it is on its way. */
+/** Returns the point to show: ahead of the cursor while it is moving. */
 const getCursorGoal = (cursor: Point, intent: CursorIntent): Point => {
   const { activity, burst, near, far, settle } = intent;
   const lead = 0.68 * activity * clamp((distanceBetween(far, cursor) - 0.07) / 0.19, 0, 1);

@@ -5,7 +5,7 @@ import { alignment, difference, lengthOf } from '../base/vectors';
 import { findLastAtOrBefore, isInVideo, placeInCrop, rememberForSamples } from '../cursor/cursor-track';
 import { smoothstep } from './auto-zoom-view';
 
-/** How long before and after a click the camera is drawn to it. */
+/** Time before a click during which it attracts the camera. */
 const AHEAD_MS = 1200;
 const BEHIND_MS = 400;
 
@@ -13,7 +13,7 @@ interface Click extends Point {
   time: RecordingTimeMs;
 }
 
-/** A stretch of the track without jumps. */
+/** A time range of the track without jumps. */
 export interface Span {
   start: RecordingTimeMs;
   end: RecordingTimeMs;
@@ -27,13 +27,13 @@ const getClicks = rememberForSamples((positions): readonly Click[] => {
 
 interface ClickPull {
   click: Click | null;
-  /** 0 to 1. */
+  /** Strength from 0 to 1. */
   strength: number;
 }
 
 const NO_PULL: ClickPull = { click: null, strength: 0 };
 
-/** What a camera that follows the cursor asks about the clicks in its window. */
+/** Finds the clicks near a time, for a camera that follows the cursor. */
 export class ClickSchedule {
   private readonly clicks: readonly Click[];
   private readonly times: Float64Array;
@@ -51,7 +51,7 @@ export class ClickSchedule {
     return this.times[this.index]! <= time ? this.index : -1;
   }
 
-  /** Milliseconds since the last click of the span, or infinity. */
+  /** Returns the milliseconds since the last click in the span, or infinity. */
   elapsedSinceClick(time: RecordingTimeMs, span: Span): number {
     const last = this.clicks[this.indexAt(time)];
     return last && last.time >= span.start ? time - last.time : Number.POSITIVE_INFINITY;
@@ -71,7 +71,7 @@ export class ClickSchedule {
     return undefined;
   }
 
-  /** The click that draws the camera most. */
+  /** Returns the click that attracts the camera most. */
   findStrongestPull(
     time: RecordingTimeMs,
     span: Span,

@@ -7,26 +7,32 @@ import { distanceBetween, mix } from '../base/vectors';
 import { type CursorPath, findLastAtOrBefore, getCursorPath, getCursorPositions } from '../cursor/cursor-track';
 import { FollowPath, type FollowRequest } from './auto-zoom-path';
 
-/** More than two hours of zooms, in 16 MB. */
+/** Limit for planned camera positions in memory: 16 MB, or more than two hours of zooms. */
 const MAX_REMEMBERED_STEPS = 1_000_000;
-/** A cut that lies further than this from a zoom changes neither the smoothed cursor in it nor the camera. */
+/** Distance beyond which a cut affects neither the smoothed cursor in a zoom nor its camera. */
 const CUT_REACH_MS = 6000;
 const BRIDGE_MS = 360;
-/** A jump that moves the camera by less doesn't show. */
+/** Shortest distance for which a jump of the track gets a transition. Smaller ones aren't visible. */
 const BRIDGE_DISTANCE = 0.012;
 const BEFORE_JUMP_MS = 8;
 
-/** By a track's times, which stay the same list when an editor cuts the recording. In the order of use. */
+/**
+ * Planned camera paths in the order of use, by the track's list of times, which stays the same when an editor cuts the
+ * recording.
+ */
 const followPaths = rememberFor((_: CursorPath['times']) => ({ byKey: new Map<string, FollowPath>(), stepCount: 0 }));
 
-/** Tells tracks apart as far as a path depends on them. */
+/** Returns a text that identifies everything in a track that affects the camera's path. */
 const signatureOf = ({ rawData, pathData }: FollowRequest): string => {
   if (rawData === pathData) return '';
   const positions = getCursorPositions(rawData);
   return `${positions.length}:${positions[0]?.timestamp ?? 0}:${positions.at(-1)?.timestamp ?? 0}`;
 };
 
-/** A cut acts on all that lies between the samples around it, however far apart those are. */
+/**
+ * Returns the cuts that affect the zoom. A cut changes everything between the samples around it, however far apart they
+ * are.
+ */
 const findCutsInReach = ({ pathData, rawData, window }: FollowRequest): Float64Array => {
   const { times } = getCursorPath(rawData);
   const { cuts } = getCursorPath(pathData);
@@ -52,7 +58,7 @@ const getFollowPath = (request: FollowRequest): FollowPath => {
   return path;
 };
 
-/** The glide over a jump of the track that has just happened, or null. */
+/** Returns the transition after a jump of the track, or null. */
 const bridgeJump = (
   { times, cuts }: CursorPath,
   follow: FollowPath,
@@ -71,9 +77,8 @@ const bridgeJump = (
 };
 
 /**
- * The centre of an auto zoom, in fractions of what the crop leaves of the frame. The camera's way through a zoom is
- * planned when it is first asked for, which takes longer than a frame for long zooms: ask in idle time for each zoom
- * before it plays.
+ * Returns the centre of an auto zoom in fractions of the crop. The first call for a zoom plans the camera's whole path,
+ * which takes longer than a frame for long zooms: call it in idle time before the zoom plays.
  */
 export const resolveAutoZoomCenter = (request: FollowRequest, timeMs: RecordingTimeMs, bridging: boolean): Point => {
   const path = getCursorPath(request.pathData);

@@ -5,7 +5,7 @@ import { type CursorPath, CursorPathReader } from '../cursor/cursor-track';
 import type { Span } from './auto-zoom-clicks';
 import { smoothstep } from './auto-zoom-view';
 
-/** Looks around a moment of the track, never out of the stretch in which its motion means anything. */
+/** Reads positions around a time of the track, limited to the range without jumps. */
 class TrackWindow {
   private readonly readers = new Map<number, CursorPathReader>();
 
@@ -14,7 +14,9 @@ class TrackWindow {
     private readonly crop: CropRegion | null,
   ) {}
 
-  /** The position some milliseconds before or after a moment. Each distance has a reader that moves along with time. */
+  /**
+   * Returns the position at an offset from a time. Each offset has its own reader, since reading in order is faster.
+   */
   at(time: RecordingTimeMs, offsetMs: number, { start, end }: Span): Point {
     let reader = this.readers.get(offsetMs);
     if (!reader) {
@@ -27,20 +29,20 @@ class TrackWindow {
   }
 }
 
-/** What the cursor is up to at a moment. */
+/** The cursor's movement around a time. */
 export interface CursorIntent {
-  /** Where it came from, as a direction. */
+  /** Direction from which the cursor came. */
   heading: Point;
-  /** It hasn't moved for a moment. */
+  /** True if the cursor has stopped. */
   isResting: boolean;
-  /** How much it is on its way somewhere, and how much in a hurry, 0 to 1. */
+  /** Strength of a movement from 0 to 1. `burst` is the same for a fast one. */
   activity: number;
   burst: number;
-  /** Where it will be soon, where later, and where it will come to rest. */
+  /** The cursor's position shortly after, later, and where it comes to rest. */
   near: Point;
   far: Point;
   settle: Point;
-  /** How far it still goes after half a second. */
+  /** Distance that the cursor still moves after half a second. */
   lateTravel: number;
 }
 
@@ -74,7 +76,7 @@ export class IntentReader {
     };
   }
 
-  /** How surely a long straight move is just setting off, 0 to 1. */
+  /** Returns how certain it is that a long straight movement is starting, from 0 to 1. */
   readLaunch(time: RecordingTimeMs, span: Span): number {
     const at = (offsetMs: number) => this.launchTrack.at(time, offsetMs, span);
     const lately = at(-120);

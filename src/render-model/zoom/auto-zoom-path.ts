@@ -17,27 +17,27 @@ import { IntentReader } from './auto-zoom-intent';
 import { ZoomedView } from './auto-zoom-view';
 
 const STEP_MS = 8;
-/** The path goes on for a moment, so that the camera comes to rest. */
+/** Time for which the path continues after the zoom, so that the camera can come to rest. */
 const AFTER_WINDOW_MS = 300;
 const LAUNCH_HOLD_MS = 680;
 const FRESH_CLICK_MS = 400;
-/** How long the camera keeps still after a click, unless there is a reason to move. */
+/** Time for which the camera stays still after a click, unless there is a reason to move. */
 const QUIET_AFTER_CLICK_MS = 1100;
 const SLOWEST_GOAL_RATE = 1 - Math.exp(-0.08);
 const LEASH_RATE = 1 - Math.exp(-0.025);
 
 export interface FollowRequest {
-  /** The track that the camera follows, as the viewer sees it. */
+  /** The smoothed track, as the viewer sees it. The camera follows it. */
   pathData: CursorData;
-  /** The track before smoothing, where clicks and the start of a long move show best. */
+  /** The track before smoothing, in which clicks and starting movements are clearer. */
   rawData: CursorData;
   zoomLevel: number;
   window: Span;
-  /** What shows of the recording. The camera moves in fractions of that. */
+  /** The recording's crop. The camera's positions are in fractions of it. */
   crop: CropRegion | null;
 }
 
-/** The target that the camera has settled on, and the one that may take its place. */
+/** The camera's target, and the candidate that may replace it. */
 class Anchor {
   private settledAt: RecordingTimeMs;
   private candidate: Point;
@@ -75,13 +75,13 @@ class Anchor {
   }
 }
 
-/** How much the cursor is in a hurry, and how surely it sets off on a long move. Both are 0 to 1. */
+/** How fast the cursor is, and how certain the start of a long movement is. Both from 0 to 1. */
 interface MoveStrength {
   burst: number;
   launch: number;
 }
 
-/** The camera itself: on a spring towards the anchor, and never far from the cursor. */
+/** The camera, which moves on a spring towards its target and stays near the cursor. */
 class FollowCamera {
   private velocity: Point = { x: 0, y: 0 };
   private goal: Point;
@@ -137,7 +137,7 @@ class FollowCamera {
   }
 }
 
-/** Steers the camera through one zoom, step by step. */
+/** Simulates the camera through one zoom, step by step. */
 class FollowSimulation {
   private readonly path: CursorPath;
   private readonly cursor: CursorPathReader;
@@ -178,7 +178,7 @@ class FollowSimulation {
     const launch = this.holdLaunch(this.intent.readLaunch(moment, reach), time);
     const sinceClickMs = clicks.elapsedSinceClick(moment, span);
     const intent = this.intent.read(cursor, moment, reach);
-    // After a click, a resting user is waiting to see what it did.
+    // After a click, a user who doesn't move the cursor is waiting for its effect.
     const isWaiting = intent.isResting && sinceClickMs <= FRESH_CLICK_MS;
     intent.activity = isWaiting ? 0 : Math.max(intent.activity, launch);
     intent.burst = isWaiting ? 0 : Math.max(intent.burst, launch);
@@ -204,7 +204,7 @@ class FollowSimulation {
     this.heldLaunch = 0;
   }
 
-  /** The stretch between two jumps around a moment, and how far the camera may look around there. */
+  /** Returns the range between two jumps around a time, and how far ahead and back the camera may look. */
   private getSurroundings(moment: RecordingTimeMs): { span: Span; reach: Span } {
     const { cuts } = this.path;
     const { start, end } = this.window;
@@ -216,7 +216,7 @@ class FollowSimulation {
     };
   }
 
-  /** A launch keeps its strength for a while after it was last seen. */
+  /** Keeps the strength of a starting movement for a while after it was last detected. */
   private holdLaunch(launch: number, time: RecordingTimeMs): number {
     if (launch > 0) {
       this.launchUntil = Math.max(this.launchUntil, time + LAUNCH_HOLD_MS);
@@ -228,7 +228,7 @@ class FollowSimulation {
   }
 }
 
-/** The camera's planned way through one zoom: a position for each step from the start of its window. */
+/** The camera's planned path through a zoom, with a position for each step. */
 export class FollowPath {
   private readonly xs: Float64Array;
   private readonly ys: Float64Array;

@@ -2,13 +2,13 @@ import type { Point } from '#contracts/base/geometry';
 import { clamp } from '../base/numbers';
 import { boundCenterForLevel } from './zoom-settings';
 
-/** Where the frame's edge begins to draw the camera, and where it draws it fully. */
+/** Distance from the frame's edge at which the edge starts to attract the camera. */
 const EDGE_ZONE = 0.18;
 const EDGE_FULL = 0.055;
 const EDGE_PUSH = 0.82;
-/** The share of the view along each edge in which the cursor counts as leaving. */
+/** Width of the margin, as a fraction of the view, in which the cursor counts as leaving. */
 const VIEW_MARGIN = 0.14;
-/** How much of what lies beyond the dead zone the camera makes up for. */
+/** Fraction of the distance beyond the dead zone by which the camera follows. */
 const CATCH_UP = 0.62;
 
 export const smoothstep = (value: number): number => {
@@ -16,7 +16,7 @@ export const smoothstep = (value: number): number => {
   return share * share * (3 - 2 * share);
 };
 
-/** How close a coordinate is to the edge of the frame, 0 to 1. */
+/** Returns how close a coordinate is to the frame's edge, from 0 to 1. */
 const edgeProximity = (value: number): number => {
   const distance = Math.min(value, 1 - value);
   return distance <= EDGE_ZONE ? 1 - smoothstep((distance - EDGE_FULL) / (EDGE_ZONE - EDGE_FULL)) : 0;
@@ -24,9 +24,9 @@ const edgeProximity = (value: number): number => {
 
 export const getEdgeProximity = ({ x, y }: Point): number => Math.max(edgeProximity(x), edgeProximity(y));
 
-/** What a camera at one zoom level sees of the frame, and how it may move there. */
+/** The part of the frame that a camera shows at one zoom level, and how the camera may move. */
 export class ZoomedView {
-  /** Half the width of the view in fractions of the frame. */
+  /** Half the view's width in fractions of the frame. */
   readonly half: number;
   private readonly gridStep: number;
 
@@ -39,7 +39,7 @@ export class ZoomedView {
     return clamp(0.48 * this.half, 0.11, 0.2);
   }
 
-  /** A target that moves by less is the same target. */
+  /** Distance up to which two targets count as the same. */
   get targetTolerance(): number {
     return 0.25 * this.gridStep;
   }
@@ -53,7 +53,7 @@ export class ZoomedView {
     return Math.abs(point.x - center.x) <= reach && Math.abs(point.y - center.y) <= reach;
   }
 
-  /** Stays put while the goal is in the dead zone and follows softly beyond it. */
+  /** Returns the new centre. It stays the same while the goal is inside the dead zone, and follows softly beyond it. */
   follow(center: Point, goal: Point, deadZone: number): Point {
     const followAxis = (from: number, to: number) => {
       const excess = Math.abs(to - from) - deadZone;
@@ -62,7 +62,7 @@ export class ZoomedView {
     return { x: followAxis(center.x, goal.x), y: followAxis(center.y, goal.y) };
   }
 
-  /** Moves in steps of a grid, so that small changes of mind don't show. */
+  /** Rounds the target to a grid, so that small changes have no effect. */
   snapToGrid(target: Point, center: Point): Point {
     const snapAxis = (value: number, from: number) => {
       const snapped = Math.round(value / this.gridStep) * this.gridStep;
@@ -71,7 +71,7 @@ export class ZoomedView {
     return { x: snapAxis(target.x, center.x), y: snapAxis(target.y, center.y) };
   }
 
-  /** Shows the frame's edge when the aim is close to it. */
+  /** Moves the view to the frame's edge if the target is close to it. */
   pushToEdge(center: Point, aim: Point): Point {
     const pushAxis = (from: number, to: number) => {
       const edge = to <= EDGE_ZONE ? this.half : 1 - this.half;

@@ -8,13 +8,13 @@ const SAME_TIME_SECONDS = 0.0001;
 const SHORTEST_STEP_SECONDS = 1 / 240;
 const LONGEST_STEP_SECONDS = 0.05;
 
-/** The virtual camera of one drawing surface. Each step changes it in place. */
+/** State of the virtual camera for one drawing surface. Each step changes the object in place. */
 export interface CameraControllerState {
-  /** The canvas point that shows at the canvas's centre, in canvas pixels. */
+  /** Horizontal centre of the view in canvas pixels. */
   centerX: number;
   centerY: number;
   zoom: number;
-  /** Each second. */
+  /** Horizontal speed per second. */
   velocityX: number;
   velocityY: number;
   velocityZoom: number;
@@ -59,7 +59,7 @@ export const createCameraControllerState = (): CameraControllerState => ({
   initialized: false,
 });
 
-/** Puts the camera at rest on a target, or where it is. */
+/** Stops the camera at a target, or where it is. */
 const resetCameraControllerState = (state: CameraControllerState, target?: CameraTarget): CameraTarget => {
   const reached = target ?? {
     centerX: state.centerX,
@@ -78,7 +78,7 @@ const resetCameraControllerState = (state: CameraControllerState, target?: Camer
   return reached;
 };
 
-/** The camera's spring for a smoothing factor: 0 follows at once, 2 drifts. */
+/** Returns the camera's spring for a smoothing factor: 0 follows at once, 2 very slowly. */
 export const getCameraSpringConfig = (smoothingFactor: number, springTuning: CameraSpringTuning = {}): SpringConfig => {
   const multiplier = (value: number | undefined) => (value === undefined ? 1 : clamp(value, 0.25, 3));
   const spring = (stiffness: number, damping: number, mass: number): SpringConfig => ({
@@ -109,8 +109,8 @@ const resolveTuning = ({ smoothingFactor, springTuning, ...tuning }: CameraStepO
 };
 
 /**
- * Moves the camera towards its target by the recording time that has passed since the last step. After a jump or a step
- * back in time, the camera is put there at once.
+ * Moves the camera towards its target by the recording time since the last step. After a jump or a step back in time,
+ * the camera jumps to the target.
  */
 export const stepCameraController = (
   state: CameraControllerState,

@@ -1,10 +1,10 @@
 import type { Point } from '#contracts/base/geometry';
 
-/** How the zoom camera shows the canvas. */
+/** The view of the zoom camera. */
 export interface CameraProjection {
   canvasWidth: number;
   canvasHeight: number;
-  /** The canvas point that shows at the canvas's centre. */
+  /** Horizontal centre of the view on the canvas. */
   centerX: number;
   centerY: number;
   zoom: number;

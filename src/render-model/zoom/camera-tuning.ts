@@ -1,11 +1,11 @@
-/** The widest gap that the camera crosses straight from one held zoom to the next, and the shortest such travel. */
+/** Longest gap between two held zooms across which the camera moves directly. */
 export const CONNECTED_ZOOM_MAX_GAP_SECONDS = 1.4;
 export const CONNECTED_ZOOM_MIN_DURATION_SECONDS = 0.12;
 
 export interface CameraControllerTuning {
-  /** After a longer step of recording time, the camera jumps to its target. */
+  /** Longest step of recording time. After a longer one, the camera jumps to its target. */
   maxSourceDeltaSeconds: number;
-  /** Closer and slower than this, the camera settles on its target. */
+  /** Distance below which the camera stops at its target, if it is slow enough. */
   translationDeadzonePx: number;
   translationVelocityDeadzonePxPerSecond: number;
   zoomDeadzone: number;

@@ -5,18 +5,18 @@ import { rememberFor } from '../base/remember';
 import { sortByStartTime } from '../timeline/segment-sources';
 import { clampZoomLevel, DEFAULT_ZOOM_TRANSITION_SECONDS } from './zoom-settings';
 
-/** A zoom's way in or out that is no longer than this doesn't happen. */
+/** Zoom animations up to this duration count as instant. */
 export const INSTANT_SECONDS = 0.0001;
-/** The ways in and out of older projects. */
+/** Duration of zooming in and out in older projects. */
 const OLDER_TRANSITION_SECONDS = 0.3;
 
-/** A zoom point with its level in range and the times between which it moves. */
+/** A zoom point with its level in range and the calculated times of its animations. */
 export interface PlannedZoom {
   point: ZoomPoint;
   level: number;
   easeIn: number;
   easeOut: number;
-  /** When it has arrived, and when it begins to leave. */
+  /** When zooming in has finished. `outStart` is when zooming out starts. */
   inEnd: RecordingTime;
   outStart: RecordingTime;
 }
@@ -35,11 +35,11 @@ const getTransitionSeconds = (point: ZoomPoint): { easeIn: number; easeOut: numb
   return { easeIn, easeOut: Math.min(easeOut, length - easeIn) };
 };
 
-/** The zooms in the order of their start. A list that is changed in place keeps its old plan. */
+/** Returns the zooms sorted by their start. Cached by the list's identity, so the list must not be changed in place. */
 export const planZooms = rememberFor((zoomPoints: readonly ZoomPoint[]): readonly PlannedZoom[] =>
   sortByStartTime(zoomPoints).map((point, index) => {
     const { easeIn: wayIn, easeOut } = getTransitionSeconds(point);
-    // A video that begins zoomed in has no way in to show.
+    // A zoom at the very start of the video has no animation.
     const easeIn = index === 0 && point.startTime === 0 ? 0 : wayIn;
     return {
       point,

@@ -6,25 +6,25 @@ export const DEFAULT_ZOOM_TRANSITION_SECONDS = 1;
 export const DEFAULT_AUTO_ZOOM_SNAP_TO_VIDEO_EDGE = false;
 export const MAX_AUTO_ZOOM_EDGE_PADDING_PX = 80;
 
-/** Insets are whole multiples of this. */
+/** Insets are rounded to a multiple of this. */
 const INSET_STEP_PX = 4;
 
 export const clampZoomLevel = (level: number): number => (isFiniteNumber(level) ? clamp(level, 1, MAX_ZOOM_LEVEL) : 1);
 
-/** Keeps a centre, in fractions of the video, where the view at this level stays inside the video. */
+/** Limits a zoom's centre, in fractions of the video, so that the view stays inside the video. */
 export const boundCenterForLevel = ({ x, y }: Point, level: number): Point => {
   const margin = level > 1 ? Math.min(0.5, 1 / (2 * level)) : 0;
   const bound = (value: number) => (isFiniteNumber(value) ? clamp(value, margin, 1 - margin) : 0.5);
   return { x: bound(x), y: bound(y) };
 };
 
-/** How far a view's edge must stay inside the video so that its rounded corners are out of sight. */
+/** Returns the minimum distance between the view and the video's edge that hides the rounded corners. */
 export const getRoundedCornerSafeInset = (cornerRadiusPx: number): number =>
   cornerRadiusPx > 0 && isFiniteNumber(cornerRadiusPx)
     ? INSET_STEP_PX * Math.floor((cornerRadiusPx * (1 - Math.SQRT1_2)) / INSET_STEP_PX)
     : 0;
 
-/** The fields that zoom points, presets and zoom states have in common. */
+/** Fields that zoom points, presets and zoom states share. */
 interface EdgeSettings {
   snapToVideoEdge?: boolean;
   snapToVideoEdgePadding?: number | null;
@@ -33,7 +33,10 @@ interface EdgeSettings {
 export const resolveAutoZoomSnapToVideoEdge = (settings?: EdgeSettings | null): boolean =>
   settings?.snapToVideoEdge ?? DEFAULT_AUTO_ZOOM_SNAP_TO_VIDEO_EDGE;
 
-/** Positive padding moves the view's edge into the video, negative padding lets its surroundings in. */
+/**
+ * Returns the distance between the view and the video's edge. A positive padding moves the view into the video, a
+ * negative one shows the surroundings.
+ */
 export const resolveAutoZoomEdgePaddingPx = (
   settings: EdgeSettings | null | undefined,
   cornerRadiusPx: number,
@@ -47,7 +50,7 @@ interface AxisFrame {
   canvasSize: number;
   videoStart: number;
   drawSize: number;
-  /** A fraction of the drawn video. */
+  /** Centre in fractions of the drawn video. */
   center: number;
 }
 
@@ -69,7 +72,10 @@ const snapToEdge = (
   return clamp(videoStart + center * drawSize, middle - reach, middle + reach);
 };
 
-/** Where the camera looks, in canvas pixels. `blend` lets the snap grow in as the zoom settles. */
+/**
+ * Returns the camera's centre in canvas pixels. `blend` applies the alignment with the video's edge gradually while the
+ * zoom settles.
+ */
 export const clampZoomCenterToVideoFrame = (view: {
   canvasWidth: number;
   canvasHeight: number;
@@ -85,7 +91,7 @@ export const clampZoomCenterToVideoFrame = (view: {
   blend: number;
 }): { centerX: number; centerY: number } => {
   const clampAxis = (axis: AxisFrame): number => {
-    // A video that is pinned to a side of its canvas stays there, and the view stays on the canvas.
+    // A video that is aligned to one side of its canvas stays there, and the view stays on the canvas.
     const offCenter = axis.videoStart + axis.drawSize / 2 - axis.canvasSize / 2;
     const plain = clampToVideo(axis, view.zoom) - offCenter / Math.max(view.zoom, 1);
     if (!view.snapToVideoEdge) return plain;
@@ -107,7 +113,7 @@ export const clampZoomCenterToVideoFrame = (view: {
   };
 };
 
-/** The centre at which the view's near edge lies `backgroundPx` inside the video's. */
+/** Returns the centre at which the view's edge lies `backgroundPx` inside the video's edge. */
 export const getVideoEdgeAlignedRelativeCenter = ({
   viewportSize,
   drawSize,

@@ -13,13 +13,13 @@ import { CONNECTED_ZOOM_MAX_GAP_SECONDS, CONNECTED_ZOOM_MIN_DURATION_SECONDS } f
 import { INSTANT_SECONDS, type PlannedZoom, planZooms } from './zoom-plan';
 import { boundCenterForLevel } from './zoom-settings';
 
-/** Where the camera looks in one frame, as the export sends it to its worker. */
+/** The camera's view in one frame, as an export sends it to its worker. */
 export interface ZoomStatePayload {
   zoomLevel: number;
-  /** Fractions of the drawn video. */
+  /** Horizontal centre in fractions of the drawn video. */
   centerX: number;
   centerY: number;
-  /** How far the zoom has settled, 0 to 1. */
+  /** Progress of the zoom from 0 to 1. */
   cameraOverlayBlend: number;
   zoomPositionMode: ZoomPositionMode | null;
   zoomMode: ZoomMode | null;
@@ -28,15 +28,18 @@ export interface ZoomStatePayload {
 }
 
 export interface ZoomState extends ZoomStatePayload {
-  /** The move is eased already and needs no camera spring on top. */
+  /** True during an animation that is already eased and needs no camera spring. */
   isTransitioning: boolean;
 }
 
-/** Whether the camera may travel straight from the end of one zoom to the start of the next. */
+/** Whether the camera may move directly from one zoom to the next. */
 export type CanConnectZooms = (previousEndTime: RecordingTime, nextStartTime: RecordingTime) => boolean;
 
 interface ZoomOptions {
-  /** Automatic zooms follow the cursor, smoothed by these settings. Without a track, they look at their own centre. */
+  /**
+   * Cursor track that automatic zooms follow, smoothed by `cursorSettings`. Without a track, they show their own
+   * centre.
+   */
   cursorData?: CursorData | null | undefined;
   cursorSettings?: CursorSettings | undefined;
   cropRegion?: CropRegion | null | undefined;
@@ -78,11 +81,11 @@ const move = (from: View, to: View, share: number): View => {
   return { center: mix(start, end, share), level: lerp(from.level, to.level, share) };
 };
 
-/** What the zooms of one call have in common. */
+/** Data that all zooms of one call share. */
 class ZoomLookup {
   constructor(private readonly options: ZoomOptions) {}
 
-  /** What a zoom shows at a moment: an auto zoom follows the cursor. */
+  /** Returns what a zoom shows at a time. An auto zoom follows the cursor. */
   private viewAt({ point, level }: PlannedZoom, time: RecordingTime): View {
     const { cursorData, cursorSettings, cropRegion, prefersReducedMotion } = this.options;
     if (point.mode !== 'auto' || !cursorData) return { center: { x: point.centerX, y: point.centerY }, level };
@@ -117,7 +120,10 @@ class ZoomLookup {
     return describe(move(held, REST, share), zoom.level > 1 ? 1 - share : 0, zoom.point, true);
   }
 
-  /** The way straight from a held zoom to the next, or null when they're too far apart or mustn't be connected. */
+  /**
+   * Returns the direct movement from a held zoom to the next, or null if they are too far apart or must not be
+   * connected.
+   */
   private connect(from: PlannedZoom, to: PlannedZoom, time: RecordingTime): ZoomState | null {
     const start = from.point.endTime;
     const end = to.inEnd;
@@ -152,8 +158,8 @@ class ZoomLookup {
 }
 
 /**
- * Where the camera looks at a moment of the recording, in fractions of what its crop leaves. Pass the same list of zoom
- * points for each frame: its plan is kept with it.
+ * Returns the camera's view at a time of the recording, in fractions of its crop. Pass the same list of zoom points for
+ * each frame, because its plan is cached.
  */
 export const getZoomStateAtTime = (
   zoomPoints: readonly ZoomPoint[],
