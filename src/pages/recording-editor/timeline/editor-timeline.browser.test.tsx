@@ -443,6 +443,30 @@ describe('the other blocks', () => {
     expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
   });
 
+  test.each([
+    ['two clips', 0, false],
+    ['two clips, one of them selected', 0, true],
+    ['two among many clips', 48, false],
+  ])(
+    'under a blur over %s, their trim handles can be used, and above them the blur',
+    async (_name, count, isSelected) => {
+      const others = Array.from({ length: count }, (_, index) =>
+        item(`${index}`, 14 + index / 8, 14 + (index + 1) / 8),
+      );
+      const sample = createSampleEditor([], { videoSegments: [item('a', 0, 10), item('b', 10, 14), ...others] });
+      sample.overlays.blur.addAtPlayhead();
+      sample.overlays.blur.update(sample.project().blurOverlays[0]!.id, span(8, 12));
+      sample.overlays.blur.select(null);
+      if (isSelected) sample.segments.select('a');
+      const { project } = await show(sample);
+      const end = centreOf(handle('Video segment 1', 'end'));
+      await drag(end, -5);
+      expect([project().videoSegments[0]!.endTime, rangesOf(project().blurOverlays)]).toEqual([near(9.9), [[8, 12]]]);
+      await drag({ x: end.x, y: block('blur overlay').getBoundingClientRect().top + 4 }, 50);
+      expect(project().blurOverlays[0]!.startTime).toBeGreaterThan(8.5);
+    },
+  );
+
   test('a voiceover behind the end of a video that has become shorter can be dragged back into it', async () => {
     const voiceoverSegments = [{ ...item('clip', 12, 18), audioUrl: 'voice.webm' }];
     const { project } = await show(createSampleEditor([[0, 10]], { voiceoverSegments }));

@@ -2,6 +2,7 @@ import { clsx } from 'clsx';
 import { memo } from 'react';
 import { clamp } from '#render-model/base/numbers';
 import type { OverlayKind } from '../../document/overlay-edits';
+import { BAR_WIDTH_PX } from '../geometry/block-metrics';
 import type { OverlayLane } from '../geometry/overlay-lanes';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { BlurOverlayIcon, ImageOverlayIcon, TextOverlayIcon } from '../timeline-icons';
@@ -11,6 +12,29 @@ import styles from './video-row-blocks.module.css';
 
 const ICONS = { blur: BlurOverlayIcon, image: ImageOverlayIcon, text: TextOverlayIcon };
 const MIN_MOVE_AREA_PX = 18;
+const BORDER_PX = 1;
+/** A press may miss the bar of a trim handle by this. */
+const BAR_SLACK_PX = 2;
+
+const getMoveInset = (widthPx: number) =>
+  clamp((widthPx - MIN_MOVE_AREA_PX) / 2, 0, clamp(Math.round(0.32 * widthPx), 18, 36));
+
+/**
+ * The clip path that lets the bars of trim handles beneath the block take their presses. Holes and not stripes: above and
+ * below the bars, a short block can still be pressed.
+ */
+export function leaveOutBars(leftPx: number, widthPx: number, barsPx: readonly number[]): string | undefined {
+  const insetPx = BORDER_PX + getMoveInset(widthPx);
+  const holes = barsPx.flatMap((barPx) => {
+    const start = barPx - leftPx - insetPx - BAR_SLACK_PX;
+    const end = start + BAR_WIDTH_PX + 2 * BAR_SLACK_PX;
+    if (end <= 0 || start >= widthPx - 2 * insetPx) return [];
+    const [left, right] = [`${Math.round(start)}px`, `${Math.round(end)}px`];
+    const [top, bottom] = ['var(--bar-top)', 'var(--bar-bottom)'];
+    return `${left} ${top}, ${right} ${top}, ${right} ${bottom}, ${left} ${bottom}, ${left} ${top}, 0 0`;
+  });
+  return holes.length > 0 ? `polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${holes.join()})` : undefined;
+}
 
 interface TimelineOverlayBlockProps {
   id: string;
@@ -19,17 +43,19 @@ interface TimelineOverlayBlockProps {
   left: number;
   width: number;
   widthPx: number;
+  /** The clip path of what takes a press. */
+  pressArea: string | undefined;
   isSelected: boolean;
   showEditChrome: boolean;
 }
 
-/** Only its middle takes the pointer, so that the handles of the segment beneath it stay within reach. */
+/** Only its middle takes the pointer, so that the handles of the segments beneath its ends stay within reach. */
 export const TimelineOverlayBlock = memo(function TimelineOverlayBlock(props: TimelineOverlayBlockProps) {
   const { id, kind, widthPx, isSelected } = props;
   const { pressOverlay, clickOverlay, openOverlaySettings } = useTimelineInteractions();
   const label = `${kind} overlay`;
   const Icon = ICONS[kind];
-  const moveInsetPx = clamp((widthPx - MIN_MOVE_AREA_PX) / 2, 0, clamp(Math.round(0.32 * widthPx), 18, 36));
+  const moveInsetPx = getMoveInset(widthPx);
   return (
     <div
       className={styles.overlay}
@@ -41,15 +67,14 @@ export const TimelineOverlayBlock = memo(function TimelineOverlayBlock(props: Ti
       <button
         type="button"
         className={styles.overlayMove}
-        style={{ insetInline: moveInsetPx }}
+        style={{ insetInline: moveInsetPx, clipPath: props.pressArea }}
         aria-label={label}
         aria-pressed={isSelected}
         onMouseDown={(event) => pressOverlay(event, kind, id, 'move')}
         onClick={(event) => clickOverlay(event, kind, id)}
         onDoubleClick={() => openOverlaySettings(kind, id)}
-      >
-        <Icon />
-      </button>
+      />
+      <Icon />
       {props.showEditChrome &&
         (['start', 'end'] as const).map((side) => (
           <button

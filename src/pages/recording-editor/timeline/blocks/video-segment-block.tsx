@@ -1,6 +1,6 @@
 import { clsx } from 'clsx';
 import { type MouseEvent, memo, useEffect, useRef } from 'react';
-import { getLabelMode, getTrimHandles } from '../geometry/block-metrics';
+import { BAR_WIDTH_PX, getLabelMode, getTrimHandles, percentToPixels } from '../geometry/block-metrics';
 import { isDragPress, useTimelineInteractions } from '../gestures/timeline-interactions';
 import type { Side } from '../timeline-parts';
 import { BlockLabel, boxStyle, TrimHandle, TrimRevealStrip } from './block-parts';
@@ -45,6 +45,28 @@ export const getSegmentLabelMode = (widthPx: number, isLeftTrimmed: boolean, isR
     ? 'hidden'
     : getLabelMode(getTrimHandles(widthPx, isLeftTrimmed, isRightTrimmed).labelWidthPx, 74, MIN_LABEL_WIDTH_PX);
 
+type HandleInputs = Pick<
+  VideoSegmentBlockProps,
+  'widthPx' | 'isLeftTrimmed' | 'isRightTrimmed' | 'hideTrimHandles' | 'isSelected'
+>;
+
+/** Null when the block has none. */
+function getSegmentHandles({ widthPx, hideTrimHandles, isSelected, isLeftTrimmed, isRightTrimmed }: HandleInputs) {
+  if (hideTrimHandles || (widthPx < MIN_HANDLES_WIDTH_PX && !isSelected)) return null;
+  return getTrimHandles(widthPx, isLeftTrimmed, isRightTrimmed);
+}
+
+/** Where the bars of the block's handles begin, in pixels of the content. */
+export function getTrimBars(block: VideoSegmentBlockProps, contentWidth: number): number[] {
+  const handles = getSegmentHandles(block);
+  if (!handles) return [];
+  const leftPx = percentToPixels(block.left, contentWidth);
+  return [
+    leftPx + block.leftInsetPx + handles.start.paddingPx,
+    leftPx + block.widthPx - block.rightInsetPx - handles.end.paddingPx - BAR_WIDTH_PX,
+  ];
+}
+
 /** Gives the press handler that picks the segment up once the button has been held. */
 function useHold(id: string) {
   const { holdSegment } = useTimelineInteractions();
@@ -67,14 +89,13 @@ export const VideoSegmentBlock = memo(function VideoSegmentBlock(props: VideoSeg
   const { id, left, width, widthPx, leftInsetPx, rightInsetPx, trimSide, trimmedPercent, splitFraction } = props;
   const { clickBlock, openBlockMenu, pressSegmentEdge } = useTimelineInteractions();
   const startHold = useHold(id);
-  const handles = getTrimHandles(widthPx, props.isLeftTrimmed, props.isRightTrimmed);
+  const handles = getSegmentHandles(props);
   const stripSide = trimmedPercent > 0 ? trimSide : null;
   const leftRadius = stripSide === 'start' ? '0px' : props.leftEdgeRadius;
   const rightRadius = stripSide === 'end' ? '0px' : props.rightEdgeRadius;
   const borderRadius = `${leftRadius} ${rightRadius} ${rightRadius} ${leftRadius}`;
   const wrapperLeft = stripSide === 'start' ? left - trimmedPercent : left;
   const cutPx = splitFraction === null ? null : splitFraction * widthPx - leftInsetPx;
-  const hasHandles = !props.hideTrimHandles && (widthPx >= MIN_HANDLES_WIDTH_PX || props.isSelected);
   const pressEdge = (event: MouseEvent, side: Side) => pressSegmentEdge(event, id, side);
 
   return (
@@ -103,7 +124,7 @@ export const VideoSegmentBlock = memo(function VideoSegmentBlock(props: VideoSeg
             seconds={props.seconds}
           />
         </button>
-        {hasHandles &&
+        {handles &&
           (['start', 'end'] as const).map((side) => (
             <TrimHandle
               key={side}

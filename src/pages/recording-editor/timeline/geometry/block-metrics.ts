@@ -4,7 +4,7 @@ import type { Box } from './timeline-scale';
 /** A block that has to be grabbed is drawn at least this wide. */
 export const MIN_BLOCK_PERCENT = 2;
 
-const BAR_WIDTH_PX = 4;
+export const BAR_WIDTH_PX = 4;
 const GRIP_WIDTH_PX = 28;
 /** Two wide handles take 104 px, and have to leave something of the block to click on. */
 const WIDE_HANDLES_FROM_PX = 128;

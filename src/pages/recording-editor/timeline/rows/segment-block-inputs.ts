@@ -1,8 +1,8 @@
 import { getCutKey } from '../../document/segment-joins';
 import type { PendingSegmentTrim } from '../../editor/view-state';
 import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
-import { getSegmentLabelMode, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
-import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
+import { getSegmentLabelMode, getTrimBars, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
+import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels, snapToPixels } from '../geometry/block-metrics';
 import { getGapInsets, type RowGap } from '../geometry/block-spacing';
 import { EPSILON, hasCards, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
@@ -101,4 +101,16 @@ export function describeSegmentBlock(
     splitFraction: wouldSplit ? (splitTime - start) / (end - start) : null,
     isSplitHovered: wouldSplit && row.isSplitHovered,
   };
+}
+
+/** Where the bars of trim handles begin that may lie beneath an overlay, in pixels of the content. */
+export function listCoveredTrimBars(segments: readonly JoinedSegment[], row: RowState): number[] {
+  const { scale, overlays } = row;
+  const { contentWidth } = scale;
+  const place = { origin: 0, snap: (box: Box) => snapToPixels(box, contentWidth) };
+  return segments.flatMap((joined) => {
+    const { left, width } = getSegmentBox(scale, joined.placed);
+    const isCovered = overlays.some((overlay) => left < overlay.left + overlay.width && overlay.left < left + width);
+    return isCovered ? getTrimBars(describeSegmentBlock(joined, row, place), contentWidth) : [];
+  });
 }

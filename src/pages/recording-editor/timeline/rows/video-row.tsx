@@ -2,7 +2,7 @@ import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { getConnectableCuts } from '../../document/segment-joins';
 import type { Editor } from '../../editor/editor';
 import { useDocument, usePlayback, useShallowEditorState } from '../../editor/use-editor-state';
-import { TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
+import { leaveOutBars, TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
 import { TitleCardBlock } from '../blocks/title-card-block';
 import { VideoSegmentBlock } from '../blocks/video-segment-block';
 import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
@@ -15,7 +15,7 @@ import { useLastValue } from '../use-last-value';
 import { useRenderMetric } from '../use-render-metric';
 import { BlockGroups } from './block-groups';
 import styles from './rows.module.css';
-import { describeSegmentBlock, type JoinableCuts, joinEdges } from './segment-block-inputs';
+import { describeSegmentBlock, type JoinableCuts, joinEdges, listCoveredTrimBars } from './segment-block-inputs';
 import { type GapHover, SlotControls } from './slot-controls';
 import { TrackRow } from './track-row';
 import { useOverlayBlocks } from './use-overlay-blocks';
@@ -99,6 +99,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
   );
 
   const row = { ...selected, scale, gesture, gap, overlays: overlayBlocks, splitTime, isSplitHovered };
+  const trimBars = listCoveredTrimBars(segments, row);
   return (
     <TrackRow track="video">
       {moveGap && (
@@ -134,7 +135,11 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
         }}
       />
       {overlayBlocks.map((block) => (
-        <TimelineOverlayBlock key={block.id} {...block} />
+        <TimelineOverlayBlock
+          key={block.id}
+          {...block}
+          pressArea={leaveOutBars(percentToPixels(block.left, contentWidth), block.widthPx, trimBars)}
+        />
       ))}
       {cardBlocks.map(({ card: { id, sequenceIndex, duration }, left, width }, index) => {
         const insets = getGapInsets(gap, id);
