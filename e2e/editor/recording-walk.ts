@@ -247,13 +247,20 @@ async function openProject(world: World, random: Random): Promise<void> {
   await library.close();
 }
 
-/** Opens another project in the same window. */
+/** Opens another project in the same window, or beside a recording that has no project of its own. */
 const openInstead: Take = async (session, random, world) => {
   const { window } = session;
   const [project, now] = random.pick([...world.projects]);
   const countLoads = async () => Number(await window.evaluate(`${EDITOR_ROOT}.editor.getView().loadGeneration`));
   const loads = await countLoads();
   const ask = () => choosingPath(world.lumarek, project, () => chooseFromMenu(window, 'File', 'Open Project'));
+  if (session.project === null) {
+    const beside = await expectEditor(world.lumarek, ask);
+    assert.deepEqual(await readEdits(beside), now);
+    await beside.close();
+    await beside.waitUntilClosed();
+    return;
+  }
   const hasLeft = async () => (await countLoads()) > loads;
   if (await leave(session, random, ask, hasLeft)) await begin(world, window, { now, safe: now, project });
 };

@@ -82,7 +82,7 @@ interface EditorWindowService {
   ): Promise<boolean>;
   /** Resolves once the editor shows. False when the user keeps the capture editor that is open. */
   showProjectInEditor(projectDir: string, kind: EditorKind): Promise<boolean>;
-  /** Opens a finished picture or video in place of what its editor holds. False when the user keeps that. */
+  /** Opens a finished picture or video, or shows the editor of that video. False when the user keeps the open screenshot. */
   editFinishedFile(filePath: string, kind: EditorKind): Promise<boolean>;
   /** Also for one that isn't in view yet, and for each of several recording editors. */
   isEditorWindow(window: BrowserWindow): boolean;

@@ -7,6 +7,12 @@ export const editorsIncoming = defineIncoming({
   'open-editor-window': { member: 'openEditorWindow', call: signature<(recordingDataJson: string) => void>(1) },
   'consume-pending-editor-data': { member: 'consumePendingEditorData', call: signature<() => string | null>() },
   'show-editor-window': { member: 'showEditorWindow', call: signature<() => void>() },
+  /** Sent by a recording editor when it begins or ceases to be empty. The next recording replaces an empty editor. */
+  'editor:tell-emptiness': {
+    member: 'tellEditorIsEmpty',
+    oneWay: true,
+    call: signature<(isEmpty: boolean) => void>(1),
+  },
   /** Sent by an editor that will close, but is still preparing an export. */
   'hide-editor-until-closed': { member: 'hideEditorUntilClosed', call: signature<() => void>() },
   'consume-pending-capture-data': {

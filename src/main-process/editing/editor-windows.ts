@@ -114,9 +114,8 @@ function closeWindow(kind: EditorKind, window: BrowserWindow): Promise<boolean> 
 export const closeEditors = (): Promise<unknown> =>
   Promise.all([...openEditors].map(([window, kind]) => closeWindow(kind, window)));
 
-/** Closes the open editor of a kind if its page, and the user, agree. False when it stays open. */
-export async function closeEditorWindow(kind: EditorKind): Promise<boolean> {
-  const window = getEditorWindow(kind);
+/** Closes an editor, by default the latest of its kind, if its page and the user agree. False when it stays open. */
+export async function closeEditorWindow(kind: EditorKind, window = getEditorWindow(kind)): Promise<boolean> {
   return !isLiveWindow(window) || closeWindow(kind, window);
 }
 

@@ -1,11 +1,11 @@
 import path from 'node:path';
 import type { EditorKind, InitialFrameStyle } from '#contracts/editing/editor-launch';
 import { appWindows } from '../app-state';
-import { closeEditorWindow, TOO_SLOW_MESSAGE, untilEditorShows } from './editor-windows';
-import { resumeRecording } from './open-recording';
+import { TOO_SLOW_MESSAGE, untilEditorShows } from './editor-windows';
+import { openRecording } from './open-recording';
 import { openScreenshot } from './open-screenshot';
 import { registerProjectRoots } from './project-paths';
-import { createEditorWindow } from './recording-editor';
+import { showEditorOf } from './recording-editor';
 
 /** An exported picture already contains its frame. */
 const initialFrameStyle: InitialFrameStyle = { padding: 0, borderRadius: 0 };
@@ -14,18 +14,14 @@ const initialFrameStyle: InitialFrameStyle = { padding: 0, borderRadius: 0 };
 export async function showProjectInEditor(projectDir: string, kind: EditorKind): Promise<boolean> {
   await registerProjectRoots(projectDir);
   if (kind === 'capture' && !(await openScreenshot(path.join(projectDir, 'screenshot.png')))) return false;
-  const window =
-    kind === 'capture'
-      ? appWindows.captureEditor
-      : ((await resumeRecording(projectDir)) ?? createEditorWindow(JSON.stringify({ projectDir })));
+  const window = kind === 'capture' ? appWindows.captureEditor : await openRecording(JSON.stringify({ projectDir }));
   if (!window || (await untilEditorShows(window)) !== 'shown') throw new Error(TOO_SLOW_MESSAGE);
   return true;
 }
 
-/** Opens a finished picture or video in place of what its editor holds. False when the user keeps that. */
+/** Opens a finished picture or video, or shows the editor of that video. False when the user keeps the open screenshot. */
 export async function editFinishedFile(filePath: string, kind: EditorKind): Promise<boolean> {
   if (kind === 'capture') return openScreenshot(filePath, undefined, { initialFrameStyle });
-  if (!(await closeEditorWindow('recording'))) return false;
   const launchData = {
     videoPath: filePath,
     isImported: true,
@@ -35,6 +31,6 @@ export async function editFinishedFile(filePath: string, kind: EditorKind): Prom
     recordingResolution: null,
     initialFrameStyle,
   };
-  if (!(await resumeRecording(filePath))) createEditorWindow(JSON.stringify(launchData));
+  if (!(await showEditorOf(filePath))) await openRecording(JSON.stringify(launchData));
   return true;
 }

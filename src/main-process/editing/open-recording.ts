@@ -6,17 +6,34 @@ import { registerIpc } from '../shell/ipc/register-ipc';
 import { showMessageBox } from '../shell/windows/show-message-box';
 import { TOO_SLOW_MESSAGE, untilEditorShows } from './editor-windows';
 import { isRecordingProjectBundle } from './project-paths';
-import { createEditorWindow, readPathIn, showEditorOfProject } from './recording-editor';
+import {
+  closeEmptyEditors,
+  createEditorWindow,
+  readOpenedPlace,
+  readProjectDir,
+  showEditorOf,
+} from './recording-editor';
 import { findLostWork, resumeLostWork } from './recovery/reopen-editor';
 
+/** Continued later, lost work on a project or video would replace whatever is done there now. Null when there is none. */
+async function resumeLostRecording(place: string): Promise<BrowserWindow | null> {
+  const lostWork = await findLostWork('recording', place);
+  return lostWork && resumeLostWork(lostWork);
+}
+
+/** The editor that has this project or video open, or that now goes on with lost work on it. Null when there is neither. */
+export const resumeRecording = async (place: string): Promise<BrowserWindow | null> =>
+  (await showEditorOf(place)) ?? (await resumeLostRecording(place));
+
 /**
- * The editor that has this project open, or that now goes on with lost work on this project or video: continued later,
- * that would replace whatever is done now. Null when there is neither.
+ * Opens a recording or a project beside the editors that are open. A project has only one editor: a second one would save
+ * over its work.
  */
-export async function resumeRecording(place: string): Promise<BrowserWindow | null> {
-  const openEditor = await showEditorOfProject(place);
-  const lostWork = openEditor ? null : await findLostWork('recording', place);
-  return lostWork ? resumeLostWork(lostWork) : openEditor;
+export async function openRecording(payload: string): Promise<BrowserWindow> {
+  await closeEmptyEditors();
+  const place = readOpenedPlace(payload);
+  const resume = readProjectDir(payload) === null ? resumeLostRecording : resumeRecording;
+  return (place === null ? null : await resume(place)) ?? createEditorWindow(payload);
 }
 
 /** Says nothing when the page has crashed: the offer to recover its work tells the user. */
@@ -27,12 +44,8 @@ async function tellIfGivenUp(editor: BrowserWindow): Promise<void> {
 
 /** Opens a recording or a project in place of all that capturing has left on the screen. */
 export async function editRecording(payload: string): Promise<void> {
-  const projectDir = readPathIn(payload, 'projectDir');
-  const place = projectDir ?? readPathIn(payload, 'videoPath');
-  if (place === null || !(await resumeRecording(place))) {
-    const editor = createEditorWindow(payload);
-    if (projectDir !== null) void tellIfGivenUp(editor);
-  }
+  const editor = await openRecording(payload);
+  if (readProjectDir(payload) !== null) void tellIfGivenUp(editor);
   services.captureDock.clearScreenForEditor();
   services.shell.ensureDockIcon('recording-editor-opened');
 }
@@ -40,7 +53,7 @@ export async function editRecording(payload: string): Promise<void> {
 export function registerOpenRecording(): void {
   registerIpc('open-editor-window', async (_event, value) => {
     const payload = assertNonEmptyString(value, 'recordingDataPath');
-    const projectDir = readPathIn(payload, 'projectDir');
+    const projectDir = readProjectDir(payload);
     if (projectDir !== null && !(await isRecordingProjectBundle(projectDir))) {
       console.warn('[project] ignored open request for an invalid Lumarek project path');
       return;

@@ -1,11 +1,9 @@
 import path from 'node:path';
 import { services } from '../services';
 import { showMessageBox } from '../shell/windows/show-message-box';
-import { closeEditorWindow } from './editor-windows';
 import { editRecording } from './open-recording';
 import { openScreenshot } from './open-screenshot';
 import { classifyBundle, isLumarekProjectPath, registerProjectRoots } from './project-paths';
-import { showEditorOfProject } from './recording-editor';
 
 const tellIsEmpty = (projectDir: string) =>
   showMessageBox({
@@ -20,8 +18,6 @@ async function openBundle(projectDir: string): Promise<void> {
     if (isLumarekProjectPath(projectDir)) void tellIsEmpty(projectDir);
     return;
   }
-  if (kind === 'recording' && (await showEditorOfProject(projectDir))) return;
-  if (kind === 'recording' && !(await closeEditorWindow('recording'))) return;
   await registerProjectRoots(projectDir);
   if (kind === 'capture') await openScreenshot(path.join(projectDir, 'screenshot.png'));
   else await editRecording(JSON.stringify({ projectDir }));

@@ -7,7 +7,9 @@ import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { app, BrowserWindow, dialog, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
+import { editFinishedFile } from './open-from-library';
 import { registerOpenRecording } from './open-recording';
+import { openProjectBundle } from './project-bundle';
 import { createEditorWindow, getRecordingLaunch, registerRecordingEditor } from './recording-editor';
 import { normalizePendingEditorData } from './recording-launch-data';
 import { editorRecoveryByPage } from './recovery/page-sessions';
@@ -34,6 +36,7 @@ providePartialServices({
   exports: { isBeingExported: () => false, untilExported: async () => true },
   lifecycle: { cancelQuit: () => {}, continueQuit: () => {} },
   recordingsFolder: { forgetCursorJournal: async (videoPath) => note(`forget journal of ${videoPath}`)() },
+  savedProjects: { record: () => {} },
   shell: { ensureDockIcon: () => {} },
 });
 
@@ -203,6 +206,32 @@ test('a recording takes the place of all that was captured with, and the dock co
   expect(calls).not.toContain('show dock');
   second.destroy();
   expect(calls.at(-1)).toBe('show dock');
+});
+
+test('whatever is opened closes no recording, and takes the place of an editor that shows nothing', async () => {
+  const projectDir = at('recordings/Damaged.lumarek');
+  mkdirSync(projectDir);
+  writeFileSync(path.join(projectDir, 'project.json'), 'no project');
+  const recording = open({ videoPath: at('recordings/screen.mp4') });
+  const openExport = () => editFinishedFile(at('recordings/more.mp4'), 'recording');
+  await openExport();
+  const exported = newestEditor();
+  await collect(exported);
+  await openExport();
+  expect([newestEditor(), exported.isVisible()]).toEqual([exported, true]);
+  await openProjectBundle(projectDir);
+  const damaged = newestEditor();
+  await request(damaged, 'show-editor-window');
+  ipcMain.message(damaged.webContents, 'editor:tell-emptiness', true);
+
+  // The project may have been repaired.
+  const opening = openProjectBundle(projectDir);
+  await vi.waitUntil(() => damaged.webContents.sent.length > 0);
+  const token = damaged.webContents.sent.find(([channel]) => channel === 'editor:close-request')?.[1];
+  ipcMain.message(damaged.webContents, 'editor:close-decision', { token, confirmed: true });
+  await opening;
+  expect(BrowserWindow.getAllWindows()).toEqual([recording, exported, newestEditor()]);
+  expect(newestEditor()).not.toBe(damaged);
 });
 
 test('a project that is open already comes forward, by whichever path it is named', async () => {

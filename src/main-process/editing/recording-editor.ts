@@ -2,9 +2,10 @@ import { BrowserWindow, type WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import { appState, isLiveWindow } from '../app-state';
 import { services } from '../services';
-import { registerIpc } from '../shell/ipc/register-ipc';
+import { registerIpc, registerIpcEvent } from '../shell/ipc/register-ipc';
 import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
 import {
+  closeEditorWindow,
   hideUntilClosed,
   isEditorWindow,
   openEditorWindow,
@@ -20,6 +21,8 @@ interface RecordingLaunch {
   payload: string | null;
   recovery: RecoveredSession | null;
   isCollected: boolean;
+  /** The page has loaded and shows no video, such as after a project that can't be opened. */
+  isEmpty: boolean;
 }
 
 /** By the id of the page. Several recordings can be open, and can be opening at the same time. */
@@ -43,7 +46,7 @@ export function createEditorWindow(
   services.desktopWallpaper.warmCurrentDesktopWallpaper();
   const window = openEditorWindow('recording', {
     isShownByPage: payload !== null,
-    opensSavedWork: recovery === null && readPathIn(payload, 'projectDir') !== null,
+    opensSavedWork: recovery === null && readProjectDir(payload) !== null,
     handleClosed(_end, wasOpen) {
       launches.delete(pageId);
       if (wasOpen) bringDockBack();
@@ -51,45 +54,63 @@ export function createEditorWindow(
   });
   const page = window.webContents;
   const pageId = page.id;
-  const launch = { payload, recovery, isCollected: false };
+  const launch = { payload, recovery, isCollected: false, isEmpty: false };
   launches.set(pageId, launch);
   // A broken page loads itself again: it would come back without its recording, and closing it would give that up.
   page.on('did-navigate', () => {
     launch.isCollected = false;
+    launch.isEmpty = false;
   });
   return window;
 }
 
-/** Null for a text that names none. */
-export function readPathIn(payload: string | null, key: 'projectDir' | 'videoPath'): string | null {
+function readPath(payload: string | null, ...keys: string[]): string | null {
   try {
     const data: unknown = JSON.parse(payload ?? '');
-    const value = isJsonObject(data) ? data[key] : null;
+    const value = isJsonObject(data) ? keys.map((key) => data[key]).find(Boolean) : null;
     return typeof value === 'string' ? value : null;
   } catch {
     return null;
   }
 }
 
-/** The editors that have this project open. */
-export async function listEditorsOfProject(projectDir: string): Promise<BrowserWindow[]> {
+/** Null for launch data that opens no project. */
+export const readProjectDir = (payload: string | null) => readPath(payload, 'projectDir');
+
+/** The project or the video that an editor is opened with, where the user has it. */
+export const readOpenedPlace = (payload: string | null) =>
+  readPath(payload, 'projectDir', 'sourcePath', 'videoFilePath', 'videoPath');
+
+/** The editors that have this project or video open. */
+export async function listEditorsOf(place: string): Promise<BrowserWindow[]> {
   const editors = BrowserWindow.getAllWindows().flatMap((window) => {
-    const { id } = window.webContents;
-    const openDir = launches.has(id) ? readPathIn(getBaseOfPage(id) ?? launches.get(id)!.payload, 'projectDir') : null;
-    return openDir === null ? [] : [{ window, openDir }];
+    const launch = launches.get(window.webContents.id);
+    if (!launch || launch.isEmpty) return [];
+    const openPlace = readOpenedPlace(getBaseOfPage(window.webContents.id) ?? launch.payload);
+    return openPlace === null ? [] : [{ window, openPlace }];
   });
   if (editors.length === 0) return [];
-  const [place, ...places] = await Promise.all(
-    [projectDir, ...editors.map(({ openDir }) => openDir)].map(resolvePlace),
+  const [wanted, ...places] = await Promise.all(
+    [place, ...editors.map(({ openPlace }) => openPlace)].map(resolvePlace),
   );
-  return editors.flatMap(({ window }, index) => (places[index] === place && isLiveWindow(window) ? [window] : []));
+  return editors.flatMap(({ window }, index) => (places[index] === wanted && isLiveWindow(window) ? [window] : []));
 }
 
-/** Brings the editor forward that has this project open: a second one would save over its work. Null when none has. */
-export async function showEditorOfProject(projectDir: string): Promise<BrowserWindow | null> {
-  const window = (await listEditorsOfProject(projectDir)).find(isEditorWindow) ?? null;
+/** Brings the editor forward that has this project or video open. Null when none has. */
+export async function showEditorOf(place: string): Promise<BrowserWindow | null> {
+  const window = (await listEditorsOf(place)).find(isEditorWindow) ?? null;
   if (window) showEditorWindow(window);
   return window;
+}
+
+/** To be called before another editor opens, which takes their place. Lost work that one could not load is offered again. */
+export async function closeEmptyEditors(): Promise<void> {
+  const isEmpty = (window: BrowserWindow) => isEditorWindow(window) && launches.get(window.webContents.id)?.isEmpty;
+  await Promise.all(
+    BrowserWindow.getAllWindows()
+      .filter(isEmpty)
+      .map((window) => closeEditorWindow('recording', window)),
+  );
 }
 
 /** A page gets what it is to open once each time that it loads, and from the second time on with its edits. */
@@ -124,6 +145,10 @@ export function registerRecordingEditor(): void {
   registerIpc('show-editor-window', ({ sender }) => {
     const window = BrowserWindow.fromWebContents(sender);
     if (window && isEditorWindow(window)) showEditorWindow(window);
+  });
+  registerIpcEvent('editor:tell-emptiness', ({ sender }, isEmpty) => {
+    const launch = launches.get(sender.id);
+    if (launch) launch.isEmpty = isEmpty === true;
   });
   registerIpc('hide-editor-until-closed', ({ sender }) => {
     const window = BrowserWindow.fromWebContents(sender);

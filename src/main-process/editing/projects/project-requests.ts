@@ -18,7 +18,7 @@ import {
   readTextInFolder,
   registerProjectRoots,
 } from '../project-paths';
-import { listEditorsOfProject } from '../recording-editor';
+import { listEditorsOf } from '../recording-editor';
 import { tellOfLostWork } from '../recovery/reopen-editor';
 import { showOpenProjectDialog, showSaveProjectDialog, tellProjectIsOpen } from './project-dialogs';
 import { separateFromOriginal } from './project-places';
@@ -58,7 +58,7 @@ async function chooseWhereToSave(sender: WebContents): Promise<ChosenProject> {
   );
   const { projectDir } = chosen;
   if (projectDir === null) return chosen;
-  const editors = await listEditorsOfProject(projectDir);
+  const editors = await listEditorsOf(projectDir);
   if (editors.some(({ webContents }) => webContents !== sender)) {
     await tellProjectIsOpen(projectDir, 'Close that window first, or save under another name.');
     return NOTHING_CHOSEN;

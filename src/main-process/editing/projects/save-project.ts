@@ -21,7 +21,7 @@ import {
   PROJECT_FILE_NAME,
   readTextInFolder,
 } from '../project-paths';
-import { listEditorsOfProject } from '../recording-editor';
+import { listEditorsOf } from '../recording-editor';
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
 import { getOwnEditsOfPage, keepOwnEditsOfPage } from '../recovery/page-sessions';
 import { collectTexts, createGenerationPrefix, deleteFiles, listFileNames, replaceAssetNames } from './asset-names';
@@ -168,9 +168,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const { movedPaths, uncopiedNames } = await copyRetainedAssets(staging, fields.retainedPaths, operations, referenced);
   // An asset that an export, another editor or a recovery session still reads is deleted by a later save instead. That
   // editor may hold another project, which got this one as a clip and reads it in here until it is saved.
-  const hasOtherEditor = (await listEditorsOfProject(staging.projectDir)).some(
-    ({ webContents }) => webContents.id !== pageId,
-  );
+  const hasOtherEditor = (await listEditorsOf(staging.projectDir)).some(({ webContents }) => webContents.id !== pageId);
   const isStillNeeded =
     hasOtherEditor ||
     services.exports.isPreparedBy(pageId) ||

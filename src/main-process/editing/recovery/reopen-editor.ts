@@ -14,7 +14,7 @@ import { getBundleOfPng, isScreenshot } from '../capture-manifests';
 import { type RecoveredSession, showEditorWindow } from '../editor-windows';
 import { BUNDLE_PNG_NAME, isLumarekProjectPath, isRecordingProjectBundle, resolvePlace } from '../project-paths';
 import { tellIsGone, tellProjectIsOpen } from '../projects/project-dialogs';
-import { createEditorWindow, listEditorsOfProject } from '../recording-editor';
+import { createEditorWindow, listEditorsOf, readOpenedPlace } from '../recording-editor';
 import { normalizeDisplayDimensions } from '../recording-launch-data';
 import { editorRecoveryByPage, toRecoveredSession } from './page-sessions';
 import { editorRecoveryManager, type RecoveryLaunch } from './recovery-manager';
@@ -53,7 +53,7 @@ export async function returnToOpenEditor(sessionId: string): Promise<BrowserWind
 
 /** The window of a lost page may still be there, but has no session any more. */
 const isOpenElsewhere = async (projectDir: string) =>
-  (await listEditorsOfProject(projectDir)).some(({ webContents }) => editorRecoveryByPage.has(webContents.id));
+  (await listEditorsOf(projectDir)).some(({ webContents }) => editorRecoveryByPage.has(webContents.id));
 
 async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession): Promise<BrowserWindow | null> {
   const { pngPath, captureTimestamp, captureMode } = data;
@@ -115,9 +115,8 @@ interface LostWork {
 
 /** What somebody would open to see the work of a session. */
 function listPlaces({ kind, launchPayload, checkpointJson }: RecoveryLaunch): unknown[] {
-  const { projectDir, sourcePath, videoFilePath, videoPath, pngPath } = parseRecord(launchPayload) ?? {};
-  if (kind === 'recording') return [projectDir ?? sourcePath ?? videoFilePath ?? videoPath];
-  return [pngPath, Object(parseRecord(checkpointJson ?? '')?.manifest).pngPath];
+  if (kind === 'recording') return [readOpenedPlace(launchPayload)];
+  return [parseRecord(launchPayload)?.pngPath, Object(parseRecord(checkpointJson ?? '')?.manifest).pngPath];
 }
 
 /** The latest work on a project, a picture or a video that waits to be continued. */

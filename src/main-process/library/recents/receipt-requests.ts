@@ -1,5 +1,6 @@
 import { lstat, readFile, stat, unlink } from 'node:fs/promises';
 import path from 'node:path';
+import type { DialogResult } from '#contracts/base/action-result';
 import { isOneOf } from '#contracts/base/is-one-of';
 import { EDITOR_KINDS } from '#contracts/editing/editor-launch';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
@@ -72,7 +73,7 @@ async function editReceipt(receipt: DashboardReceipt): Promise<boolean> {
   const filePath = await readPathOf(receipt);
   if (!(await stat(filePath)).isFile()) throw new Error('Receipt path must be a file.');
   if (receipt.kind === 'capture' && !isPngPath(filePath)) throw new Error('Capture receipt must be a PNG file.');
-  // The open editor would be closed for one that can't play it.
+  // Such as a GIF, which no editor can play.
   if (receipt.kind === 'recording' && !isVideoPath(filePath)) {
     throw new Error(`"${path.basename(filePath)}" is no video. To change it, edit the project that it was made from.`);
   }
@@ -98,6 +99,9 @@ async function copyFile(filePath: string): Promise<void> {
 const OK = { ok: true } as const;
 
 export function registerReceiptRequests(): void {
+  /** By the id of the recent: a second click opens no second editor of its file. */
+  const pendingEdits = new Map<string, Promise<DialogResult>>();
+
   registerIpc('dashboard:receipts-list', () => receipts.list());
   registerIpc('dashboard:delete-receipt', (_event, payload) =>
     answerAction('delete receipt', async () => {
@@ -113,9 +117,13 @@ export function registerReceiptRequests(): void {
     }),
   );
   registerIpc('dashboard:edit-receipt', (_event, payload) =>
-    answerAction('edit receipt', async () =>
-      (await editReceipt(findReceipt(payload))) ? OK : ({ ok: false, cancelled: true } as const),
-    ),
+    answerAction('edit receipt', async () => {
+      const receipt = findReceipt(payload);
+      const edit = async () => ((await editReceipt(receipt)) ? OK : ({ ok: false, cancelled: true } as const));
+      const editing = pendingEdits.get(receipt.id) ?? edit().finally(() => pendingEdits.delete(receipt.id));
+      pendingEdits.set(receipt.id, editing);
+      return editing;
+    }),
   );
   registerIpc('dashboard:receipt-metadata', (_event, payload) =>
     answerAction('receipt metadata', async () => {

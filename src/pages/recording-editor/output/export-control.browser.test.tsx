@@ -55,6 +55,7 @@ async function open(answers: BridgeAnswers = {}, width = 1920) {
   });
   const session = {
     overlays,
+    dismissError: () => editor.setView({ error: null }),
     resolveAfterExport: vi.fn(async () => ({ projectSaved: false })),
     saveFromExportDialog: async () => null,
   };

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { followPreparation, noteExportFailure } from '../output/start/preparations';
-import { EXPORT_PREPARED_ERROR, SAVE_ERROR } from './session-errors';
+import { SAVE_ERROR } from './session-errors';
 import { createSampleWork, SAMPLE_FILES, SAMPLE_LAUNCH } from './testing/sample-work';
 import { createDelay, createSessionBench, video } from './testing/session-bench';
 
@@ -41,8 +41,8 @@ test('an export that fails behind the question keeps the recording, and the edit
   expect([await closing, isHidden()]).toEqual([[false], false]);
 });
 
-test('while an export is prepared, its pictures stay and no other video takes its place', async () => {
-  const { session, editor, change } = await createSessionBench(SAMPLE_FILES).open(SAMPLE_LAUNCH);
+test('while an export is prepared, its pictures stay and another video opens beside it', async () => {
+  const { session, editor, change, bridge } = await createSessionBench(SAMPLE_FILES).open(SAMPLE_LAUNCH);
   change(createSampleWork(editor.getDocument()));
   const converted = createDelay();
   void followPreparation(converted.promise);
@@ -55,7 +55,7 @@ test('while an export is prepared, its pictures stay and no other video takes it
   const { videoSrc } = editor.getDocument();
   await session.importVideoFiles([new File([video(7)], 'a.mov', { type: 'video/quicktime' })]);
   expect(editor.getDocument().videoSrc).toBe(videoSrc);
-  expect(editor.getView().error).toBe(EXPORT_PREPARED_ERROR);
+  expect(bridge.callsOf('openEditorWindow')).toHaveLength(1);
 
   converted.resolve();
   await expect.poll(() => readLogo(logoUrl).catch(() => null)).toBeNull();

@@ -6,6 +6,7 @@ import { deleteHelperMediaFiles } from '../output/assets/helper-media';
 import { isPreparingExport, untilExportsArePrepared, watchExportFailures } from '../output/start/preparations';
 import { launchEditor, type NewRecordingSetup } from './launch/launch-editor';
 import { createOpenMetrics } from './launch/open-metrics';
+import { followPieces } from './media/follow-pieces';
 import { refreshMediaDevices } from './media/media-devices';
 import { createPlaybackProxies } from './media/playback-proxies';
 import { followSourceMeasurements } from './media/source-measurements';
@@ -50,6 +51,11 @@ export function createEditorSession(editor: Editor) {
   followSourceMeasurements(workspace);
   followWaveforms(editor);
   followRecoveryNotices(workspace);
+  followPieces(
+    editor,
+    ({ document, view }) => [document.videoSrc === null && !view.isOpeningMedia],
+    () => offeredBridge().tellEditorIsEmpty?.(editor.getDocument().videoSrc === null),
+  );
   offeredBridge().onLibraryFileChange?.(workspace.keptCopies.followExport);
 
   offeredBridge().onEditorCloseRequest?.(async () => {
@@ -98,6 +104,11 @@ export function createEditorSession(editor: Editor) {
     redo: workspace.history.redo,
     uploadVideo: () => pickVideo(openCommands.importVideoFiles),
     listMediaDevices: () => refreshMediaDevices(editor),
+    /** An editor that holds work which it can't load closes with its message: the dock then offers that work again. */
+    dismissError(): void {
+      editor.setView({ error: null });
+      if (editor.getView().hasFailedToLaunch && editor.getDocument().videoSrc === null) window.close();
+    },
     /** Hears that the user has closed the window while its page still prepares an export. Gives the function that ends this. */
     onHiding(listener: () => void): () => void {
       hidingListeners.add(listener);

@@ -1,3 +1,4 @@
+import { isDiskFull } from '#contracts/base/is-disk-full';
 import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
 
 const error = (title: string, message: string, detail: string) =>
@@ -18,22 +19,17 @@ const VIDEO_FORMAT_ERROR = error(
 /** The video is there, and doesn't play. */
 export class VideoFormatError extends Error {}
 
-export const describeOpenFailure = (failure: unknown): AppUiError => {
-  if (failure instanceof LostVideoError) return failure.forUser;
-  return failure instanceof VideoFormatError ? VIDEO_FORMAT_ERROR : RECORDING_OPEN_ERROR;
-};
-
 export const NO_ROOM_ERROR = error(
   "Couldn't open recording",
   'There is not enough room on the disk for a copy of the video.',
   'Free some space, then open it again.',
 );
 
-export const EXPORT_PREPARED_ERROR = error(
-  'An export is being prepared',
-  'The open video is still needed for its export or its link.',
-  'Wait a moment, then open the other one again.',
-);
+export const describeOpenFailure = (failure: unknown): AppUiError => {
+  if (failure instanceof LostVideoError) return failure.forUser;
+  if (isDiskFull(failure)) return NO_ROOM_ERROR;
+  return failure instanceof VideoFormatError ? VIDEO_FORMAT_ERROR : RECORDING_OPEN_ERROR;
+};
 
 export const RECOVERY_ERROR = error(
   'Recovery is unavailable',

@@ -7,7 +7,7 @@ import { useBeforeQuestion } from '../session/ui/use-before-question';
 
 interface ErrorDialogProps {
   editor: Editor;
-  session: Pick<EditorSession, 'overlays'>;
+  session: Pick<EditorSession, 'overlays' | 'dismissError'>;
 }
 
 export function ErrorDialog({ editor, session }: ErrorDialogProps) {
@@ -23,7 +23,7 @@ export function ErrorDialog({ editor, session }: ErrorDialogProps) {
       detail={error.detail}
       actionLabel={error.actionLabel}
       zIndex={stacking.editorError}
-      onClose={() => editor.setView({ error: null })}
+      onClose={session.dismissError}
     />
   );
 }

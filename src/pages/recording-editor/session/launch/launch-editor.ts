@@ -5,7 +5,7 @@ import { loadAppPreferences } from '#page-services/preferences/preferences-store
 import { openRecordingProject } from '../project/open-commands';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { isRecordingCheckpoint, restoreCheckpoint } from '../recovery/restore-checkpoint';
-import { describeOpenFailure, NO_ROOM_ERROR, RECORDING_OPEN_ERROR } from '../session-errors';
+import { describeOpenFailure } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { takeLaunch } from './collect-launch';
 import { loadRecording } from './load-recording';
@@ -66,8 +66,7 @@ async function openNewRecording(
 function reportLostPayload({ editor }: Workspace, error: unknown): null {
   console.error('Failed to collect recording:', error);
   // Once there is room, the same video can be opened, and with it the edits that a lost editor has made.
-  const hasNoRoom = isDiskFull(error);
-  editor.setView({ error: hasNoRoom ? NO_ROOM_ERROR : RECORDING_OPEN_ERROR, hasFailedToLaunch: hasNoRoom });
+  editor.setView({ error: describeOpenFailure(error), hasFailedToLaunch: isDiskFull(error) });
   return null;
 }
 

@@ -1,19 +1,15 @@
 import type { SerialQueue } from '#contracts/base/serial-queue';
 import { trackEvent } from '#page-services/diagnostics/analytics';
-import { getPageBridge } from '#page-services/page-bridge';
+import { streamMediaBlobToDisk } from '#page-services/media/stream-media-to-disk';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { openVideoFile, VIDEO_EXTENSIONS } from '#page-services/window/upload-video';
 import { isRecordingHeard } from '../../document/derived';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { isPreparingExport } from '../../output/start/preparations';
 import { createVideoProject } from '../launch/load-recording';
 import type { OpenMetrics } from '../launch/open-metrics';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
-import {
-  describeOpenFailure,
-  EXPORT_PREPARED_ERROR,
-  IMPORT_ERRORS,
-  INCOMPLETE_PROJECT_NOTICE,
-  OPEN_ERRORS,
-} from '../session-errors';
+import { describeOpenFailure, IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { appendClip } from './append-clip';
 import { readProject } from './read-project';
@@ -42,11 +38,22 @@ async function hasSound(video: File): Promise<boolean> {
   return hasSoundTrack(video).catch(() => false);
 }
 
-/** An export that fails while it is prepared leaves nothing but the open recording, which must still be there then. */
-async function mayReplaceProject({ editor, confirmDiscard }: Workspace): Promise<boolean> {
-  if (!isPreparingExport()) return confirmDiscard();
-  editor.setView({ error: EXPORT_PREPARED_ERROR });
-  return false;
+/**
+ * Whether another project may take the place of what the editor holds. A recording without a project would be deleted, and
+ * so would one that an export is still being prepared from. These keep their editor, and the other project gets its own.
+ */
+function isReplaceable({ editor }: Workspace): boolean {
+  const { videoSrc, projectDir } = editor.getDocument();
+  if (!hasPageBridge()) return true;
+  return videoSrc === null ? !editor.getView().hasFailedToLaunch : projectDir !== null && !isPreparingExport();
+}
+
+/** A video that lies in no file, or in one whose name no editor accepts, is given a file first. */
+async function openVideoElsewhere(video: File): Promise<void> {
+  const filePath = getPageBridge().getPathForFile(video);
+  const isAccepted = VIDEO_EXTENSIONS.some((extension) => filePath?.toLowerCase().endsWith(`.${extension}`));
+  const write = () => streamMediaBlobToDisk(video, { kind: 'screen', mimeType: video.type });
+  await openVideoFile(filePath && isAccepted ? filePath : (await write()).filePath);
 }
 
 /** Nothing is replaced before all of the new project has been read, and the user has given up unsaved work. */
@@ -54,7 +61,7 @@ export async function openRecordingProject(
   workspace: Workspace,
   metrics: OpenMetrics,
   folder: string,
-): Promise<'opened' | 'declined' | 'failed'> {
+): Promise<'opened' | 'opened-elsewhere' | 'declined' | 'failed'> {
   const { editor } = workspace;
   metrics.start();
   editor.setView({ error: null });
@@ -65,7 +72,11 @@ export async function openRecordingProject(
     return 'failed';
   }
   metrics.mark('metadata');
-  if (!(await mayReplaceProject(workspace))) return 'declined';
+  if (!isReplaceable(workspace)) {
+    await getPageBridge().openEditorWindow(JSON.stringify({ projectDir: folder }));
+    return 'opened-elsewhere';
+  }
+  if (!(await workspace.confirmDiscard())) return 'declined';
   workspace.replaceDocument({ ...reading.document, activePresetId: editor.getDocument().activePresetId });
   workspace.keptCopies.noteStored(editor.getDocument());
   if (!reading.isComplete) editor.setView({ error: INCOMPLETE_PROJECT_NOTICE });
@@ -84,7 +95,7 @@ export function createOpenCommands(
     const { projectDir } = await getPageBridge().openProjectDialog();
     const outcome = projectDir && (await openRecordingProject(workspace, metrics, projectDir));
     if (!outcome || outcome === 'declined') return;
-    trackEvent('project_action', { action: 'open', success: outcome === 'opened', project_type: 'recording' });
+    trackEvent('project_action', { action: 'open', success: outcome !== 'failed', project_type: 'recording' });
     await checkpoints.flush();
   }
 
@@ -117,8 +128,13 @@ export function createOpenCommands(
       console.error('Failed to import video:', error);
       editor.setView({ error: describeOpenFailure(error) });
     });
-    const isHeard = project !== undefined && (await hasSound(file));
-    if (!project || !(await mayReplaceProject(workspace))) return URL.revokeObjectURL(url);
+    if (!project) return URL.revokeObjectURL(url);
+    const isHeard = await hasSound(file);
+    if (!isReplaceable(workspace)) {
+      URL.revokeObjectURL(url);
+      return openVideoElsewhere(file).catch((error) => editor.setView({ error: describeOpenFailure(error) }));
+    }
+    if (!(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
     workspace.files.adoptVideo(url, file);
     workspace.replaceDocument({ ...project, hasRecordedAudio: isHeard, audioTrackEnabled: isHeard });
     workspace.keptCopies.noteStored(editor.getDocument());

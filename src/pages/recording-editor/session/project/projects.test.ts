@@ -597,8 +597,10 @@ test.each([
   expect(editor.getView().voiceoverNotice !== null).toBe(isTold);
 });
 
-test('a dropped video replaces unsaved work only when the user says so', async () => {
-  const { session, editor, currentWork } = await openWithWork();
+test('a dropped video replaces the unsaved work on a project only when the user says so', async () => {
+  const { session, editor, change, currentWork } = await openWithWork();
+  await session.save();
+  change({ imageOverlays: [] });
   const work = await currentWork();
   const files = [
     new File([''], 'a.png', { type: 'image/png' }),
@@ -620,8 +622,30 @@ test('a dropped video replaces unsaved work only when the user says so', async (
   expect(editor.getView().canUndo).toBe(false);
 });
 
+test('whatever is opened beside a recording without a project gets an editor of its own', async () => {
+  const { bench, session } = await openWithWork();
+  await session.save();
+  const recording = await bench.open(SAMPLE_LAUNCH, {
+    getPathForFile: (file: File) => (file.name ? `/Films/${file.name}` : ''),
+  });
+  recording.change(createSampleWork(recording.editor.getDocument()));
+  await recording.session.resolveAfterExport('/Walk.mp4', async () => false);
+  await recording.session.open();
+  const type = 'video/quicktime';
+  for (const name of ['a.mov', '']) await recording.session.importVideoFiles([new File([video(7)], name, { type })]);
+  const opened = recording.bridge.callsOf('openEditorWindow').map(([payload]) => JSON.parse(payload));
+  expect(opened).toMatchObject([
+    { projectDir: FOLDER },
+    { videoPath: '/Films/a.mov', isImported: true },
+    { videoPath: expect.stringMatching(/^\/tmp\//), isImported: true },
+  ]);
+  expect(recording.editor.getView().loadGeneration).toBe(1);
+});
+
 test('an export that ends after another video has taken its place saves nothing under its name', async () => {
-  const { session, editor, bridge } = await openWithWork();
+  const { session, editor, bridge, change } = await openWithWork();
+  await session.save();
+  change({ imageOverlays: [] });
   bridge.answers.getDefaultProjectPath = () => '/Export.lumarek';
   editor.setView({ isExporting: true });
   await Promise.resolve();
@@ -630,7 +654,7 @@ test('an export that ends after another video has taken its place saves nothing 
   session.overlays.getState().answerDiscard!(true);
   await dropping;
   expect(await session.resolveAfterExport('/Export.mp4', async () => true)).toEqual({ projectSaved: false });
-  expect([bridge.callsOf('saveProject'), editor.getDocument().projectDir]).toEqual([[], null]);
+  expect([bridge.callsOf('saveProject').length, editor.getDocument().projectDir]).toEqual([1, null]);
 });
 
 test('what is saved beside an exported video names a new recording, and is a copy of a project that has its place', async () => {

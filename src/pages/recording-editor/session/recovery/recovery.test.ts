@@ -24,10 +24,17 @@ async function openWithWork(): Promise<[Bench, Page]> {
   return [bench, page];
 }
 
-async function discardingWork({ session }: Page, command: Promise<void>): Promise<void> {
+/** Only a project gives its editor up to what is opened there. */
+async function replaceProject({ session, change }: Page, bench: Bench, replace: () => Promise<void>): Promise<void> {
+  const { chosenFolder } = bench;
+  bench.chosenFolder = '/Walk.lumarek';
+  await session.save();
+  bench.chosenFolder = chosenFolder;
+  change({ imageOverlays: [] });
+  const replacing = replace();
   await expect.poll(() => session.overlays.getState().answerDiscard).not.toBeNull();
   session.overlays.getState().answerDiscard!(true);
-  await command;
+  await replacing;
 }
 
 test.each<[string, (page: Page, bench: Bench) => unknown]>([
@@ -51,11 +58,12 @@ test.each<[string, (page: Page, bench: Bench) => unknown]>([
     },
   ],
   ['an imported clip', ({ session }, bench) => session.importProjectAsClip().then(() => nextCheckpoint(bench))],
-  ['another project that was opened', (page) => discardingWork(page, page.session.open())],
+  ['another project that was opened', (page, bench) => replaceProject(page, bench, page.session.open)],
   [
     'a dropped video',
     async (page, bench) => {
-      await discardingWork(page, page.session.importVideoFiles([new File([video(7)], 'a.mp4', { type: 'video/mp4' })]));
+      const file = new File([video(7)], 'a.mp4', { type: 'video/mp4' });
+      await replaceProject(page, bench, () => page.session.importVideoFiles([file]));
       page.change({ showSubtitles: true });
       await nextCheckpoint(bench);
     },
@@ -95,9 +103,16 @@ test('a transcript or a voiceover whose file is gone costs nothing else', async 
 test('lost work whose video is gone names it, and waits for it', async () => {
   const [bench] = await openWithWork();
   bench.disk.delete(SAMPLE_LAUNCH.videoFilePath);
-  const { editor, bridge } = await bench.recover();
+  const { editor, session, bridge } = await bench.recover();
   expect(editor.getView().error?.message).toBe(`"${SAMPLE_LAUNCH.videoFilePath}" can't be found on the disk any more.`);
+  await session.importVideoFiles([new File([video(7)], 'a.mp4', { type: 'video/mp4' })]);
+  expect([editor.getDocument().videoSrc, bridge.callsOf('openEditorWindow').length]).toEqual([null, 1]);
   await expect(bridge.requestClose()).rejects.toThrow('has not loaded');
+  const close = vi.fn();
+  vi.stubGlobal('close', close);
+  vi.stubGlobal('window', globalThis);
+  session.dismissError();
+  expect(close).toHaveBeenCalledOnce();
 });
 
 test('someone who never pauses gets checkpoints too, and they are written one at a time', async () => {

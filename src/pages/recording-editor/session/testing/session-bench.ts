@@ -116,6 +116,7 @@ export function createSessionBench(files: Record<string, string>) {
     getAppPreferences: () => ({ ...DEFAULT_APP_PREFERENCES, autoGenerateZooms: true, autoGenerateTranscript: true }),
     getMediaServerOrigin: () => server,
     showEditorWindow() {},
+    openEditorWindow() {},
     beginEditorRecovery: () => ({ sessionId: 'session' }),
     rebaseEditorRecovery: () => ({ ok: true }),
     writeEditorRecoverySidecar: ({ data, extension }) => store([data], extension),
