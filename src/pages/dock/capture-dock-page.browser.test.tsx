@@ -112,6 +112,21 @@ test('a recording can be stopped while a message about it is shown', async () =>
   expect(dock.state.recordingNotice).toBeNull();
 });
 
+test.each<keyof DockState>(['failure', 'recordingNotice'])(
+  'a sentence that somebody is typing does not close a message unread: %s',
+  async (message) => {
+    installFakePageBridge({ getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }) });
+    const dock = createTestDock({ view: 'controls' });
+    await render(<CaptureDockPage dock={dock} />);
+    dock.update({ [message]: { title: 'The recording has ended', message: 'The disk is full.' } });
+    await expect.element(page.getByText('The disk is full.')).toHaveFocus();
+    await userEvent.keyboard('so {Enter}we ');
+    expect(dock.state[message]).not.toBeNull();
+    await userEvent.keyboard('{Tab} ');
+    expect(dock.state[message]).toBeNull();
+  },
+);
+
 test('a recording is stopped by keys, and never by the next key alone', async () => {
   installFakePageBridge({ getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }) });
   const dock = createTestDock({ view: 'controls' });

@@ -53,8 +53,8 @@ export default {
       view: 'recording',
       elapsedMs: 754_000,
       recordingNotice: {
-        title: "Couldn't save the mouse cursor",
-        message: 'The recording itself is complete. The disk is full.',
+        title: 'The recording has ended',
+        message: 'The disk is full. What was recorded until then is saved, but not the mouse cursor.',
         actions: ['Open without cursor', 'Try again'].map((label) => ({ label, run: () => {} })),
       },
     }),

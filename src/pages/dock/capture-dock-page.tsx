@@ -3,8 +3,6 @@ import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { useGlobalShortcutConflict } from '#page-services/preferences/use-global-shortcut-conflict';
 import { openExternalLink, UPDATE_NOTES_URL } from '#page-services/window/external-links';
 import { RecordCaptureDockShell } from '#shared/dock-bar/record-capture-dock-shell.tsx';
-import { InfoDialog } from '#ui-kit/dialogs/info-dialog.tsx';
-import { stacking } from '#ui-kit/stacking.ts';
 import {
   continueEditing,
   discardRecovery,
@@ -20,10 +18,10 @@ import { barPropertiesOf } from './bar-properties';
 import styles from './capture-dock-page.module.css';
 import { reportDockBounds } from './dock-bounds';
 import { isDialogOpen, isNoticeAboveBar } from './dock-modals';
+import { DockNotice } from './dock-notice';
 import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
 import { warmSelectedCamera } from './recording/media/camera';
-import { RecordingNotice } from './recording/recording-notice';
 
 // Loaded when they are first opened: the dock is what the user waits for at every start.
 const SettingsModal = lazy(async () => ({
@@ -126,16 +124,8 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
           />
         )}
       </Suspense>
-      {state.failure && (
-        <InfoDialog
-          title={state.failure.title}
-          description={state.failure.message}
-          hasBackdrop={false}
-          zIndex={stacking.recordingError}
-          onClose={() => dock.update({ failure: null })}
-        />
-      )}
-      {recordingNotice && !isAboveBar && <RecordingNotice notice={recordingNotice} onClose={closeNotice} />}
+      {state.failure && <DockNotice notice={state.failure} onClose={() => dock.update({ failure: null })} />}
+      {recordingNotice && !isAboveBar && <DockNotice notice={recordingNotice} onClose={closeNotice} />}
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { AppDialog, AppDialogButton, type AppDialogProps } from './app-dialog';
 
-interface InfoDialogProps extends Pick<AppDialogProps, 'title' | 'detail' | 'hasBackdrop'> {
+interface InfoDialogProps extends Pick<AppDialogProps, 'title' | 'detail'> {
   description: ReactNode;
   actionLabel?: string | undefined;
   onClose: () => void;

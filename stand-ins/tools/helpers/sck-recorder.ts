@@ -132,7 +132,7 @@ class Recording {
 function end(error: Error): never {
   const { message } = error;
   const isFull = /no space left/i.test(message);
-  if (isFull) print({ status: 'error', error: 'disk-full', message: 'The disk is full, so the recording has ended.' });
+  if (isFull) print({ status: 'error', error: 'disk-full', message: 'The disk is full.' });
   else print({ status: 'error', error: error instanceof RecorderError ? error.code : 'recording-failed', message });
   process.exit();
 }

@@ -129,7 +129,7 @@ function handleEnd(run: Run): void {
   // After a stop that took too long, another recording may run already.
   if (current === null) displaySleep.allow();
   if (endedByItself) {
-    reportStatus({ status: 'error', error: RECORDER_ENDED, message: 'The screen recorder has ended by itself.' });
+    reportStatus({ status: 'error', error: RECORDER_ENDED, message: 'The screen recorder has stopped unexpectedly.' });
   }
 }
 

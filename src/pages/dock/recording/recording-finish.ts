@@ -17,6 +17,8 @@ type Video = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'> & Pick<Reco
  */
 export interface RecordingFinish {
   readonly backend: RecordingBackend;
+  /** Why the recording has ended by itself, for the person. Null if the person has stopped it. */
+  readonly endedBecause: string | null;
   saveScreen(): Promise<Video>;
   /** Null without a camera, and when nothing of it could be saved. */
   saveCamera(): Promise<RecordedStream | null>;
@@ -95,11 +97,11 @@ async function stopNativeRecording(dock: Dock): Promise<NativeRecordingResult> {
   } catch (error) {
     if (describeFailure(error) !== NO_NATIVE_RECORDING) throw error;
   }
-  throw new LostRecordingError('The recorder has ended and left no video.');
+  throw new LostRecordingError('The recorder has left no video.');
 }
 
 /** Ends everything that records, the screen first: nothing of what the desktop looks like afterwards belongs in it. */
-export function beginRecordingFinish(dock: Dock): RecordingFinish {
+export function beginRecordingFinish(dock: Dock, endedBecause: string | null): RecordingFinish {
   const { fields, state } = dock;
   const { screenRecorder, cameraRecorder, captureRect, isRecordingAnnotations } = fields;
   const bridge = getPageBridge();
@@ -109,6 +111,7 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
 
   const finish: RecordingFinish = {
     backend: fields.isNativeRecording ? 'native-sck' : 'media-recorder',
+    endedBecause,
     saveScreen: untilDone(
       async (): Promise<Video> =>
         screenRecorder ? savePageRecording(dock, screenRecorder) : stopNativeRecording(dock),

@@ -148,6 +148,27 @@ test('a recorder that ends by itself hands over what there is, and the person he
   expect(dock.state.recordingNotice?.message).toMatch(/^The disk is full\. /);
 });
 
+test('a person who goes on talking reads first that the recording has ended, until it is in the editor', async () => {
+  const full = fail('ENOSPC: no space left on device, write');
+  const { dock, main, openedRecordings } = openRecordingDock({}, { saveCursorData: full });
+  await handleRecord(dock);
+  main.push('sck:status', { status: 'error', error: 'disk-full', message: 'The disk is full.' });
+  main.push('sck:status', { status: 'error', error: 'recorder-ended', message: 'It has stopped.' });
+  const untilTold = (message: string) =>
+    vi.waitFor(() => expect(dock.state.recordingNotice).toMatchObject({ title: 'The recording has ended', message }));
+  const unsaved = 'The disk is full. What was recorded until then is saved, but not the mouse cursor.';
+  await untilTold(unsaved);
+  dock.state.recordingNotice!.actions!.at(-1)!.run();
+  await untilTold(unsaved);
+  dock.update({ recordingNotice: null });
+  expect(dock.state.view).toBe('recording');
+
+  main.answers.saveCursorData = () => '/tmp/cursor.json';
+  await stopRecording(dock);
+  await untilTold('The disk is full. What was recorded until then is open in the editor.');
+  expect(openedRecordings()).toHaveLength(1);
+});
+
 test("the cursor's track begins with the first picture of the page's own recorder", async () => {
   provideStreams();
   const { dock, main } = openRecordingDock(
@@ -198,8 +219,12 @@ test.each([
   provideStreams();
   const { dock, main } = openRecordingDock({ nativeRecorderEnabled }, answers);
   await handleRecord(dock);
-  main.push('sck:status', { status: 'error', error: 'recorder-ended' });
-  await vi.waitFor(() => expect(dock.state.recordingNotice?.title).toBe('The recording is lost'));
+  main.push('sck:status', { status: 'error', error: 'recorder-ended', message: 'It has stopped.' });
+  const title = 'The recording has ended';
+  const message = expect.stringMatching(
+    /^(It has stopped|The disk is full)\. Nothing of the recording could be saved\.$/,
+  );
+  await vi.waitFor(() => expect(dock.state.recordingNotice).toMatchObject({ title, message }));
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
 });
 

@@ -81,64 +81,78 @@ export function leaveRecording(dock: Dock): void {
   resetDockViewState(dock, 'dock', { dockState: 'idle', isDrawing: false, pendingRecordingBar: false });
 }
 
-/** What can be done about a stop that has come to nothing. The recording waits, whatever the person does. */
-function describeStopFailure(dock: Dock, error: unknown): RecordingNotice {
-  const retry = { label: 'Try again', run: () => void stopRecording(dock) };
-  if (!(error instanceof UnsavedCursorError)) {
-    return { title: "Couldn't finish the recording", message: describeFailure(error), actions: [retry] };
-  }
-  const leaveOut = () => {
-    if (dock.fields.finish) dock.fields.finish.leavesOutCursor = true;
-    void stopRecording(dock);
-  };
-  return {
-    title: "Couldn't save the mouse cursor",
-    message: `The recording itself is complete. ${error.message}`,
-    actions: [{ label: 'Open without cursor', run: leaveOut }, retry],
-  };
+/**
+ * Describes how a stop has turned out. If the recording has ended by itself, the notice begins with that and the reason,
+ * because the person may still be talking, and goes on with `rest`.
+ */
+const describeEnd = ({ endedBecause }: RecordingFinish, notice: RecordingNotice, rest: string): RecordingNotice =>
+  endedBecause === null ? notice : { ...notice, title: 'The recording has ended', message: `${endedBecause} ${rest}` };
+
+function describeOpened(finish: RecordingFinish, isCameraLost: boolean): RecordingNotice | null {
+  if (finish.endedBecause === null && !isCameraLost) return null;
+  const notice = { title: 'The recording has no camera', message: 'Its video could not be saved.' };
+  const exception = isCameraLost ? ", but the camera's video could not be saved" : '';
+  return describeEnd(finish, notice, `What was recorded until then is open in the editor${exception}.`);
 }
 
-/** Gives what the person should know of the end, if anything. */
-async function finishRecording(dock: Dock): Promise<RecordingNotice | null> {
+/** Offers what can be done about a stop that has failed. The recording is kept, whatever the person does. */
+function describeStopFailure(dock: Dock, finish: RecordingFinish, error: unknown): RecordingNotice {
+  const message = describeFailure(error);
+  const cause = message === finish.endedBecause ? '' : ` ${message}`;
+  const retry = { label: 'Try again', run: () => void stopRecording(dock) };
+  if (!(error instanceof UnsavedCursorError)) {
+    const notice = { title: "Couldn't finish the recording", message, actions: [retry] };
+    return describeEnd(finish, notice, `What was recorded until then could not be opened yet.${cause}`);
+  }
+  const leaveOut = () => {
+    finish.leavesOutCursor = true;
+    void stopRecording(dock);
+  };
+  const notice = {
+    title: "Couldn't save the mouse cursor",
+    message: `The recording itself is complete. ${message}`,
+    actions: [{ label: 'Open without cursor', run: leaveOut }, retry],
+  };
+  return describeEnd(finish, notice, `What was recorded until then is saved, but not the mouse cursor.${cause}`);
+}
+
+/** Returns what the person should know of the end, if anything. */
+async function finishRecording(dock: Dock, reason: string | null): Promise<RecordingNotice | null> {
   const { fields } = dock;
   const startMs = performance.now();
   const hasCamera = fields.cameraRecorder !== null;
   stopElapsedTicker(dock);
-  fields.finish ??= beginRecordingFinish(dock);
-  const { backend } = fields.finish;
+  fields.finish ??= beginRecordingFinish(dock, reason);
+  const { finish } = fields;
+  const { backend } = finish;
   try {
-    const handoff = await openInEditor(dock, fields.finish);
+    const handoff = await openInEditor(dock, finish);
     trackRecording(dock, handoff);
     leaveRecording(dock);
     recordRecorderDuration(dock, 'record-stop-total', startMs, { backend });
     fields.performanceRun = null;
-    const isCameraLost = hasCamera && !handoff.cameraPath;
-    return isCameraLost ? { title: 'The recording has no camera', message: 'Its video could not be saved.' } : null;
+    return describeOpened(finish, hasCamera && !handoff.cameraPath);
   } catch (error) {
     console.error('Failed to stop the recording:', error);
-    if (!(error instanceof LostRecordingError)) return describeStopFailure(dock, error);
+    if (!(error instanceof LostRecordingError)) return describeStopFailure(dock, finish, error);
     leaveRecording(dock);
-    return { title: 'The recording is lost', message: error.message };
+    const notice = { title: 'The recording is lost', message: error.message };
+    return describeEnd(finish, notice, 'Nothing of the recording could be saved.');
   }
 }
 
 /**
  * Ends the recording and opens it in the editor. When that fails, everything that is already done is kept and the next
- * stop goes on from there. A recording that has ended by itself names its reason.
+ * stop goes on from there. `reason` says why a recording has ended by itself.
  */
-export async function stopRecording(dock: Dock, reason?: string): Promise<void> {
+export async function stopRecording(dock: Dock, reason: string | null = null): Promise<void> {
   if (dock.state.stopping || !isRecording(dock)) return;
   dock.update({ stopping: true, pendingRecordingBar: false, recordingNotice: null });
   clearPendingRecorderAction(dock);
   try {
     await dock.fields.startUnderWay;
     if (!isRecording(dock)) return;
-    let notice = await finishRecording(dock);
-    if (reason && !notice) {
-      const message = `${reason} What was recorded until then is open in the editor.`;
-      notice = { title: 'The recording has ended', message };
-    }
-    dock.update({ recordingNotice: notice });
+    dock.update({ recordingNotice: await finishRecording(dock, reason) });
   } finally {
     dock.update({ stopping: false });
   }

@@ -92,7 +92,7 @@ export class ScreenMediaRecorder {
   get problem(): string {
     const { failure } = this.file ?? {};
     if (failure) return describeFailure(failure);
-    return this.options.kind === 'camera' ? 'The camera was disconnected.' : 'The screen has gone.';
+    return this.options.kind === 'camera' ? 'The camera was disconnected.' : 'The recorded screen or window is gone.';
   }
 
   start(): void {

@@ -1,14 +1,26 @@
+import { useRef } from 'react';
 import { AppDialog, AppDialogButton } from '#ui-kit/dialogs/app-dialog.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
-import type { RecordingNotice as Notice } from '../dock-state';
+import styles from './dock-notice.module.css';
+import type { RecordingNotice } from './dock-state';
 
-/** Tells what has happened to a recording, with what can be done about it. */
-export function RecordingNotice({ notice, onClose }: { notice: Notice; onClose: () => void }) {
+/**
+ * Tells what has happened to a recording or a screenshot, with what can be done about it. It takes the keyboard from an
+ * application in which the person may be typing. So the focus starts on the text: on a button, the next Space would close
+ * the notice unread.
+ */
+export function DockNotice({ notice, onClose }: { notice: RecordingNotice; onClose: () => void }) {
   const { title, message, actions = [] } = notice;
+  const text = useRef<HTMLSpanElement>(null);
   return (
     <AppDialog
       title={title}
-      description={message}
+      description={
+        <span ref={text} className={styles.text} tabIndex={-1}>
+          {message}
+        </span>
+      }
+      initialFocus={text}
       hasBackdrop={false}
       // A stray click must not put it away.
       isAlert
