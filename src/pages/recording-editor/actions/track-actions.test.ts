@@ -12,7 +12,7 @@ import { getTextOverlayOpacity } from '#render-model/text/text-overlay-render';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTitleCardTransitionState } from '#render-model/title-cards/title-card-transition';
-import { getDrawnBlurs } from '../document/drawn-blurs';
+import { getDrawnBlurs, getShownBlurs } from '../document/drawn-blurs';
 import { applyPreset } from '../document/look-edits';
 import { getDrawnImages } from '../document/overlay-frames';
 import { findById, idsOf } from '../document/pieces';
@@ -508,13 +508,30 @@ describe('overlays', () => {
     expect(project().imageOverlays).toEqual([]);
   });
 
+  test('a blurred area is out of reach while its footage is trimmed away, and hides that again when it comes back', () => {
+    const { overlays, segments, look, project, editor } = createSampleEditor();
+    overlays.blur.addAtPlayhead();
+    const { id, pixelSize } = project().blurOverlays[0]!;
+    overlays.blur.update(id, span(12.1, 14));
+    overlays.blur.select(id);
+    segments.update('a', { endTime: 12 });
+    const { selectedBlurOverlayId } = editor.getSelection();
+    const exported = getExportInput(editor.getState(), DEFAULT_EXPORT_SETTINGS).blurOverlays;
+    expect([selectedBlurOverlayId, exported, getShownBlurs(project())]).toEqual([null, [], []]);
+
+    look.updateSettings({ video: { ...project().settings.video, padding: 0 } });
+    segments.update('a', { endTime: 20 });
+    expect(rangesOf(getShownBlurs(project()))).toEqual([[12.1, 14]]);
+    expect(project().blurOverlays[0]!.pixelSize).toBeGreaterThan(pixelSize!);
+  });
+
   test('a blurred area stays on what it hides when footage goes and comes back, is moved or gets a card', () => {
     const { overlays, segments, project, segmentIds, addCard } = createSampleEditor([
       [0, 5],
       [5, 9],
       [9, 20],
     ]);
-    const blurs = () => rangesOf(project().blurOverlays);
+    const blurs = () => rangesOf(getShownBlurs(project()));
     overlays.blur.addAtPlayhead();
     const { id } = project().blurOverlays[0]!;
     overlays.blur.update(id, span(4.5, 12));

@@ -19,7 +19,7 @@ const UNKNOWN_SIZE: Size = { width: 1920, height: 1080 };
 
 /**
  * Tells how large the composition shows a pixel of what lies under a blurred area, or as many of them as a point of the
- * recorded screen has; 0 where nothing lies there.
+ * recorded screen has. While the footage under it is cut or trimmed away, the clip that shows largest stands for that.
  */
 function createScaleFinder(
   document: Project,
@@ -37,7 +37,10 @@ function createScaleFinder(
     const { width } = computeExportVideoLayout(shown, canvas, video, padding) ?? { width: 1 };
     return (getPixelsPerPoint(clip) * width) / shown.width;
   });
-  return (overlay) => Math.max(0, ...sortedSegments.filter((segment) => spansOverlap(segment, overlay)).map(getScale));
+  return (overlay) => {
+    const covered = sortedSegments.filter((segment) => spansOverlap(segment, overlay));
+    return Math.max(0, ...(covered.length > 0 ? covered : sortedSegments).map(getScale));
+  };
 }
 
 /** The cells of a new blurred area. Those over a small recording are larger, as it is shown enlarged. */

@@ -1,7 +1,9 @@
 import type { VideoTime } from '#contracts/base/time-axes';
+import type { BlurOverlay } from '#contracts/project/overlays';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { LONGEST_FADE_SECONDS } from '#render-model/overlays/overlay-time';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
-import { getSegmentSpeed } from '#render-model/timeline/timeline-time';
+import { getSegmentSpeed, spansOverlap } from '#render-model/timeline/timeline-time';
 import { derive } from './derived';
 import { changeEach } from './pieces';
 
@@ -11,6 +13,14 @@ const ROUNDING_ERROR = 0.002;
  * they last: it covers the clip's last frame, wherever that lies, and not the next clip's first one.
  */
 export const BEFORE_CUT_SECONDS = 0.000101;
+
+const dropUnseen = (overlays: readonly BlurOverlay[], segments: readonly VideoSegment[]) =>
+  changeEach(overlays, (overlay) => (segments.some((segment) => spansOverlap(segment, overlay)) ? overlay : null));
+
+/** The blurs that lie over anything. The others wait for footage that was cut or trimmed away. */
+export const getShownBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOverlays, videoSegments }) =>
+  dropUnseen(blurOverlays, videoSegments),
+);
 
 /**
  * The blurs as they are drawn. They fade in before their spans and out after them: inside, all that they hide is hidden.
@@ -27,7 +37,8 @@ export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOv
     const segment = segments.find(({ endTime }) => time <= endTime) ?? segments.at(-1);
     return LONGEST_FADE_SECONDS * Math.max(1, segment ? getSegmentSpeed(segment) : 1);
   };
-  return changeEach(blurOverlays, (overlay) => {
+  // One that waits just behind the end of the video would fade in over the last pictures.
+  return changeEach(dropUnseen(blurOverlays, segments), (overlay) => {
     const startTime = overlay.startTime - getFadeSeconds(overlay.startTime);
     const endTime = overlay.endTime + getFadeSeconds(overlay.endTime);
     const isFading = overlay.animationStyle === 'fade';

@@ -99,8 +99,8 @@ function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly VideoT
 }
 
 /**
- * An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. A
- * blurred area stays for as long as there is anything under it to hide, and also hides what a trim brings back.
+ * Texts and pictures shrink with their footage. One goes when a gap or a title card divides it, or when too little is left.
+ * A blurred area keeps its times, also without anything under it to hide: it hides the footage again when that comes back.
  */
 export const keepOverlaysInSpans: Edit = (document) => {
   const spans = getVideoSpans(document);
@@ -111,9 +111,8 @@ export const keepOverlaysInSpans: Edit = (document) => {
     if (range.endTime - range.startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS) return null;
     return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
   };
-  const getCoveredParts = (overlay: BlurOverlay) =>
-    divideAt(overlay, getCardCuts(document)).filter((part) => spans.some((span) => spansOverlap(part, span)));
+  const divide = (overlay: BlurOverlay) => divideAt(overlay, getCardCuts(document));
   return changeOverlays(document, (overlays, kind) =>
-    kind === 'blur' ? changeBlurs(document, getCoveredParts) : changeEach(overlays, clip),
+    kind === 'blur' ? changeBlurs(document, divide) : changeEach(overlays, clip),
   );
 };

@@ -82,7 +82,7 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
     trim() {
       const { id, startTime, endTime } = segment();
       const baseline = project().segmentTrimBaselines[id]!;
-      const inset = () => (endTime - startTime) * (below(0.4) - 0.2);
+      const inset = () => (endTime - startTime) * pick([below(0.4) - 0.2, below(0.45)]);
       const to = {
         startTime: Math.max(baseline.startTime, startTime + inset()),
         endTime: Math.min(baseline.endTime, endTime - inset()),
@@ -173,9 +173,6 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
       [...document.imageOverlays, ...document.textOverlays],
       getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
     ),
-    'blurred areas hide something': document.blurOverlays.every((blur) =>
-      videoSegments.some((segment) => blur.startTime < segment.endTime && blur.endTime > segment.startTime),
-    ),
     'every card plays, in a place of its own':
       maps.validFillerBlocks.length === fillerBlocks.length &&
       new Set(fillerBlocks.map((card) => `${card.sequenceIndex} ${card.sequenceOrder}`)).size === fillerBlocks.length,
@@ -216,22 +213,31 @@ function numberFootage({ videoSegments }: RecordingProjectState, order: 'file' |
     const { startTime, endTime } = segment;
     const from = order === 'file' ? 1000 * getSegmentSourceIndex(segment) + getSegmentSourceStartTime(segment) : played;
     played += endTime - startTime;
-    return { startTime, endTime, shift: from - startTime };
+    return { startTime, from, to: from + endTime - startTime };
   });
   return {
-    toNumber: (time: number) => time + clips.findLast(({ startTime }) => startTime <= time)!.shift,
-    toTime: (number: number) =>
-      clips
-        .map(({ startTime, endTime, shift }) => ({ startTime, endTime, time: number - shift }))
-        .find(({ startTime, endTime, time }) => time >= startTime && time < endTime)?.time,
+    toNumber(time: number): number {
+      const { startTime, from } = clips.findLast((clip) => clip.startTime <= time)!;
+      return from + time - startTime;
+    },
+    /** Undefined for footage that doesn't play. */
+    toTime(number: number): number | undefined {
+      const clip = clips.find(({ from, to }) => number >= from && number < to);
+      return clip && clip.startTime + number - clip.from;
+    },
   };
 }
+
+const covers = ({ startTime, endTime }: Span, time: number) => time > startTime - SLACK && time < endTime + SLACK;
 
 /** Each tenth of a second of a span, and its end. */
 function listTenths({ startTime, endTime }: Span): number[] {
   const [first, last] = [startTime + SLACK, endTime - SLACK];
   return [...Array.from({ length: Math.ceil((last - first) * 10) }, (_, tenth) => first + tenth / 10), last];
 }
+
+const getLongest = (parts: readonly number[][]) =>
+  Math.max(0, ...parts.map((times) => Math.max(...times) - Math.min(...times)));
 
 /**
  * Finds a text or picture that an edit has put over other footage, or has deleted though nothing divides it. When a clip
@@ -240,17 +246,16 @@ function listTenths({ startTime, endTime }: Span): number[] {
 function findStrayOverlay(before: RecordingProjectState, after: RecordingProjectState, isMove: boolean) {
   const [old, now] = [before, after].map((document) => numberFootage(document, isMove ? 'play' : 'file'));
   const stretches = getSegmentSpansBetweenFillers(after.videoSegments, after.fillerBlocks);
-  const covers = (overlay: Span, time: number) => time > overlay.startTime - SLACK && time < overlay.endTime + SLACK;
   const overlaysAfter = [...after.textOverlays, ...after.imageOverlays];
 
   return [...before.textOverlays, ...before.imageOverlays].find((overlay) => {
     const times = listTenths(overlay).flatMap((time) => now!.toTime(old!.toNumber(time)) ?? []);
     const parts = stretches
-      .map((stretch) => times.filter((time) => covers(stretch, time)))
-      .filter(({ length }) => length > 0)
-      .sort((one, other) => other.length - one.length);
-    const longest = parts[0] ?? [];
-    if (Math.max(...longest) - Math.min(...longest) < 1 - 3 * SLACK || longest.length === 0) return false;
+      .map(({ startTime, endTime }) => times.filter((time) => time >= startTime && time < endTime))
+      .filter(({ length }) => length > 0);
+    const longest = getLongest(parts);
+    // Less than a second may be deleted, or made longer.
+    if (longest < 1 - 3 * SLACK) return false;
 
     const left = findById(overlaysAfter, overlay.id);
     if (!left) return isMove || parts.length === 1;
@@ -258,8 +263,31 @@ function findStrayOverlay(before: RecordingProjectState, after: RecordingProject
       const timeBefore = old!.toTime(now!.toNumber(time));
       return timeBefore !== undefined && !covers(overlay, timeBefore);
     });
-    return isOverOther || !(isMove ? longest : times).every((time) => covers(left, time));
+    const kept = parts.filter((part) => part.every((time) => covers(left, time)));
+    return isOverOther || (isMove ? getLongest(kept) < longest - 0.1 : kept.length < parts.length);
   });
+}
+
+/**
+ * Remembers all footage that was ever blurred, and gives a function that tells whether some of it shows. Nobody takes a
+ * blurred area away here, so whatever it hides must also be hidden when it comes back.
+ */
+function watchBlurs(): (document: RecordingProjectState) => boolean {
+  const known = new Set<string>();
+  const hidden: number[] = [];
+  return (document) => {
+    const { toNumber, toTime } = numberFootage(document, 'file');
+    for (const blur of document.blurOverlays) {
+      if (known.has(blur.id)) continue;
+      known.add(blur.id);
+      const shown = listTenths(blur).filter((time) => document.videoSegments.some((segment) => covers(segment, time)));
+      hidden.push(...shown.map(toNumber));
+    }
+    return hidden.some((number) => {
+      const time = toTime(number);
+      return time !== undefined && !document.blurOverlays.some((blur) => covers(blur, time));
+    });
+  };
 }
 
 /** What a project file holds, with the addresses left out that a save replaces. */
@@ -284,6 +312,7 @@ test.each(SEEDS)('random edits keep the project whole, and it opens as it was sa
   const random = createRandom(seed);
   const edits = Object.entries(listEdits(editor, random));
   const effective = new Set<string>();
+  const showsBlurred = watchBlurs();
 
   for (let count = 1; count <= EDITS_PER_SEED; count += 1) {
     const [name, edit] = random.pick(edits);
@@ -293,6 +322,7 @@ test.each(SEEDS)('random edits keep the project whole, and it opens as it was sa
     const what = `after edit ${count}, ${name}`;
     expect(findBrokenRule(editor.getDocument()), what).toBeUndefined();
     expect(findStrayOverlay(before, editor.getDocument(), name === 'move'), what).toBeUndefined();
+    expect(showsBlurred(editor.getDocument()), what).toBe(false);
   }
   expect(effective.size).toBeGreaterThanOrEqual(edits.length - 3);
 

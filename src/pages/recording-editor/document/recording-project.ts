@@ -45,6 +45,7 @@ export interface ParagraphRecoverySnapshot
     | 'cameraSegments'
     | 'cameraSettingsById'
     | 'hiddenCameraSegmentIds'
+    | 'blurOverlays'
   > {
   timelineStart: VideoTime;
   timelineEnd: VideoTime;

@@ -1,6 +1,7 @@
 import type { OutputTime } from '#contracts/base/time-axes';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTimeMaps, segmentsKeepAudio } from '../document/derived';
+import { getShownBlurs } from '../document/drawn-blurs';
 import { getOverlays } from '../document/overlay-edits';
 import { findById, merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
@@ -48,7 +49,10 @@ function reconcileSelection(state: EditorState): EditorSelectionState {
     selectedFillerBlockId: card?.id ?? null,
     selectedFillerLayer: existing(card ? getFillerLayers(card) : [], selection.selectedFillerLayer) ?? WHOLE_CARD,
     ...(overlay && {
-      [SELECTED_OVERLAY_FIELDS[overlay.kind]]: existing(getOverlays(document, overlay.kind), overlay.id),
+      [SELECTED_OVERLAY_FIELDS[overlay.kind]]: existing(
+        overlay.kind === 'blur' ? getShownBlurs(document) : getOverlays(document, overlay.kind),
+        overlay.id,
+      ),
     }),
     selectedAudioSegmentId: existing(hasAudioTrack(state) ? audioItems : [], selection.selectedAudioSegmentId),
     selectedCameraSegmentId: existing(document.cameraSegments, selection.selectedCameraSegmentId),

@@ -10,6 +10,7 @@ import {
 import { useAppModals } from '#shared/settings/use-app-modals.tsx';
 import { AppMenuDropdown, type AppMenuItem, type AppSubmenu } from '#ui-kit/menus/app-menu-dropdown.tsx';
 import { getActions } from '../actions/editor-actions';
+import { getShownBlurs } from '../document/drawn-blurs';
 import type { RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
 import { isVoiceoverRecording } from '../editor/editor-state';
@@ -106,7 +107,7 @@ function getProjectContext(document: RecordingProjectState) {
   const layerCounts = {
     video: document.videoSegments.length,
     filler: document.fillerBlocks.length,
-    blur: document.blurOverlays.length,
+    blur: getShownBlurs(document).length,
     image: document.imageOverlays.length,
     text: document.textOverlays.length,
     camera: document.cameraSegments.length,

@@ -4,12 +4,14 @@ import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getActions } from '../actions/editor-actions';
 import { setCameraHidden } from '../document/camera-edits';
 import { addCard } from '../document/card-edits';
+import { cropVideo } from '../document/crop-edits';
 import { skipCut } from '../document/derived';
 import type { RecordingProjectState as Project } from '../document/recording-project';
 import { moveSegment, setSegmentPadding, splitSegment, updateSegment } from '../document/segment-edits';
 import type { Editor } from '../editor/editor';
 import { hasAudioTrack } from '../editor/editor-state';
 import { createEditHistory } from '../session/history/edit-history';
+import type { Range } from '../testing/sample-editor';
 import { addVoiceover } from '../voiceover/place-take';
 import { followTranscript } from './follow-transcript';
 import { editorWith, readRows, say, transcriptOf } from './testing/transcripts';
@@ -268,26 +270,46 @@ describe('a recovered paragraph', () => {
     expect(rows()).toEqual(['a b uh c', 'd e f g', 'h i j k', 'p q r s']);
   });
 
-  test.each<[string, Step[]]>([
-    ['', []],
-    [', also when it gets another place', [lastToFront]],
-  ])('is hidden again by the blurred area that lay on it%s', (_fact, between) => {
-    const blur = { id: 'blur', x: 0, y: 0, width: 1, height: 1, startTime: 2, endTime: 9 };
+  const crop: Step = (document) => cropVideo(document, { x: 0.5, y: 0, width: 0.5, height: 1 });
+  test.each<[string, area: Range, Step[], Range[]]>([
+    ['', [2, 9], [], [[2, 9]]],
+    [', also when it gets another place', [2, 9], [lastToFront], [[2, 9]]],
+    [
+      ', also when a move has parted the area',
+      [2, 12],
+      [lastToFront],
+      [
+        [2, 10],
+        [10, 12],
+      ],
+    ],
+    [', which lay on nothing else', [3.5, 4], [], [[3.5, 4]]],
+    [
+      ', which lay on nothing else, also in another place and when the video is cropped',
+      [3.5, 4],
+      [lastToFront, crop],
+      [[3.5, 4]],
+    ],
+  ])('is hidden again by the blurred area that lay on it%s', (_fact, [startTime, endTime], between, expected) => {
+    const blur = { id: 'blur', x: 0.5, y: 0, width: 0.25, height: 1, startTime, endTime };
     const { editor, deleteParagraph, recover } = setUp({ blurOverlays: [blur] });
     editor.edit(splitAt(10));
     deleteParagraph(1);
     for (const step of between) editor.edit(step);
     recover(1);
-    const { blurOverlays, videoSegments } = editor.getDocument();
+    const { blurOverlays, videoSegments, cropRegion } = editor.getDocument();
     const hidden = videoSegments.flatMap(({ startTime, endTime, sourceStartTime = startTime }) =>
       blurOverlays
         .filter((each) => each.startTime < endTime && each.endTime > startTime)
-        .map((each) => [
-          round(Math.max(each.startTime, startTime) - startTime + sourceStartTime),
-          round(Math.min(each.endTime, endTime) - startTime + sourceStartTime),
-        ]),
+        .map(
+          (each): Range => [
+            round(Math.max(each.startTime, startTime) - startTime + sourceStartTime),
+            round(Math.min(each.endTime, endTime) - startTime + sourceStartTime),
+          ],
+        ),
     );
-    expect(hidden).toEqual([[2, 9]]);
+    expect(hidden.sort(([one], [other]) => one - other)).toEqual(expected);
+    for (const { x, width } of blurOverlays) expect([x, width]).toEqual(cropRegion ? [0, 0.5] : [0.5, 0.25]);
   });
 
   test.each<[string, Step[], number[]]>([

@@ -10,6 +10,7 @@ import { type BoxHandle, resizeBox } from '#shared/boxes/box-resize.ts';
 import { boxOf, rectToFractions, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { lockToAxis } from '#ui-kit/pointer/pointer-drag.ts';
 import { getActions } from '../../actions/editor-actions';
+import { getShownBlurs } from '../../document/drawn-blurs';
 import { getDrawnImages, getDrawnTexts } from '../../document/overlay-frames';
 import { getSelectedOverlayId } from '../../editor/selection';
 import { useDocument, useSelection, useView } from '../../editor/use-editor-state';
@@ -34,10 +35,7 @@ function useShown<Item extends Overlay>(stage: StageStore, overlays: readonly It
 
 /** The boxes of the blur, image and text overlays, which follow the zoom camera. */
 export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
-  const blurs = useShown(
-    stage,
-    useDocument(editor, (document) => document.blurOverlays),
-  );
+  const blurs = useShown(stage, useDocument(editor, getShownBlurs));
   const drawnImages = useShown(stage, useDocument(editor, getDrawnImages));
   const drawnTexts = useShown(stage, useDocument(editor, getDrawnTexts));
   const isEmpty = blurs.length + drawnImages.length + drawnTexts.length === 0;

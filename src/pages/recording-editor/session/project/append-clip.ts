@@ -8,6 +8,7 @@ import { cropVideo } from '../../document/crop-edits';
 import { getTimeMaps, segmentsKeepAudio } from '../../document/derived';
 import { pickPieces } from '../../document/document-pieces';
 import { changeOverlays, getOverlays } from '../../document/overlay-edits';
+import { moveBlurs } from '../../document/overlay-places';
 import { merge, shiftSpan } from '../../document/pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
 import { getTrimBaseline } from '../../document/segment-edits';
@@ -173,8 +174,11 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     ...remapIdList(clip[key], ids),
   ];
 
+  // One that waits behind the end for footage that was deleted would lie on the clip.
+  const blurOverlays = moveBlurs(project, [{ startTime: 0, endTime: videoEnd }], () => 0);
+
   const joined = {
-    ...changeOverlays(project, (overlays, kind) => [
+    ...changeOverlays({ ...project, blurOverlays }, (overlays, kind) => [
       ...overlays,
       ...getOverlays(cropped, kind).map((overlay) => shift(overlay, videoEnd, overlay.id)),
     ]),

@@ -140,6 +140,7 @@ const deletedParagraph = record<DeletedTranscriptMarker>(each(text, 'id paragrap
       { fillerPlacements: listOrEmpty(record({ id, sequenceIndex: number })) },
       each(listOrEmpty(text), 'removedVideoAudioSegmentIds deletedVideoAudioSegmentIds'),
       each(listOrEmpty(text), 'hiddenCursorSegmentIds hiddenCameraSegmentIds'),
+      { blurOverlays: listOrEmpty(record<BlurOverlay>(span, rectangle)) },
     ),
   ),
 });

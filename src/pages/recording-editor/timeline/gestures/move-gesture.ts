@@ -3,6 +3,7 @@ import { markEditorPerformanceOperation } from '#page-services/diagnostics/edito
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getActions } from '../../actions/editor-actions';
 import { LAST_MOMENT_SECONDS } from '../../actions/transport';
+import { getShownBlurs } from '../../document/drawn-blurs';
 import { findFillerDropSlot, getSegmentDropTarget } from '../geometry/drop-targets';
 import { pixelsToSeconds, pixelsToShownSeconds } from '../geometry/timeline-scale';
 import { dragOverlay, dragSegmentEdge, dragVoiceover, dragZoom, resizeCard } from './drag-ranges';
@@ -15,7 +16,8 @@ const CARD_DRAG_THRESHOLD_PX = 8;
 function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span {
   const { editor, scale } = scene;
   const { transport } = getActions(editor);
-  const { duration, zoomPoints, blurOverlays, imageOverlays, textOverlays } = editor.getDocument();
+  const document = editor.getDocument();
+  const { duration, zoomPoints, imageOverlays, textOverlays } = document;
   const delta = pixelsToSeconds(scale, x - gesture.startX);
   const edgeOf = (range: Span) => (gesture.part === 'start' ? range.startTime : range.endTime);
   switch (gesture.kind) {
@@ -40,7 +42,7 @@ function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span
     case 'overlay': {
       const [from, to] = [clientXToSeekTime(scene, gesture.startX), clientXToSeekTime(scene, x)];
       if (from === null || to === null) return gesture.live;
-      const overlays = { blur: blurOverlays, image: imageOverlays, text: textOverlays };
+      const overlays = { blur: getShownBlurs(document), image: imageOverlays, text: textOverlays };
       return dragOverlay(scale, overlays, gesture, to - from);
     }
   }

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
+import { getShownBlurs } from '../../document/drawn-blurs';
 import { OVERLAY_KINDS } from '../../document/overlay-edits';
 import type { Editor } from '../../editor/editor';
 import { getSelectedOverlayId } from '../../editor/selection';
@@ -13,7 +14,7 @@ export function useOverlayBlocks(editor: Editor, scale: TimelineScale, gesture: 
   const { blur, image, text, selectedId, isEditing } = useShallowEditorState(
     editor,
     ({ document, selection, view }) => ({
-      blur: document.blurOverlays,
+      blur: getShownBlurs(document),
       image: document.imageOverlays,
       text: document.textOverlays,
       selectedId: getSelectedOverlayId(selection),

@@ -9,6 +9,7 @@ import { changeEach, idsOf, isSameTime, keepEntries, keepMembers, merge } from '
 import type { ParagraphRecoverySnapshot, RecordingProjectState as Project } from '../../document/recording-project';
 import type { VideoRange } from '../text/source-to-timeline';
 import type { TextRow } from '../text/transcript-view';
+import { takeBlurs } from './recovered-blurs';
 import { splitAtTimes } from './split-at-times';
 
 /** As forgiving as a split, which makes no cut within a rounding error of an edge. */
@@ -88,6 +89,7 @@ function takeRecoverySnapshot(split: Project, range: VideoRange): ParagraphRecov
     cameraSettingsById: keepEntries(split.cameraSettingsById, cameraIds),
     hiddenCameraSegmentIds: keepMembers(split.hiddenCameraSegmentIds, cameraIds),
     fillerPlacements: split.fillerBlocks.map(({ id, sequenceIndex }) => ({ id, sequenceIndex })),
+    blurOverlays: takeBlurs(split, { startTime: range.timelineStart, endTime: range.timelineEnd }),
   };
 }
 

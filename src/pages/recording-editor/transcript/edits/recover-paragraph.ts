@@ -27,6 +27,7 @@ import { divideTrimBaseline, getTrimBaseline } from '../../document/segment-edit
 import { connectSegments, getConnectableCuts } from '../../document/segment-joins';
 import { getVoiceoverPlace } from '../../document/voiceover-places';
 import { removeSegmentsInside } from './range-edits';
+import { returnBlurs } from './recovered-blurs';
 import { splitAtTimes } from './split-at-times';
 
 type Snapshot = ParagraphRecoverySnapshot;
@@ -123,6 +124,7 @@ function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
       ...snapshot,
       videoSegments: videoSegments.map((segment) => shiftSegment(segment, shift)),
       cameraSegments: cameraSegments.map((camera) => shiftCameraSegment(camera, shift)),
+      blurOverlays: snapshot.blurOverlays.map((overlay) => shiftSpan(overlay, shift)),
     },
   ];
 }
@@ -178,6 +180,7 @@ function insertSnapshot(document: Project, snapshot: Snapshot): Project {
     cameraSegments: sortByStartTime([...document.cameraSegments, ...snapshot.cameraSegments]),
     cameraSettingsById: { ...document.cameraSettingsById, ...snapshot.cameraSettingsById },
     hiddenCameraSegmentIds: marks('hiddenCameraSegmentIds'),
+    blurOverlays: returnBlurs(document, snapshot.blurOverlays),
   });
 }
 
