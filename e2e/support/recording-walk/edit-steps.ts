@@ -251,7 +251,10 @@ const removeOverlay =
   (kind: 'text' | 'blur' | 'image'): Take =>
   async (session, random) => {
     const piece = `${kind}Overlays` as const;
-    const block = `:nth-child(${pickNumber(session.now[piece], random)} of [data-kind=${kind}])`;
+    // A blur over footage that was trimmed away isn't on the timeline.
+    const blocks = await session.window.count({ css: `[data-kind=${kind}]` });
+    if (blocks === 0) return;
+    const block = `:nth-child(${pickNumber(Array(blocks), random)} of [data-kind=${kind}])`;
     if (!(await session.timeline.select(`${block} > [aria-label="${kind} overlay"]`))) return;
     await edit(session, () => session.window.press('Backspace'), { pieces: [piece], showsBlurred: kind === 'blur' });
   };
