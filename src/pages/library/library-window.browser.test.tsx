@@ -113,6 +113,70 @@ test('shares that were missing without a network join the local items once it is
   await expect.element(button('Demo')).toBeVisible();
 });
 
+test('an upload that waits for the network can be cancelled, though its link can’t be listed', async () => {
+  const upload = sampleShareJob('Tour', { shareId: 'link', stage: 'uploading' });
+  const { bridge } = await open({ libraryList: () => failed('NETWORK_ERROR'), shareList: () => [upload] });
+  await button('Shares').click();
+  await expect.element(page.getByText("You're offline")).toBeVisible();
+  await choose('Tour', 'Cancel');
+  expect(bridge.callsOf('shareCancel')).toEqual([['Tour']]);
+  bridge.push('share:job-update', { ...upload, isCancelling: true });
+  await expect.element(button('Tour')).toHaveTextContent('Cancelling…');
+});
+
+/** A screenshot and a link of each of the last 60 days. The service lists the links page by page. */
+function openFullLibrary(answers: BridgeAnswers = {}) {
+  const days = Array.from({ length: 60 }, (_, day) => day);
+  const links = days.map((day) => sampleShare(`Link ${day}`, { createdAt: inDays(-day - 0.1) }));
+  return open({
+    dashboardReceiptsList: () => days.map((day) => sampleReceipt(`Shot ${day}`, { createdAtIso: inDays(-day) })),
+    libraryList({ cursor, limit }) {
+      const end = Number(cursor) + limit!;
+      return succeeded({ shares: links.slice(end - limit!, end), nextCursor: end < links.length ? `${end}` : null });
+    },
+    ...answers,
+  });
+}
+
+test('the shown rows have the links of their time, however many there are', async () => {
+  const { bridge } = await openFullLibrary();
+  await expect.element(button('Link 24')).toBeInTheDocument();
+  expect(bridge.callsOf('libraryList').map(([{ cursor }]) => cursor)).toEqual([null, '20']);
+});
+
+test('a page of links that failed is asked for again only once the network is back', async () => {
+  const { bridge } = await openFullLibrary();
+  const listAll = bridge.answers.libraryList!;
+  await expect.element(button('Link 24')).toBeInTheDocument();
+  bridge.answers.libraryList = (query) => (query.cursor ? failed('NETWORK_ERROR') : listAll(query));
+  bridge.push('library:shares-changed');
+  await expect.poll(() => bridge.callsOf('libraryList')).toHaveLength(4);
+  for (let frame = 0; frame < 5; frame++) await nextFrame();
+  expect(bridge.callsOf('libraryList')).toHaveLength(4);
+  // What was known before the reload stays.
+  await expect.element(button('Link 24')).toBeInTheDocument();
+  bridge.answers.libraryList = async (query) => {
+    const page = await listAll(query);
+    return page.ok ? succeeded({ ...page.data, shares: page.data.shares.filter(({ id }) => id !== 'Link 24') }) : page;
+  };
+  dispatchEvent(new Event('online'));
+  await expect.element(button('Link 24')).not.toBeInTheDocument();
+  await expect.element(button('Link 23')).toBeInTheDocument();
+});
+
+test('a pinned link is found on the last page, and the list isn’t searched again for pins that nothing has', async () => {
+  const { bridge } = await openFullLibrary({ dashboardPinnedList: () => ['Link 59', 'of another account'] });
+  await button('Pinned').click();
+  await expect.element(button('Link 59')).toBeVisible();
+  await button('Exports').click();
+  const count = bridge.callsOf('libraryList').length;
+  bridge.push('library:shares-changed');
+  await expect.poll(() => bridge.callsOf('libraryList')).toHaveLength(count + 1);
+  for (let frame = 0; frame < 5; frame++) await nextFrame();
+  expect(bridge.callsOf('libraryList')).toHaveLength(count + 1);
+  await expect.element(button('Pinned')).toBeVisible();
+});
+
 test('the pointer on a title is told how to rename it, and does so', async () => {
   const { bridge } = await open({ libraryRename: (id, title) => succeeded(sampleShare(id, { title })) });
   await button('Demo').hover();

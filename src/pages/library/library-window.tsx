@@ -4,6 +4,7 @@ import type { Library } from './data/library';
 import { LibraryContext } from './data/library-context';
 import { buildLibraryEntries, buildLibraryShareItems, isInTab, type LibraryTab } from './data/library-items';
 import type { LibrarySection } from './data/library-state';
+import { usePinnedShares } from './data/use-more-shares';
 import { LibrarySidebar } from './frame/library-sidebar';
 import styles from './library-window.module.css';
 import { LibraryListView } from './list/library-list-view';
@@ -21,12 +22,16 @@ const NO_PINS = new Set<string>();
 export function LibraryWindow({ library }: { library: Library }) {
   useEffect(() => library.start(), [library]);
   const state = useStore(library.store, (whole) => whole);
-  const { shares, jobs, receipts } = state;
+  const { shares, staleShares, jobs, receipts } = state;
+  const hasListFailed = state.listErrorCode !== null;
   const pinnedIds = state.pinnedIds ?? NO_PINS;
-  const entries = useMemo(
-    () => buildLibraryEntries(buildLibraryShareItems(shares ?? [], jobs), receipts ?? []),
-    [shares, jobs, receipts],
-  );
+  const entries = useMemo(() => {
+    const items = buildLibraryShareItems([...(shares ?? []), ...staleShares], jobs, hasListFailed);
+    return buildLibraryEntries(items, receipts ?? []);
+  }, [shares, staleShares, jobs, hasListFailed, receipts]);
+
+  usePinnedShares(library, state, entries);
+
   const showPinned = entries.some((entry) => isInTab(entry, 'pinned', pinnedIds));
   const section = state.section === 'pinned' && !showPinned ? 'recent' : state.section;
   const tab = LIST_TABS[section];

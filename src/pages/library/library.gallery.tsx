@@ -90,6 +90,10 @@ export default {
   selection: library(selectTwo),
   empty: library([], nothing),
   offline: library([SHARES], { libraryList: () => failed('NETWORK_ERROR') }),
+  'offline-upload': library([SHARES], {
+    libraryList: () => failed('NETWORK_ERROR'),
+    shareList: () => [sampleShareJob('Weekly update', { shareId: 'link', stage: 'uploading' })],
+  }),
   'sign-in-expired': library([SHARES], { libraryList: () => failed('AUTH_REQUIRED') }),
   projects: library([PROJECTS, row('Tour')]),
   'no-projects': library([PROJECTS], nothing),

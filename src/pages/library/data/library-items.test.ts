@@ -11,23 +11,24 @@ import {
 } from './library-items';
 
 test('a job stands on the row of its share, or on its own while it runs without one', () => {
-  const items = buildLibraryShareItems(
-    [sampleShare('updated'), sampleShare('retried')],
-    [
-      sampleShareJob('made', { shareId: 'updated', stage: 'ready' }),
-      sampleShareJob('updating', { targetShareId: 'updated', updatedAt: inDays(-1) }),
-      sampleShareJob('older', { shareId: 'retried', stage: 'ready', updatedAt: inDays(-1) }),
-      sampleShareJob('newer', { shareId: 'retried', stage: 'failed' }),
-      sampleShareJob('starting'),
-      sampleShareJob('given-up', { stage: 'failed' }),
-      sampleShareJob('on-a-later-page', { shareId: 'other', stage: 'uploading' }),
-    ],
-  );
-  expect(items.map(({ key, job }) => [key, job?.jobId])).toEqual([
-    ['job:starting', 'starting'],
+  const shares = [sampleShare('updated'), sampleShare('retried')];
+  const jobs = [
+    sampleShareJob('made', { shareId: 'updated', stage: 'ready' }),
+    sampleShareJob('updating', { targetShareId: 'updated', updatedAt: inDays(-1) }),
+    sampleShareJob('older', { shareId: 'retried', stage: 'ready', updatedAt: inDays(-1) }),
+    sampleShareJob('newer', { shareId: 'retried', stage: 'failed' }),
+    sampleShareJob('starting'),
+    sampleShareJob('given-up', { stage: 'failed' }),
+    sampleShareJob('on-a-later-page', { shareId: 'other', stage: 'uploading', updatedAt: inDays(-1) }),
+  ];
+  const list = (hasListFailed: boolean) =>
+    buildLibraryShareItems(shares, jobs, hasListFailed).map(({ key, job }) => [key, job?.jobId]);
+  const onShares = [
     ['updated', 'updating'],
     ['retried', 'newer'],
-  ]);
+  ];
+  expect(list(false)).toEqual([['job:starting', 'starting'], ...onShares]);
+  expect(list(true)).toEqual([['job:starting', 'starting'], ['other', 'on-a-later-page'], ...onShares]);
 });
 
 test.each([

@@ -26,14 +26,23 @@ export const titleOf = ({ share, job }: Omit<LibraryItem, 'key'>) => share?.titl
 
 export const shareOf = (entry: LibraryEntry) => (entry.kind === 'share' ? entry.libraryItem.share : null);
 
+/** Whether a row stands for a video that is being shared. */
+export const isBeingShared = (entry: LibraryEntry) =>
+  entry.kind === 'share' && entry.libraryItem.job !== null && isActiveShareJob(entry.libraryItem.job);
+
 export const isMultiSelectable = (entry: LibraryEntry) => entry.kind === 'receipt' || shareOf(entry) !== null;
 
-/** Running jobs without a share come first, then the shares in the service's order. */
+/**
+ * Running jobs without a share come first, then the shares in the service's order. While the list can't be loaded, a
+ * running job has a row also without its share: nowhere else can an upload be cancelled that waits for the network.
+ */
 export function buildLibraryShareItems(
   shares: readonly ShareSummary[],
   jobs: readonly ShareJobSnapshot[],
+  hasListFailed = false,
 ): LibraryItem[] {
-  const starting = jobs.filter((job) => job.shareId === null && isActiveShareJob(job));
+  const running = jobs.filter(isActiveShareJob);
+  const starting = running.filter((job) => job.shareId === null);
   const items = shares.map((share) => {
     const ownJobs = [
       ...jobs.filter((job) => job.shareId === share.id),
@@ -43,10 +52,10 @@ export function buildLibraryShareItems(
     const job = latestByUpdatedAt(ownJobs.filter(isActiveShareJob)) ?? latestByUpdatedAt(ownJobs);
     return { key: share.id, share, job };
   });
-  const unattached = starting
-    .filter((job) => !shares.some(({ id }) => id === job.targetShareId))
+  const unattached = (hasListFailed ? running : starting)
+    .filter((job) => !shares.some(({ id }) => id === (job.shareId ?? job.targetShareId)))
     .sort((a, b) => b.updatedAt.localeCompare(a.updatedAt));
-  return [...unattached.map((job) => ({ key: jobKeyOf(job), share: null, job })), ...items];
+  return [...unattached.map((job) => ({ key: job.shareId ?? jobKeyOf(job), share: null, job })), ...items];
 }
 
 const toTimeMs = (isoText = '') => Date.parse(isoText) || 0;

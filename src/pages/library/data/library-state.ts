@@ -11,11 +11,15 @@ export interface LibraryState {
   section: LibrarySection;
   typeFilter: LibraryTypeFilter;
   selectedKey: string | null;
+  /** The pages of shared links that have come since the last reload. */
   shares: readonly ShareSummary[] | null;
+  /** Older links, as they were before the last reload. They stay until the pages reach them again. */
+  staleShares: readonly ShareSummary[];
   nextCursor: string | null;
-  /** Of the last load of the first page, if that failed. */
+  /** Error code of the last load of the first page, if that load failed. */
   listErrorCode: string | null;
-  loadingMore: boolean;
+  /** The last request for a page of links. */
+  pageRequest: 'loading' | 'done' | 'failed';
   jobs: readonly ShareJobSnapshot[];
   receipts: DashboardReceipt[] | null;
   pinnedIds: ReadonlySet<string> | null;
@@ -31,9 +35,10 @@ export const INITIAL_LIBRARY_STATE: LibraryState = {
   typeFilter: 'all',
   selectedKey: null,
   shares: null,
+  staleShares: [],
   nextCursor: null,
   listErrorCode: null,
-  loadingMore: false,
+  pageRequest: 'done',
   jobs: [],
   receipts: null,
   pinnedIds: null,

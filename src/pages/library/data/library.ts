@@ -6,7 +6,7 @@ import { jobKeyOf, type LibraryEntry, shareOf } from './library-items';
 import { INITIAL_LIBRARY_STATE, type LibraryActionResult, type LibrarySection } from './library-state';
 import { ListCache } from './list-cache';
 import { createReceiptActions } from './receipt-actions';
-import { createShareActions, toLibraryActionResult } from './share-actions';
+import { createShareActions } from './share-actions';
 import { ShareThumbnails } from './share-thumbnails';
 
 export interface BulkDeleteResult {
@@ -71,10 +71,9 @@ export function createLibrary() {
       entries.map(async (entry) => {
         if (entry.kind === 'receipt') record(entry, await receipts.remove(entry.receipt));
         const share = shareOf(entry);
-        if (share) record(entry, await toLibraryActionResult(bridge.libraryDeletePermanently(share.id)));
+        if (share) record(entry, await shares.remove(share.id));
       }),
     );
-    if (entries.some((entry) => shareOf(entry) && outcome.deletedKeys.includes(entry.key))) await shares.reload();
     return outcome;
   }
 
@@ -94,9 +93,9 @@ export function createLibrary() {
 
     /** Loads the lists and keeps them current. Gives the function that ends this. */
     start(): () => void {
-      // When the shares couldn't be loaded, the list still shows the local items, without a message or a button to try
-      // again.
-      const reloadMissingShares = () => store.getState().listErrorCode !== null && void shares.reload();
+      // When a page of links couldn't be loaded, the list still shows the local items, without a message or a button to
+      // try again.
+      const reloadMissingShares = () => store.getState().pageRequest === 'failed' && void shares.reload();
       const refresh = () => {
         void receipts.read(true);
         reloadMissingShares();

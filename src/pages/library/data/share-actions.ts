@@ -1,5 +1,5 @@
 import type { ShareExpiryDays, ShareVisibility } from '#contracts/sharing/share-job';
-import type { LibraryResult, ShareSummary } from '#contracts/sharing/share-library';
+import type { LibraryResult, ShareList, ShareSummary } from '#contracts/sharing/share-library';
 import { getPageBridge } from '#page-services/page-bridge';
 import { libraryErrorMessage, settleLibraryRequest } from '#shared/sharing/share-messages.ts';
 import type { LibraryActionResult, LibraryStore } from './library-state';
@@ -17,29 +17,50 @@ export function createShareActions(store: LibraryStore) {
   const bridge = getPageBridge();
   const listPage = (cursor: string | null) =>
     settleLibraryRequest(bridge.libraryList({ cursor, limit: LIBRARY_PAGE_SIZE }));
-  const currentShares = () => store.getState().shares ?? [];
+  const loadedShares = () => store.getState().shares ?? [];
+  const knownShares = () => [...loadedShares(), ...store.getState().staleShares];
   let reloadCount = 0;
+
+  /** Puts a page behind the newer links. */
+  function addPage(newerShares: readonly ShareSummary[], { shares: page, nextCursor }: ShareList): void {
+    const newerIds = new Set(newerShares.map(({ id }) => id));
+    const shares = [...newerShares, ...page.filter(({ id }) => !newerIds.has(id))];
+    const ids = new Set(shares.map(({ id }) => id));
+    const oldestMs = Date.parse(shares.at(-1)?.createdAt ?? '');
+    // A link that the page should hold, but doesn't, has been deleted.
+    const isBeyondPage = ({ id, createdAt }: ShareSummary) => Date.parse(createdAt) <= oldestMs && !ids.has(id);
+    const staleShares = nextCursor === null ? [] : knownShares().filter(isBeyondPage);
+    store.update({ shares, staleShares, nextCursor, pageRequest: 'done' });
+  }
 
   async function reload(): Promise<void> {
     const turn = ++reloadCount;
+    store.update({ pageRequest: 'loading' });
     const result = await listPage(null);
     if (turn !== reloadCount) return;
-    if (result.ok) store.update({ ...result.data, listErrorCode: null });
-    else store.update({ shares: currentShares(), listErrorCode: result.error.code });
+    if (result.ok) addPage([], result.data);
+    else store.update({ shares: loadedShares(), pageRequest: 'failed' });
+    store.update({ listErrorCode: result.ok ? null : result.error.code });
   }
 
   async function loadMore(): Promise<void> {
-    const { nextCursor, loadingMore } = store.getState();
-    if (nextCursor === null || loadingMore) return;
-    store.update({ loadingMore: true });
+    const { nextCursor, pageRequest } = store.getState();
+    if (nextCursor === null || pageRequest === 'loading') return;
+    const turn = reloadCount;
+    store.update({ pageRequest: 'loading' });
     const result = await listPage(nextCursor);
     // After a reload, this page doesn't belong to the list any more.
-    if (result.ok && store.getState().nextCursor === nextCursor) {
-      const added = result.data.shares.filter(({ id }) => !currentShares().some((share) => share.id === id));
-      store.update({ shares: [...currentShares(), ...added], nextCursor: result.data.nextCursor });
-    }
-    store.update({ loadingMore: false });
+    if (turn !== reloadCount) return;
+    if (result.ok) addPage(loadedShares(), result.data);
+    else store.update({ pageRequest: 'failed' });
   }
+
+  function editList(edit: (shares: readonly ShareSummary[]) => ShareSummary[]): void {
+    store.update({ shares: edit(loadedShares()), staleShares: edit(store.getState().staleShares) });
+  }
+
+  const showChange = (shareId: string, fields: Partial<ShareSummary>) =>
+    editList((shares) => shares.map((share) => (share.id === shareId ? { ...share, ...fields } : share)));
 
   async function change(request: Promise<LibraryResult<unknown>>): Promise<LibraryActionResult> {
     const result = await toLibraryActionResult(request);
@@ -47,14 +68,19 @@ export function createShareActions(store: LibraryStore) {
     return result;
   }
 
-  const showChange = (shareId: string, fields: Partial<ShareSummary>) =>
-    store.update({ shares: currentShares().map((share) => (share.id === shareId ? { ...share, ...fields } : share)) });
+  /** Deletes a link for good. */
+  async function remove(shareId: string): Promise<LibraryActionResult> {
+    const result = await change(bridge.libraryDeletePermanently(shareId));
+    if (result.ok) editList((shares) => shares.filter(({ id }) => id !== shareId));
+    return result;
+  }
 
   return {
     reload,
     loadMore,
+    remove,
     async rename(shareId: string, title: string): Promise<LibraryActionResult> {
-      const oldTitle = currentShares().find(({ id }) => id === shareId)?.title;
+      const oldTitle = knownShares().find(({ id }) => id === shareId)?.title;
       showChange(shareId, { title });
       const result = await change(bridge.libraryRename(shareId, title));
       if (!result.ok && oldTitle !== undefined) showChange(shareId, { title: oldTitle });
@@ -63,8 +89,6 @@ export function createShareActions(store: LibraryStore) {
     revoke: (shareId: string) => change(bridge.libraryRevoke(shareId)),
     restore: (shareId: string, days: ShareExpiryDays) => change(bridge.libraryRestore(shareId, days)),
     renew: (shareId: string, days: ShareExpiryDays) => change(bridge.libraryRenew(shareId, days)),
-    deletePermanently: (shareId: string) => change(bridge.libraryDeletePermanently(shareId)),
-    /** A reload would drop the row of a share beyond the first page, and with it the dialog that is still in use. */
     async setVisibility(shareId: string, visibility: ShareVisibility): Promise<LibraryActionResult> {
       const result = await toLibraryActionResult(bridge.librarySetVisibility(shareId, visibility));
       if (result.ok) showChange(shareId, result.data);

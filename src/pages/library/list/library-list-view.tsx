@@ -1,6 +1,7 @@
 import { startTransition, useCallback, useState } from 'react';
 import { useLibrary } from '../data/library-context';
 import {
+  isBeingShared,
   isMultiSelectable,
   isOfType,
   type LibraryEntry,
@@ -8,6 +9,7 @@ import {
   type LibraryTypeFilter,
 } from '../data/library-items';
 import type { LibraryState } from '../data/library-state';
+import { useMoreShares } from '../data/use-more-shares';
 import { ITEMS_PER_STEP, LoadingPlaceholder, LoadMoreFooter, ScrollArea } from '../frame/content-areas';
 import { LibrarySectionTabs, TYPE_FILTER_OPTIONS } from '../frame/library-section-tabs';
 import { LibraryDetailPanel } from './library-detail-panel';
@@ -30,11 +32,16 @@ interface LibraryListViewProps {
 }
 
 export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: LibraryListViewProps) {
-  const { store, shares } = useLibrary();
-  const [rowCount, setRowCount] = useState(ITEMS_PER_STEP);
+  const library = useLibrary();
+  const { store, shares } = library;
+  /** Date of the last row that scrolling has brought. A number of rows would hide the last ones when others come in. */
+  const [scrolledToMs, setScrolledToMs] = useState(Number.POSITIVE_INFINITY);
   const [checkedKeys, setCheckedKeys] = useState(NO_KEYS);
 
-  const entries = entriesInTab.filter((entry) => isOfType(entry, state.typeFilter));
+  const errorCode = tab === 'shared' ? state.listErrorCode : null;
+  const entries = entriesInTab.filter(
+    (entry) => isOfType(entry, state.typeFilter) && (errorCode === null || isBeingShared(entry)),
+  );
   const checkedEntries = entries.filter(({ key }) => checkedKeys.has(key));
   // An entry that leaves the list, as by a reload of the shares, must not come back selected and be deleted unseen.
   if (checkedEntries.length < checkedKeys.size) setCheckedKeys(new Set(checkedEntries.map(({ key }) => key)));
@@ -42,15 +49,16 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
     0,
     entries.findIndex(({ key }) => key === state.selectedKey),
   );
+  const scrolledCount = entries.findLastIndex(({ dateMs }) => dateMs >= scrolledToMs) + 1;
   // The arrow keys may lead below the rows that scrolling has brought.
-  const shownEntries = entries.slice(0, Math.max(rowCount, selectedIndex + 1));
+  const shownEntries = entries.slice(0, Math.max(ITEMS_PER_STEP, scrolledCount, selectedIndex + 1));
   const uncheckAll = () => setCheckedKeys(NO_KEYS);
   useListKeys(entries, selectedIndex, ({ key }) => store.update({ selectedKey: key }), uncheckAll);
 
   function changeTypeFilter(typeFilter: LibraryTypeFilter): void {
     if (typeFilter === state.typeFilter) return;
     store.update({ typeFilter });
-    setRowCount(ITEMS_PER_STEP);
+    setScrolledToMs(Number.POSITIVE_INFINITY);
     uncheckAll();
   }
 
@@ -77,30 +85,39 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
 
   const hasHiddenRows = shownEntries.length < entries.length;
   const canHoldShares = tab !== 'exports' && state.typeFilter !== 'capture';
-  const hasMore = hasHiddenRows || (canHoldShares && state.nextCursor !== null);
-  // As a transition, the new rows are built between the frames of the scrolling.
-  const step = () =>
-    hasHiddenRows ? startTransition(() => setRowCount(shownEntries.length + ITEMS_PER_STEP)) : void shares.loadMore();
+  // All pinned links have been searched for when the window was opened.
+  const hasMore = hasHiddenRows || (canHoldShares && tab !== 'pinned' && state.nextCursor !== null);
+  // The links that belong among the last rows may not be loaded yet.
+  const oldestShareMs = Date.parse(state.shares?.at(-1)?.createdAt ?? '');
+  const lastShownMs = shownEntries.at(-1)?.dateMs ?? Number.POSITIVE_INFINITY;
+  useMoreShares(library, canHoldShares && lastShownMs < oldestShareMs);
+
+  function step(): void {
+    if (!hasHiddenRows) return void shares.loadMore();
+    const lastEntry = entries[shownEntries.length + ITEMS_PER_STEP - 1] ?? entries.at(-1)!;
+    // As a transition, the new rows are built between the frames of the scrolling.
+    startTransition(() => setScrolledToMs(lastEntry.dateMs));
+  }
 
   // What lies on this machine doesn't wait for the network.
   const awaitsShares = state.shares === null && tab !== 'exports' && entries.length === 0;
   const awaitsOwnItems = state.receipts === null || state.pinnedIds === null;
   const isLoading = awaitsShares || awaitsOwnItems;
-  const errorCode = tab === 'shared' ? state.listErrorCode : null;
 
   function renderList() {
     if (isLoading) return <LoadingPlaceholder comesLater={!awaitsOwnItems} />;
-    if (errorCode) return <ShareListError code={errorCode} />;
+    if (errorCode && entries.length === 0) return <ShareListError code={errorCode} />;
     if (entriesInTab.length === 0) return <EmptyTab tab={tab} />;
     if (entries.length === 0) return <NothingOfType tab={tab} typeFilter={state.typeFilter} />;
     return (
       <ScrollArea key={state.typeFilter}>
         <div className={styles.rows}>{shownEntries.map(renderRow)}</div>
-        {hasMore && (
+        {errorCode && <ShareListError code={errorCode} />}
+        {hasMore && !errorCode && (
           <LoadMoreFooter
             key={`${shownEntries.length} ${entries.length} ${state.nextCursor}`}
             hint="More items load as you scroll"
-            isLoading={state.loadingMore}
+            isLoading={!hasHiddenRows && state.pageRequest === 'loading'}
             onStep={step}
           />
         )}
@@ -115,7 +132,9 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
       </LibrarySectionTabs>
       <div className={styles.columns}>
         {renderList()}
-        {!isLoading && !errorCode && entriesInTab.length > 0 && <LibraryDetailPanel entry={entries[selectedIndex]} />}
+        {!isLoading && (errorCode ? entries : entriesInTab).length > 0 && (
+          <LibraryDetailPanel entry={entries[selectedIndex]} />
+        )}
       </div>
     </>
   );

@@ -49,7 +49,7 @@ function ShareDialog({ name, share, onClose }: { name: ShareDialogName; share: S
         <DestructiveDialog
           title="Delete this share permanently?"
           description="The link stops working immediately. Video, comments, and access data cleanup is queued and will finish in the background."
-          onConfirm={() => shares.deletePermanently(share.id)}
+          onConfirm={() => shares.remove(share.id)}
           onClose={onClose}
         />
       );
