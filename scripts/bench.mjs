@@ -1,17 +1,18 @@
-// Measures ratios within one run, so that they mean the same on every machine: `npm run bench [NAME ...]`.
+// Runs the benchmarks: `npm run bench [NAME ...]`. They measure ratios within one run, which mean the same on every
+// machine.
 import './check-node.mjs';
 import { build } from './build.mjs';
 import { programsIn, runFile } from './run-files.mjs';
 import { setUp } from './set-up.mjs';
 
-/** Only for a benchmark that hangs: the longest take some minutes. */
+/** Time limit for a benchmark that hangs. The longest ones take some minutes. */
 const LIMIT_MS = 600_000;
 
 setUp();
 await build();
 
 const table = [];
-// One after another: they would disturb each other.
+// Run one after another, because they would affect each other.
 for (const { name, file } of programsIn(['e2e/bench'], process.argv.slice(2))) {
   const { result, errors } = await runFile(file, LIMIT_MS);
   if (!result) console.error(errors);

@@ -1,11 +1,11 @@
-// Builds the desktop runtime alone, into any folder of the project: `node scripts/build-runtime.mjs FOLDER`.
+// Builds only the desktop runtime, into any folder of the project: `node scripts/build-runtime.mjs FOLDER`.
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
 
 const source = path.resolve(import.meta.dirname, '../stand-ins/desktop');
 
-/** Lets an application import the runtime from a link of the same name among its packages. */
+/** Makes the runtime importable as "electron" through a link in the application's packages. */
 const manifest = {
   name: 'electron',
   type: 'module',
@@ -17,7 +17,7 @@ export async function buildRuntime(folder) {
   await Promise.all([
     bundle({
       ...shared,
-      // One instance of each module for all entries: they are loaded into the same process.
+      // Shares modules between all entry points, since they are loaded into the same process.
       splitting: true,
       entryPoints: ['run.ts', 'electron.ts', 'desktop-state.ts', 'programs/starter.ts', 'programs/utility-host.ts'].map(
         (name) => path.join(source, name),

@@ -1,4 +1,4 @@
-// Builds what takes the place of the system's tools and of the application's native helpers.
+// Builds the replacements for macOS commands and for the application's native helpers.
 import { execFileSync } from 'node:child_process';
 import { chmodSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -11,15 +11,15 @@ const usualFolder = path.join(root, 'dist/stand-ins/tools');
 
 const X_LIBRARIES = ['X11', 'Xext', 'Xfixes', 'Xi', 'Xcomposite', 'Xcursor', 'm'];
 
-/** Helpers that are a command of the program for the X display, and nothing more. */
+/** Helpers that only run a command of the compiled X program. */
 const SCREEN_HELPERS = { 'cursor-type-helper': 'cursor', 'mouse-button-tracker': 'buttons' };
 
-/** The helpers that need nothing of the Linux desktop, with the programs that they call. */
+/** Helpers that work without a Linux desktop, and the programs that they need. */
 const PORTABLE_HELPERS = { 'media-helper': ['ffmpeg', 'ffprobe'], 'ocr-helper': ['tesseract'] };
 
 const namesIn = (part) => readdirSync(path.join(source, part)).map((file) => path.basename(file, '.ts'));
 
-/** Under the very name that it is called by; the arguments go on as they are. */
+/** Writes a script with the tool's own name that runs the command and passes on all arguments. */
 function writeLauncher(file, command) {
   writeFileSync(file, `#!/bin/sh\nexec ${command.map((part) => `'${part}'`).join(' ')} "$@"\n`);
   chmodSync(file, 0o755);
@@ -41,8 +41,9 @@ function compileScreenProgram(folder) {
 }
 
 /**
- * Off Linux only those helpers are offered that can run there, and the application falls back where one is missing.
- * @param helpersFolder where the main process looks for its native helpers.
+ * Builds the tools. On systems other than Linux, only the helpers that can run there are included; the application has
+ * fallbacks for missing ones.
+ * @param helpersFolder folder in which the main process looks for its native helpers.
  */
 export async function buildTools(helpersFolder, { platform = process.platform, folder = usualFolder } = {}) {
   const isLinux = platform === 'linux';

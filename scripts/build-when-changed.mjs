@@ -30,7 +30,7 @@ const isAlive = (processId) => {
   }
 };
 
-/** Takes the lock unless a running process holds it. */
+/** Takes the lock unless a running process has it. */
 function takeLock() {
   try {
     writeFileSync(lock, String(process.pid), { flag: 'wx' });
@@ -43,7 +43,10 @@ function takeLock() {
   }
 }
 
-/** One build at a time in this folder: a second one finds its work done, and disturbs nothing that already runs. */
+/**
+ * Allows only one build at a time in this folder. A second build then finds everything up to date, and doesn't disturb
+ * running programs.
+ */
 export async function alone(work) {
   mkdirSync(stamps, { recursive: true });
   while (!takeLock()) await wait(POLL_MS);
@@ -54,7 +57,7 @@ export async function alone(work) {
   }
 }
 
-/** Makes a part of the build when a file that it depends on has changed since. */
+/** Builds a part if a file that it depends on has changed. */
 export async function whenChanged(part, sources, make) {
   const stamp = path.join(stamps, part);
   const current = sources.flatMap(describe).join('\n');
@@ -65,5 +68,5 @@ export async function whenChanged(part, sources, make) {
   renameSync(`${stamp}.new`, stamp);
 }
 
-/** The next build makes this part again. */
+/** Makes the next build create this part again. */
 export const forget = (part) => rmSync(path.join(stamps, part), { force: true });

@@ -28,7 +28,7 @@ const forNode = {
   outExtension: { '.js': '.js' },
 };
 
-/** One self-contained script a bridge: a sandboxed page can load nothing else. */
+/** One file for each bridge script, because a sandboxed page can't load modules. */
 const forBridges = {
   ...shared,
   platform: 'browser',
@@ -38,7 +38,7 @@ const forBridges = {
   outExtension: { '.js': '.cjs' },
 };
 
-/** The page that shows the desktop in any browser. */
+/** Options for the page that shows the desktop in a browser. */
 const forDesktopPage = {
   ...shared,
   platform: 'browser',
@@ -50,7 +50,7 @@ const forDesktopPage = {
   loader: { '.html': 'copy', '.jpg': 'file', '.woff2': 'file' },
 };
 
-/** The main process, the speech process and the page-bridge scripts. */
+/** Builds the main process, the speech process and the bridge scripts. */
 export const buildMainProcess = (outdir, options = {}) =>
   Promise.all(
     [
@@ -89,7 +89,7 @@ const buildStandIns = () =>
     }),
   ]);
 
-/** The application finds the desktop runtime by itself. The real one never looks for its own name among packages. */
+/** Links the desktop runtime among the application's packages. The real runtime doesn't use this link. */
 function linkRuntime() {
   const link = inRoot('dist/node_modules/electron');
   mkdirSync(path.dirname(link), { recursive: true });
@@ -97,9 +97,9 @@ function linkRuntime() {
   symlinkSync('../stand-ins/desktop', link);
 }
 
-/** `variables` are the `VITE_` settings that are compiled into the pages. */
+/** Builds the pages. `variables` are the `VITE_` settings that are compiled into them. */
 export async function buildPagesWith(variables, outDir) {
-  // Takes a while to load, which most builds can do without.
+  // Imported only here, because loading it takes time that most builds don't need.
   const vite = await import('vite');
   const environment = process.env;
   const others = Object.entries(environment).filter(([name]) => !name.startsWith('VITE_'));
@@ -107,12 +107,13 @@ export async function buildPagesWith(variables, outDir) {
   try {
     await vite.build({ configFile: inRoot('vite.config.ts'), logLevel: 'warn', build: { outDir } });
   } finally {
-    // An application that is started next would take them for its own, and miss the cloud of its run.
+    // Restores the environment. An application started later would otherwise use these settings instead of its own
+    // services.
     process.env = environment;
   }
 }
 
-/** For the local cloud, unless the environment names other services. */
+/** Builds the pages for the local services, unless the environment names others. */
 export function buildPages() {
   const localCloud = JSON.parse(readFileSync(inRoot('stand-ins/cloud/build-settings.json'), 'utf8'));
   return buildPagesWith({ ...localCloud, ...process.env }, inRoot('dist/application/out'));
@@ -131,11 +132,11 @@ const programSources = [...sharedSources, 'src/main-process', 'src/bridges', 'st
 
 const toolSources = [...sharedSources, 'src/export-engine', 'stand-ins'];
 
-/** What takes the place of the system's tools, and the native helpers where the main process looks for them. */
+/** Builds the system tools, and the native helpers in the folder where the main process looks for them. */
 const makeTools = () =>
   whenChanged('tools', toolSources, () => buildTools(inRoot('dist/application/main-process/native/.generated')));
 
-/** Makes what has changed since the last build. */
+/** Builds everything that has changed since the last build. */
 export const build = () =>
   alone(async () => {
     await Promise.all([
@@ -150,9 +151,9 @@ export const build = () =>
       }),
       whenChanged('pages', [...sharedSources, ...pageSources], buildPages),
     ]);
-    // Whoever has built may run for hours, and the bundler's process with it.
+    // Ends the bundler's process, since the calling script may run for hours.
     await stopBundler();
   });
 
-// "tools" makes those alone, for their tests.
+// With the argument "tools", only the tools are built, for their tests.
 if (process.argv[1] === import.meta.filename) await (process.argv[2] === 'tools' ? alone(makeTools) : build());

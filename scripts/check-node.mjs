@@ -1,10 +1,10 @@
-// Ends a script on a Node.js that is too old for it. The scripts import this first: others fail while they are loaded.
+// Ends a script if Node.js is too old. Scripts import this module first, because other imports may fail.
 import { readFileSync } from 'node:fs';
 
 const { engines } = JSON.parse(readFileSync(new URL('../package.json', import.meta.url), 'utf8'));
 const numbersOf = (version) => version.match(/\d+/g).map(Number);
 
-/** Knows what `engines` contains: "^20.19.0" and ">=22.12.0". */
+/** Supports the two forms in `engines`: "^20.19.0" and ">=22.12.0". */
 function isWithin(range, version) {
   const [wanted, present] = [numbersOf(range), numbersOf(version)];
   if (range.startsWith('^') && wanted[0] !== present[0]) return false;

@@ -1,5 +1,4 @@
-// The type-checker keeps the layers apart: each is a project that sees only the projects it names.
-// Pages share one project, so this keeps each page from importing another.
+// Checks that no page imports another. The type-checker separates all other layers, but the pages share one project.
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 

@@ -1,12 +1,12 @@
-// The type-checker doesn't know the classes of a CSS module: a misspelt one would just go unstyled.
-// This compares what each component asks of its modules with what they define.
+// Compares the classes that components use with those that their CSS modules define. The type-checker doesn't notice a
+// misspelt class.
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 
 const files = readdirSync('src', { recursive: true }).map((file) => path.join('src', file));
 const importedStyles = /import (\w+) from '(\.[^']+\.module\.css)'/g;
 const failures = [];
-/** The classes that components use, by the file that defines them. */
+/** Classes that components use, by the CSS module that defines them. */
 const usedClasses = new Map();
 
 for (const file of files.filter((name) => name.endsWith('.tsx'))) {

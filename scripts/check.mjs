@@ -1,4 +1,4 @@
-// Types, lint, format and layers, side by side: quick enough to run before every commit.
+// Checks types, lint, format and layers in parallel. Fast enough to run before every commit.
 import './check-node.mjs';
 import { spawn } from 'node:child_process';
 

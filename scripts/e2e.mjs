@@ -1,5 +1,5 @@
-// Drives the built application end to end: `npm run e2e [NAME or SUBJECT ...]`, all scenarios without one. What follows
-// with a dash, after `--`, goes to the scenarios.
+// Runs scenarios on the built application: `npm run e2e [NAME or SUBJECT ...]`, or all of them. Options after `--` are
+// passed to the scenarios.
 import './check-node.mjs';
 import { readdirSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
@@ -7,9 +7,12 @@ import { build } from './build.mjs';
 import { programsIn, runFile } from './run-files.mjs';
 import { setUp } from './set-up.mjs';
 
-/** For what hangs. The longest scenario takes four minutes on a machine of its own, and several times that on a busy one. */
+/**
+ * Time limit for a scenario that hangs. The longest takes four minutes on an idle machine, and several times that on a
+ * busy one.
+ */
 const LIMIT_MS = 900_000;
-/** With options, a scenario does as much as they ask for. */
+/** Time limit for scenarios with options, which can make them run for hours. */
 const CHOSEN_LIMIT_MS = 24 * 3_600_000;
 const AT_ONCE = Math.max(1, Math.floor(availableParallelism() / 2));
 
@@ -23,12 +26,12 @@ await build();
 const subjects = readdirSync('e2e', { withFileTypes: true })
   .filter((entry) => entry.isDirectory() && !['bench', 'support'].includes(entry.name))
   .map(({ name }) => `e2e/${name}`);
-// Begun last, one of these would keep the run going while the other processors are idle.
+// Long scenarios start first. Otherwise, the last one would run alone while other processors are idle.
 const isLong = ({ name }) => /survives|walk|^(whole-day|inspector|export-video|transcript|packaged)$/.test(name);
 const scenarios = programsIn(subjects, names).sort((a, b) => isLong(b) - isLong(a));
 const namesOf = (list) => list.map(({ name }) => name).join(', ');
 
-/** Runs these scenarios, some at once, and returns those that failed. */
+/** Runs scenarios, several at a time, and returns those that failed. */
 async function drive([...waiting], atOnce) {
   const failed = [];
   async function driveNext() {
@@ -48,7 +51,8 @@ async function drive([...waiting], atOnce) {
 const failedAtFirst = await drive(scenarios, AT_ONCE);
 let failed = failedAtFirst;
 if (failed.length > 0 && scenarios.length > 1) {
-  // A crowded machine misses deadlines that hold for a person, who runs one application.
+  // Failed scenarios are repeated alone, since a crowded machine can exceed time limits that are right for a single
+  // application.
   console.log(`Once more, alone: ${namesOf(failed)}`);
   failed = await drive(failed, 1);
 }

@@ -1,4 +1,4 @@
-/** Names the tests that passed only at their second try, and why they failed before, after Vitest's own summary. */
+/** Lists tests that passed only at their second try, with their first error, after Vitest's summary. */
 export default class FlakyReporter {
   onTestRunEnd(modules) {
     const flaky = modules

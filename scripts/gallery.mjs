@@ -1,6 +1,6 @@
-// npm run gallery [words] [-- --scale N]: pictures to look at, as PNG files in .output/gallery.
-// A file `name.gallery.tsx` anywhere in src describes them (see src/ui-kit/gallery/picture.ts); words pick some by name.
-// The scale is that of a page at zoom 0.8 on a screen with two pixels a point; --scale 0.8 shows it on a plain screen.
+// Saves the gallery's pictures as PNG files in .output/gallery: `npm run gallery [words] [-- --scale N]`. Files called
+// `name.gallery.tsx` in src define them (see src/ui-kit/gallery/picture.ts); the words select some by name. By default,
+// pictures have the scale of a screen with two pixels per point; --scale 0.8 is that of an ordinary screen.
 import './check-node.mjs';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -8,7 +8,7 @@ import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { chromium } from 'playwright';
 
-// An old Node.js can't even link these, and would fail before the first import has said so.
+// Imported dynamically: a static import would fail in an old Node.js before the version check could report it.
 const { build, preview } = await import('vite');
 const { default: react } = await import('@vitejs/plugin-react');
 
@@ -36,7 +36,7 @@ const vite = {
   preview: { host: '127.0.0.1', port: 0 },
 };
 
-/** Returns what went wrong. */
+/** Takes a picture. Returns an error message, or nothing. */
 async function take(
   context,
   address,
@@ -85,7 +85,7 @@ try {
   const wanted = pictures.filter(({ file, name }) => words.every((word) => `${file} ${name}`.includes(word)));
 
   let taken = 0;
-  // One after another: pictures taken side by side come out mixed up.
+  // Taken one after another, because parallel pictures get mixed up.
   for (const picture of wanted) {
     const errors = await take(context, address, picture);
     if (errors.length === 0) taken += 1;

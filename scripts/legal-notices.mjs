@@ -1,15 +1,14 @@
-// Writes the documents that name other people's work in the application: the packages that it contains, and the
-// web engine that shows its pages.
+// Writes the licence notices for all software in the application: its packages and the web engine.
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
 const root = path.resolve(import.meta.dirname, '..');
 const LICENCE_FILE = /^(licen[cs]e|copying|notice)/i;
 
-/** Part of the product although only the development needs their packages. */
+/** Development packages that are nevertheless part of the product. */
 const SHIPPED_TOOLS = ['node_modules/electron', 'node_modules/inter-ui'];
 
-/** Where the web engine's licences lie: with the runtime, else with the browser that takes its place. */
+/** Files with the web engine's licences: those of the runtime, or else of the browser that replaces it. */
 const WEB_ENGINE_LICENCES = [
   path.join(root, 'node_modules/electron/dist/LICENSES.chromium.html'),
   '/usr/share/doc/chromium/copyright',
@@ -31,13 +30,13 @@ function shippedPackages() {
     Object.entries(packages)
       .filter(([folder, { dev }]) => folder && (!dev || SHIPPED_TOOLS.includes(folder)))
       .map(([folder]) => path.join(root, folder))
-      // Packages for other systems are in the lock file but not installed.
+      // The lock file also has packages for other systems, which aren't installed.
       .filter((folder) => existsSync(folder))
       .map(readPackage)
   );
 }
 
-/** In the form that the notices view of the settings reads. */
+/** Formats a notice for the settings' view of licences. */
 function notice({ title, description, license, homepage }) {
   const isOneLicence = /^[\w.-]+$/.test(license ?? '');
   const paragraphs = [

@@ -1,4 +1,4 @@
-// Makes the one font file that pages and workers load. Run it again when the font's package changes.
+// Creates the font file for pages and workers. Run this again after an update of the font's package.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import subsetFont from 'subset-font';
@@ -6,7 +6,7 @@ import subsetFont from 'subset-font';
 const root = path.resolve(import.meta.dirname, '..');
 const target = path.join(root, 'src/pages/public/fonts/InterVariable.woff2');
 
-/** Everything up to symbols and arrows, then the ligatures. */
+/** Characters to include: everything up to symbols and arrows, and the ligatures. */
 const ranges = [
   [0x20, 0x2bff],
   [0xa640, 0xabff],
@@ -19,8 +19,8 @@ const text = ranges
   .join('');
 
 const source = readFileSync(path.join(root, 'node_modules/inter-ui/variable/InterVariable.woff2'));
-// With an optical size, letters change their width with the text's size: a preview would wrap lines elsewhere than the
-// export.
+// Fixes the optical size. Otherwise, letters would have other proportions at other sizes, and a preview would wrap
+// lines differently from the export.
 const font = await subsetFont(source, text, { targetFormat: 'woff2', variationAxes: { opsz: 14 } });
 mkdirSync(path.dirname(target), { recursive: true });
 writeFileSync(target, font);

@@ -1,4 +1,4 @@
-// Draws the two sketches of the system's settings that the onboarding shows: `node scripts/make-onboarding-pictures.mjs`.
+// Draws the onboarding's two pictures of the system settings: `node scripts/make-onboarding-pictures.mjs`.
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { chromium } from 'playwright';

@@ -1,4 +1,4 @@
-// Makes the macOS application, its disk image and its update feed.
+// Builds the macOS application, its disk image and its update feed.
 import './check-node.mjs';
 import { createPrivateKey, createPublicKey } from 'node:crypto';
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -24,7 +24,7 @@ if (positionals.length !== 1) {
   process.exit(1);
 }
 
-// These need the packages that a fresh clone lacks.
+// Imported after the set-up, because a fresh clone lacks these packages.
 setUp();
 const { build } = await import('electron-builder');
 const { writeLegalNotices } = await import('./legal-notices.mjs');
@@ -62,7 +62,7 @@ await build({
     ...config,
     directories: { app: application, output },
     electronDist: options.runtime && path.resolve(options.runtime),
-    // The staged packages are complete and already built for this system.
+    // Skips the installation of packages, which are already complete and built for this system.
     beforeBuild: async () => false,
     afterPack: ({ appOutDir }) => {
       bundleFolder = path.join(appOutDir, `${config.productName}.app`);
@@ -72,7 +72,8 @@ await build({
     publish: { provider: 'generic', url: settings.updates.feedUrl },
     electronFuses: {
       ...config.electronFuses,
-      // Writing them breaks the signature without which Apple Silicon starts no program. Only macOS can renew it.
+      // Only on macOS: changing the fuses breaks the signature, which Apple Silicon requires, and only macOS can renew
+      // it.
       resetAdHocDarwinSignature: process.platform === 'darwin',
     },
     mac: { ...config.mac, icon, entitlements, entitlementsInherit: entitlements },

@@ -1,4 +1,5 @@
-// `vi.waitFor` gives up after one second, which a child process can take to start on a busy machine. It has no setting.
+// Extends the time limit of `vi.waitFor`. The default of one second is too short for starting a process on a busy
+// machine, and there is no setting for it.
 import { vi } from 'vitest';
 
 const LIMIT_MS = 20_000;

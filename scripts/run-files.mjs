@@ -7,8 +7,8 @@ const root = path.resolve(import.meta.dirname, '..');
 const CLEAN_UP_MS = 15_000;
 
 /**
- * The TypeScript programs that lie directly in these folders, each with its name and file: all of them, or the wanted
- * ones. A wanted name may also be a folder's. Ends this process when one isn't there.
+ * Finds the TypeScript programs directly in these folders, with their names and files. `wanted` selects some by their
+ * name or folder. Ends this process if one doesn't exist.
  */
 export function programsIn(folders, wanted) {
   const programs = folders.flatMap((folder) =>
@@ -26,7 +26,7 @@ export function programsIn(folders, wanted) {
   });
 }
 
-/** Runs one program and gives what its last line says in JSON; its errors go to this terminal when it has failed. */
+/** Runs a program and returns the JSON on its last line. If it fails, its errors are printed. */
 export function runFile(file, limitMs, options = []) {
   return new Promise((resolve) => {
     const program = spawn(process.execPath, ['--import', 'tsx', file, ...options], { cwd: root });
@@ -39,7 +39,7 @@ export function runFile(file, limitMs, options = []) {
     });
     const timer = setTimeout(() => {
       errors += `\n"${file}" did not end within ${limitMs / 1000} seconds.\n`;
-      // It cleans up first, if it still can.
+      // SIGTERM lets the program clean up first.
       program.kill('SIGTERM');
       setTimeout(() => program.kill('SIGKILL'), CLEAN_UP_MS).unref();
     }, limitMs);

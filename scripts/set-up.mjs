@@ -1,5 +1,5 @@
-// Makes a fresh machine ready: the packages of the lock file and the system's programs. Uses only Node.js itself,
-// since nothing else may be there yet.
+// Prepares a new machine: installs the packages of the lock file and the needed system programs. Uses only Node.js
+// itself, since nothing else may be installed.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -8,7 +8,7 @@ const root = path.resolve(import.meta.dirname, '..');
 
 const X_HEADERS = '/usr/include/X11/extensions';
 
-/** The program or the file that must be found, and the Debian package that brings it. */
+/** Required programs and files, with the Debian package that contains each. */
 const SYSTEM_PROGRAMS = {
   chromium: 'chromium',
   Xvfb: 'xvfb',
@@ -72,7 +72,7 @@ function installSystemPackages() {
   run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages]);
 }
 
-/** The runtime's own program, for systems on which nothing has to stand in for it. Its package never fetches it. */
+/** Downloads the Electron program on systems that don't use the stand-in. Installing its package doesn't do this. */
 function installRuntime() {
   if (existsSync(path.join(root, 'node_modules/electron/path.txt'))) return;
   const [major, minor] = process.versions.node.split('.').map(Number);

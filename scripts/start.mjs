@@ -1,4 +1,5 @@
-// Starts the application on any machine: installs what is missing, builds, and prints the one address that shows it.
+// Starts the application on any machine: installs missing packages, builds, and prints the address of the page that
+// shows it.
 import './check-node.mjs';
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -13,7 +14,7 @@ const USAGE = `Usage: npm start -- [options] [files and links to open]
   --microphone=FILE    the microphone hears this WAV file, such as a recording of your voice; without one it beeps
   --watch              rebuilds and reloads a page when its source changes; "npm run dev" does this`;
 
-/** What a person can do about the failures that the system reports by a code. */
+/** Advice for errors that have a system error code. */
 const ADVICE = {
   EADDRINUSE: ({ port }) =>
     `Port ${port} is in use by another program. End that program, or choose another port: npm start -- --port=${port + 1}`,
@@ -22,7 +23,7 @@ const ADVICE = {
   EACCES: ({ path }) => `"${path}" can't be written. Check who owns it.`,
 };
 
-/** npm changes to the project's folder and leaves the name of the person's own. */
+/** Resolves a path relative to the folder in which the person ran npm, which changes to the project's folder. */
 function findFile(name) {
   const file = path.resolve(process.env.INIT_CWD ?? '', name);
   if (!existsSync(file)) throw new Error(`"${file}" can't be opened: there is no such file.`);

@@ -1,5 +1,5 @@
-// Gives the unit tests of one run a temporary folder of their own: the application's working folders have fixed names
-// in it, several runs may go on at once, and nothing is left behind.
+// Gives each run of the unit tests its own temporary folder, because the application's folders have fixed names there
+// and several runs may happen at once. It is deleted at the end.
 import { mkdtempSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -7,7 +7,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 const REMOVAL_TRIES = 50;
 
-/** A browser that was killed may still write its last files. Each try looks for them again. */
+/** Repeated, because a killed browser may still write its last files. */
 async function remove(folder) {
   for (let triesLeft = REMOVAL_TRIES; ; triesLeft -= 1) {
     try {

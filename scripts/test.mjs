@@ -1,4 +1,4 @@
-// Everything that CI runs, on a machine that may have nothing but Node.js.
+// Runs everything that CI runs, even on a machine with only Node.js.
 import './check-node.mjs';
 import { spawnSync } from 'node:child_process';
 import { setUp } from './set-up.mjs';
@@ -7,7 +7,7 @@ setUp();
 
 const steps = [
   ['npm', ['run', 'check']],
-  // One after the other: each fills the machine.
+  // Run one after another, because each uses all processors.
   ['npx', ['vitest', 'run', '--project', 'node']],
   ['npx', ['vitest', 'run', '--project', 'browser']],
   ['npm', ['run', 'e2e']],

@@ -1,4 +1,4 @@
-// For `npm run dev`: rebuilds the pages when a source changes, and reloads those open pages that came out different.
+// Rebuilds the pages when a source file changes, and reloads open pages that are affected. Used by `npm run dev`.
 import { once } from 'node:events';
 import { appendFileSync, readdirSync, watch, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -10,7 +10,9 @@ const root = path.resolve(import.meta.dirname, '..');
 const pagesFolder = path.join(root, 'dist/application/out');
 const QUIET_MS = 150;
 
-/** A page's document names its files by their content, so it changes exactly when the page does. */
+/**
+ * Reloads a page when its document changes. File names in it contain hashes, so it changes exactly when the page does.
+ */
 const reloadScript = (port) => `{
   const readDocument = () => fetch(location.href, { cache: 'no-store' }).then((response) => response.text());
   const loaded = readDocument();
@@ -23,7 +25,7 @@ const reloadScript = (port) => `{
 }`;
 
 function addReloadScript(port) {
-  // The next ordinary build must not take these pages for its own.
+  // Makes the next ordinary build create the pages again, since these contain the reload script.
   forget('pages');
   writeFileSync(path.join(pagesFolder, 'reload.js'), reloadScript(port));
   for (const name of readdirSync(pagesFolder).filter((file) => file.endsWith('.html'))) {
@@ -31,7 +33,7 @@ function addReloadScript(port) {
   }
 }
 
-/** Returns the function that stops watching. */
+/** Starts watching. Returns a function that stops it. */
 export async function watchPages() {
   const waitingPages = [];
   const server = createServer((_request, response) => waitingPages.push(response));

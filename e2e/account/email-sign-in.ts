@@ -20,7 +20,7 @@ await scenario('email-sign-in', async (machine) => {
     await signIn.click(button('Send Code'));
     await signIn.waitFor({ text: message });
   };
-  /** A new window has no cooldown. Returns the link in the mail. */
+  /** Requests a link from a new window, which has no waiting time between two mails. Returns the link. */
   const requestLinkAnew = async () => {
     await signIn.click(button('Close'));
     await signIn.waitUntilClosed();

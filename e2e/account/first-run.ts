@@ -6,7 +6,7 @@ import { scenario } from '../support/scenario';
 
 const button = (name: string) => ({ role: 'button', name });
 
-/** From an empty machine to the dock. The person's browser reaches nothing but the desktop page's own port. */
+/** Goes from an empty machine to the dock. The person's browser can only reach the desktop page's port. */
 await scenario('first-run', async (machine) => {
   const lumarek = await machine.start({ isSignedOut: true });
   const { desktop } = lumarek;
@@ -46,7 +46,7 @@ await scenario('first-run', async (machine) => {
     await onboarding.click(button('Allow Microphone'));
     await (await question).choose('Allow');
     await onboarding.click(button('Allow Camera'));
-    // The settings are offered once more when the page's own probe was refused. That counts until the person tries again.
+    // The button to open the settings appears once more after a failed test, until the person tries again.
     const cameraSettings = page.getByRole('button', { name: 'Allow the camera' });
     await cameraSettings.nth(1).waitFor();
     await cameraSettings.first().click();
@@ -54,9 +54,9 @@ await scenario('first-run', async (machine) => {
     await onboarding.click(button('Allow Camera'));
     await onboarding.click(button('Allow Accessibility'));
     await onboarding.click(button('Allow Screen Recording'));
-    // The system tells only programs that start from now on that they may record the screen.
+    // On macOS, only newly started programs learn that they may record the screen.
     await desktop.setPermissions({ accessibility: true, screen: 'granted', staleScreen: 'denied' });
-    // The application may be gone before the click is answered.
+    // The application may end before it confirms the click.
     await onboarding.waitFor({ css: 'button:has(u)' });
     await onboarding.click({ css: 'button:has(u)' }).catch(() => {});
 

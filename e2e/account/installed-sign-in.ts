@@ -8,7 +8,7 @@ const isServed = (address: string) =>
     () => false,
   );
 
-/** An installed application serves its sign-in page itself, and trusts nothing that isn't HTTPS. */
+/** An installed application serves its sign-in page itself and only trusts HTTPS addresses. */
 await scenario('installed-sign-in', async (machine) => {
   const { backend } = machine.cloud;
   const lumarek = await machine.start({ isSignedOut: true, runtimeOptions: ['--packaged'] });
@@ -17,7 +17,7 @@ await scenario('installed-sign-in', async (machine) => {
   await signIn.waitFor({ css: '[role=alert]' });
   assert.match(await signIn.text({ css: '[role=alert]' }), /rejected an unexpected origin/);
   assert.deepEqual(lumarek.desktop.state.openedAddresses, []);
-  // The local switch says "disabled", but over plain HTTP.
+  // The local service says that the captcha is off, but plain HTTP isn't trusted.
   assert.deepEqual(await signIn.request('authGetRuntimeConfig', true), { turnstileEnabled: true });
 
   const pageAddress = String(await signIn.evaluate('location.href'));

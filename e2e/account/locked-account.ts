@@ -4,7 +4,9 @@ import path from 'node:path';
 import { LOCAL_ACCOUNT } from '../../stand-ins/machine/prepare-sign-in';
 import { scenario } from '../support/scenario';
 
-/** Whose account is locked works on until the backend says so, and then has the sign-in and nothing else. */
+/**
+ * Tests that a person whose account is locked can work until the backend reports it, and then only sees the sign-in.
+ */
 await scenario('locked-account', async (machine) => {
   const { accounts } = machine.cloud.backend;
   accounts.setAccess(accounts.ensure(LOCAL_ACCOUNT.email, LOCAL_ACCOUNT.names).id, 'locked');

@@ -4,7 +4,10 @@ import { until } from '../../stand-ins/desktop/remote/deadline';
 import { untilBackendAnswered } from '../support/backend-calls';
 import { scenario } from '../support/scenario';
 
-/** Two windows exchange the tokens of one sign-in, none of them twice, and a window that dies is in nobody's way. */
+/**
+ * Tests that two windows can refresh the tokens of one sign-in without using any twice, and that a crashed window
+ * doesn't block the others.
+ */
 await scenario('one-session', async (machine) => {
   const { accounts } = machine.cloud.backend;
   const [exchanged, issued]: [string[], string[]] = [[], []];
@@ -16,7 +19,8 @@ await scenario('one-session', async (machine) => {
     return session;
   };
 
-  // The application was last used yesterday. From now on tokens are good, but old enough to be exchanged at each use.
+  // Access tokens now expire at once, as if the application was last used yesterday. Later ones are valid, but
+  // refreshed at each use.
   accounts.accessTokenSeconds = 0;
   const starting = machine.start();
   accounts.accessTokenSeconds = 60;
@@ -43,7 +47,7 @@ await scenario('one-session', async (machine) => {
   await overlay.crash();
   assert.ok((await next).ok);
 
-  // The next start goes on with the newest tokens.
+  // The next start must use the newest tokens.
   await lumarek.kill();
   const restarted = await machine.start();
   await (await restarted.window('/dock')).waitUntilShown();

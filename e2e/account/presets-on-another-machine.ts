@@ -3,7 +3,7 @@ import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
 import { untilBackendAnswered } from '../support/backend-calls';
 import { scenario } from '../support/scenario';
 
-/** A person stores an area, signs in on another machine and finds it there. */
+/** Tests that a stored area is available after signing in on another machine. */
 await scenario('presets-on-another-machine', async (machine) => {
   const openOverlay = async (environment = {}) => {
     const lumarek = await machine.start({ environment });

@@ -3,17 +3,17 @@ import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
 import { scenario } from '../support/scenario';
 import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-editor';
 
-/** The account is locked in the middle of an edit. Nobody asked for that, so the edit is offered again. */
+/** Locks the account during an edit. The person didn't close the editor, so the edit must be offered again. */
 await scenario('revoked-session', async (machine) => {
   const { accounts } = machine.cloud.backend;
-  // Old enough to be exchanged at each use.
+  // Short enough for a refresh at each use.
   accounts.accessTokenSeconds = 60;
   const lumarek = await machine.start();
   const { editor } = await ScreenshotEditor.take(lumarek, { x: 100, y: 100, width: 640, height: 480 });
   await editor.draw('r', [0.2, 0.3], [0.5, 0.6]);
   await untilCheckpointHas(machine, 1);
 
-  // Keys in a dialog are not for the selected layer behind it.
+  // Keys pressed in a dialog must not affect the selected layer behind it.
   await editor.window.click({ role: 'button', name: 'Lumarek Capture menu' });
   await editor.window.click({ role: 'menuitem', name: 'Settings' });
   await editor.window.waitFor({ css: '[role=dialog]:focus-within' });
@@ -22,7 +22,7 @@ await scenario('revoked-session', async (machine) => {
 
   const { id } = accounts.list()[0]!;
   accounts.setAccess(id, 'locked');
-  // A new window exchanges the tokens, and new tokens are verified.
+  // Opening a window refreshes the tokens, and new tokens are verified with the backend.
   (await lumarek.window('/dock')).request('openAreaOverlay').catch(() => {});
   await (await lumarek.window('/auth')).waitUntilShown();
   await editor.window.waitUntilClosed();
@@ -36,8 +36,8 @@ await scenario('revoked-session', async (machine) => {
   const reopened = await ScreenshotEditor.find(next);
   assert.equal(await reopened.countLayers(), 1);
 
-  // The account is signed out everywhere, while the access token looks good for another hour. The copy replaces the
-  // screenshot as the editor closes, and its layers must not be drawn over it the next time.
+  // The account is signed out everywhere, although the access token is valid for another hour. The copied picture
+  // replaces the screenshot when the editor closes, so its layers must not be drawn again later.
   await reopened.window.click({ role: 'button', name: 'Copy screenshot to clipboard' });
   await next.desktop.until('the copy', () => next.desktop.state.clipboard.image);
   accounts.revokeSignIns(id);

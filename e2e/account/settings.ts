@@ -55,7 +55,7 @@ await scenario(
     await dock.waitUntilShown();
     await desktop.statusMenu('Settings');
     await dock.waitFor({ text: 'Version 1.0.0' });
-    // Here Escape puts the whole dock away. It comes back without the dialog.
+    // Escape hides the whole dock here. It comes back without the dialog.
     await dock.press('Escape');
     await desktop.until('the dock to hide', () => !dock.record.isShown);
     await desktop.call('activate');
@@ -120,7 +120,7 @@ await scenario(
     await openTab('General');
     await choose('Default launch view', 'Recorder');
     await expectChange({ defaultLaunchView: 'recorder' });
-    // One of the two icons always stays.
+    // At least one of the two icons must stay on.
     await dock.click({ role: 'switch', name: 'Show menu bar icon' });
     await expectChange({ showMenuBarIcon: false, showDockIcon: true });
     await desktop.until('the status menu to go', () => desktop.state.trays.length === 0);
@@ -139,7 +139,7 @@ await scenario(
     await dock.click(button('Recheck'));
     await dock.waitFor({ text: 'Capture full screen' });
 
-    // A change in another window shows in the open dialog.
+    // A change in another window must appear in the open dialog.
     await openTab('Export');
     await dock.request('openLibraryWindow');
     const library = await lumarek.window('/library');

@@ -17,7 +17,7 @@ async function openAccount(desktop: RemoteDesktop, email: string): Promise<Remot
   return dock;
 }
 
-/** After "npm start" a person signs out and in again, with a browser that reaches the desktop page's port only. */
+/** Tests signing out and in after "npm start", with a browser that can only reach the desktop page's port. */
 await scenario('sign-in-at-the-desktop-page', async (machine) => {
   const start = npmStart(machine);
   const address = await start.address();
@@ -57,7 +57,7 @@ await scenario('sign-in-at-the-desktop-page', async (machine) => {
   desktop.call('quit').catch(() => {});
   await start.succeeded();
 
-  // The local cloud still knows the new account and its sign-in.
+  // The local services have stored the new account and its sign-in.
   const next = npmStart(machine);
   const nextDesktop = await RemoteDesktop.connect(await next.address());
   const dock = await openAccount(nextDesktop, EMAIL);

@@ -26,12 +26,12 @@ for (let run = 0; run < RUNS; run++) {
   await dock.request('openAreaOverlay');
   await lumarek.desktop.until('the overlay to come into view', () => overlay.record.opacity === 1);
 }
-/** The application's own log says how long each opening took. */
+/** Reads the duration of each opening from the application's log. */
 const revealMs = [...lumarek.output.matchAll(/overlay-(?:clean-paint-revealed|reveal-fallback) \+([\d.]+)ms/g)].map(
   ([, elapsedMs]) => Number(elapsedMs),
 );
 
-/** Processor time of the page itself: how busy the machine is doesn't count. */
+/** Measures the page's processor time, which doesn't depend on the machine's load. */
 const inspect = (command: string, params?: object) =>
   lumarek.desktop.call('inspectWindow', overlay.id, command, params);
 await inspect('Performance.enable', { timeDomain: 'threadTicks' });

@@ -7,7 +7,7 @@ import { openEditor } from '../support/open-editor';
 
 const CHECKPOINT_WRITTEN_MS = 5000;
 
-/** Noise does not compress: each picture is a PNG file of 10 MB, held as an imported one is. */
+/** Adds PNG pictures of random noise, which can't be compressed: 10 MB each, stored like imported ones. */
 const ADD_PICTURES = `async ({ editor }) => {
   const imageOverlays = [0, 1, 2].map((index) => {
     const image = new ImageData(1750, 1750);
@@ -34,7 +34,7 @@ const lumarek = await machine.start();
 const editor = await openEditor(lumarek, await makeRecording(machine, 4));
 const inspect = (command: string) => lumarek.desktop.call('inspectWindow', editor.id, command);
 
-/** Long texts and buffers lie beside the heap, and count too. */
+/** Also counts long texts and buffers, which V8 stores outside its heap. */
 async function heapBytesAfter(editCount: number): Promise<number> {
   for (let done = 0; done < editCount; done += 10) await editor.evaluate(`(${MOVE_PICTURES})(${EDITOR_ROOT}, 10)`);
   await wait(CHECKPOINT_WRITTEN_MS);
@@ -54,6 +54,6 @@ report([
     ratio: afterTwoHundred / afterFifty,
     limit: 1.1,
   },
-  // The history is full after 50 edits, so only this shows whether its entries copy the pictures.
+  // The history is full after 50 edits, so a larger ratio would mean that its entries copy the pictures.
   { name: 'heap after 50 edits, to that after 10', ratio: afterFifty / afterOne, limit: 1.1 },
 ]);

@@ -15,10 +15,10 @@ const DRAGS = 5;
 const MOVES = 60;
 const QUIET_MS = 500;
 
-/** 200 segments, 100 zooms, and a transcript whose 500 sentences are a caption each. */
+/** Fills the project with 200 segments, 100 zooms and a transcript of 500 sentences, each with its own caption. */
 const FILL_PROJECT = `({ editor, session }) => {
   const list = (length, make) => Array.from({ length }, (_, index) => make(index));
-  // The first segment and the first zoom are long enough to be dragged without zooming the timeline.
+  // The first segment and zoom are long, so that they can be dragged without enlarging the timeline.
   const cut = (index) => (index === 0 ? 0 : 400 + index * 16);
   const videoSegments = list(200, (index) => ({
     id: 'segment-' + index, startTime: cut(index), endTime: cut(index + 1), speed: 1,
@@ -46,14 +46,14 @@ const lumarek = await machine.start();
 const { desktop } = lumarek;
 const dock = await lumarek.window('/dock');
 await dock.waitUntilShown();
-// Slow seeks would start a proxy job in the middle of the measurement.
+// Otherwise, slow seeks would start creating a proxy video during the measurement.
 await dock.request('updateAppPreferences', { optimizedPlaybackEnabled: false });
 const editor = await openEditor(lumarek, recording);
 await until('the first frame', async () => (await shownFrame(editor)) ?? undefined, 60_000);
 await editor.evaluate(`(${FILL_PROJECT})(${EDITOR_ROOT})`);
 await until('the captions', async () => (await editor.count({ css: 'img[src$="subtitles.svg"]' })) || undefined);
 
-/** Processor time of the page itself: how busy the machine is doesn't count. */
+/** Measures the page's processor time, which doesn't depend on the machine's load. */
 const inspect = (command: string, params?: object) => desktop.call('inspectWindow', editor.id, command, params);
 await inspect('Performance.enable', { timeDomain: 'threadTicks' });
 async function workMs(): Promise<number> {
@@ -62,7 +62,7 @@ async function workMs(): Promise<number> {
   return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
 }
 
-/** After an edit the page works out the paths of its zooms while it is idle, which is no part of the next edit. */
+/** Waits for idle work. After an edit, the page calculates zoom paths, which must not count for the next edit. */
 async function untilQuiet(): Promise<void> {
   const isQuiet = async () => {
     const before = await workMs();
@@ -72,7 +72,7 @@ async function untilQuiet(): Promise<void> {
   await until('the page to have nothing to do', isQuiet, 60_000);
 }
 
-/** What each run takes, in milliseconds. */
+/** Returns the duration of each run in milliseconds. */
 async function measure(runs: number, run: (count: number) => Promise<unknown>): Promise<number[]> {
   await untilQuiet();
   const times: number[] = [];
@@ -84,11 +84,11 @@ async function measure(runs: number, run: (count: number) => Promise<unknown>): 
   return times;
 }
 
-/** What 95 % of the runs take at most, in frames. */
+/** Returns the 95th percentile of the durations, in frames. */
 const frames95 = (times: number[]): number =>
   times.toSorted((one, other) => one - other)[Math.floor(times.length * 0.95)]! / FRAME_MS;
 
-/** The edit with its consistency step, its step of Undo, and all that is drawn for it. */
+/** Measures an edit with its consistency step, its undo step and all drawing. */
 async function measureEdit(change: string): Promise<number> {
   const times = await measure(EDITS, (count) =>
     editor.evaluate(`(({ editor, session }) => {
@@ -113,10 +113,10 @@ async function drag(css: string, direction: number): Promise<number[]> {
   return times;
 }
 
-/** Two or three moves of each drag are slow, so one drag alone would say little about 95 % of them. */
+/** Measures several drags. Each has only two or three slow movements, too few for a 95th percentile. */
 async function measureDrags(css: string, direction: number): Promise<number> {
   const times: number[] = [];
-  // There and back, so that no drag reaches the next block.
+  // Alternates the direction, so that no drag reaches the next block.
   for (let count = 0; count < DRAGS; count++) times.push(...(await drag(css, count % 2 ? -direction : direction)));
   return frames95(times);
 }

@@ -6,14 +6,14 @@ import { Machine } from '../support/machine';
 import { openEditor } from '../support/open-editor';
 import { shownFrame } from '../support/preview';
 
-/** Both are nearly idle, so they are measured for long, and side by side. */
+/** Both use little processor time, so they are measured for a long time and in parallel. */
 const MEASURED_MS = 60_000;
 
 const [idle, editing] = await Promise.all([Machine.open('bench-editor-idle'), Machine.open('bench-editor-paused')]);
 const [idleLumarek, lumarek] = await Promise.all([idle.start(), editing.start()]);
 await (await idleLumarek.window('/dock')).waitUntilShown();
 const editor = await openEditor(lumarek, await makeRecording(editing, 10));
-// Whatever playing starts must have stopped again.
+// Everything that playback starts must have stopped again.
 await editor.press(' ');
 await until('a second to play', async () => ((await shownFrame(editor))?.frame ?? 0) > 30 || undefined);
 await editor.press(' ');

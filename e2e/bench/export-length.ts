@@ -1,4 +1,4 @@
-/** An export that is ten times as long must cost ten times as much, and no more memory. */
+/** Checks that an export of ten times the length takes ten times as long and no more memory. */
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -8,13 +8,13 @@ import { createScreenScene, makeScreenRecording } from '../support/export/screen
 import { processesOf } from '../support/processes-of';
 
 const MEMORY_PAUSE_MS = 1000;
-/** Eleven minutes of 1080p take most of the time that a benchmark has. What grows with the length shows sooner at 720p. */
+/** Eleven minutes at 1080p would exceed the time for a benchmark. Costs that grow with the length also show at 720p. */
 const HEIGHT = 720;
 
 const folder = mkdtempSync(path.join(os.tmpdir(), 'bench-export-'));
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
 
-/** Memory that processes share is counted once. */
+/** Counts memory that several processes share only once. */
 function readMemoryKib(pid: number): number {
   try {
     return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0);

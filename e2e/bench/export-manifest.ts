@@ -1,6 +1,6 @@
 /**
- * The manifest of an export that is ten times as long must cost about ten times as much, and the editor's page must answer
- * while it is built and written.
+ * Checks that the manifest of an export of ten times the length takes about ten times as long, and that the editor's
+ * page stays responsive meanwhile.
  */
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
@@ -17,7 +17,7 @@ const RUNS = 5;
 const LONGEST_TASK_MS = 500;
 const EXPORT = { css: '[data-export-trigger] > button:first-child' };
 
-/** Each run has a scene of its own, since smoothed cursor tracks are kept. */
+/** Each run has a new scene, because smoothed cursor tracks are cached. */
 function measureManifest(minutes: number): Promise<number> {
   const scene = createScreenScene('screen.mp4', 60 * minutes);
   return timeMs(async () =>
@@ -33,7 +33,7 @@ const recording = await makeLongRecording(machine, 60);
 const lumarek = await machine.start();
 const dock = await lumarek.window('/dock');
 await dock.waitUntilShown();
-// Slow seeks would start a proxy job in the middle of the measurement.
+// Otherwise, slow seeks would start creating a proxy video during the measurement.
 await dock.request('updateAppPreferences', { optimizedPlaybackEnabled: false });
 const editor = await openEditor(lumarek, recording);
 const folder = path.join(machine.home, 'Exports');

@@ -1,4 +1,4 @@
-/** A square video at 4K has more pixels than the browser's encoder takes, and goes another way. */
+/** Measures a square video at 4K, which has too many pixels for the browser's encoder and is exported differently. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';

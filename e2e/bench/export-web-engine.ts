@@ -1,4 +1,6 @@
-/** The web engine must be about as quick with a camera or a cropped canvas, and its files as quick to move about in. */
+/**
+ * Checks that the web engine is about as fast with a camera or a cropped canvas, and that seeking in its files is fast.
+ */
 import assert from 'node:assert/strict';
 import { copyFileSync } from 'node:fs';
 import path from 'node:path';
@@ -16,7 +18,7 @@ const SECONDS = 20;
 const SEEKS = 20;
 const SEEK_ROUNDS = 6;
 
-/** A picture that never stands still, in the format of the application's own camera recordings. */
+/** Creates a video that changes constantly, in the format of the application's camera recordings. */
 async function makeCameraRecording(folder: string): Promise<string> {
   const file = path.join(folder, 'camera.mp4');
   const picture = `testsrc2=s=1280x720:r=30:d=${SECONDS},noise=alls=8:allf=t,format=yuv420p`;
@@ -24,7 +26,7 @@ async function makeCameraRecording(folder: string): Promise<string> {
   return file;
 }
 
-/** How long a player takes to show each of some moments of a file, one after the other. */
+/** Measures how long a player takes to show each of several times, one after another. */
 const measureSeeks = (url: string) => `(async () => {
   const video = Object.assign(document.createElement('video'), { muted: true, preload: 'auto', src: '${url}' });
   const next = (event) => new Promise((resolve, reject) => {
@@ -66,7 +68,7 @@ async function measure(machine: Machine): Promise<BenchRow[]> {
       const end = await jobs.complete(engine, variant, file);
       if (engine === 'renderer') assert.deepEqual(listTriedPaths(end), ['whole job']);
     });
-  // The last one is kept for the seeks.
+  // The file of the last variant is also used to measure seeking.
   const variants = [
     { ...scene, cameraSegments: [clip] },
     { ...scene, canvasCropRegion: { x: 0.1, y: 0, width: 0.8, height: 1 } },
@@ -86,7 +88,7 @@ async function measure(machine: Machine): Promise<BenchRow[]> {
   copyFileSync(file, own);
   await exportAs(scene, 'native-helper');
   copyFileSync(file, helpers);
-  // The quickest of several seeks to one moment: each lasts so shortly that anything else on the machine disturbs it.
+  // The fastest of several seeks to each time, since they are so short that any other load affects them.
   const quickest = new Map([own, helpers].map((copy) => [copy, Array<number>(SEEKS).fill(Number.POSITIVE_INFINITY)]));
   for (let round = 0; round < SEEK_ROUNDS; round++) {
     for (const [copy, times] of quickest) {

@@ -6,7 +6,7 @@ import { ExportJobs, listTriedPaths, makeMediaFolder } from '../support/export/e
 import { createScreenScene, makeScreenRecording, preparePeer } from '../support/export/screen-recording-sample';
 import { Machine } from '../support/machine';
 
-/** From the request to the finished file, with the start of the runner and with the sound. */
+/** Measures from the request to the finished file, including the start of the runner and the sound. */
 async function measure(machine: Machine): Promise<number> {
   const folder = makeMediaFolder(machine);
   const recording = await makeScreenRecording(folder);

@@ -8,7 +8,7 @@ const machine = await Machine.open('bench-idle');
 const lumarek = await machine.start();
 const dock = await lumarek.window('/dock');
 await dock.waitUntilShown();
-// Kept for its next use, with its page.
+// The overlay's window stays open, hidden, for its next use.
 await dock.request('openAreaOverlay');
 await (await lumarek.window('/area-select')).waitUntilShown();
 await dock.request('hideAreaOverlay');

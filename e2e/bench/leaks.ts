@@ -13,9 +13,9 @@ import { button, untilShown } from '../support/transcripts';
 
 const OPENINGS = 20;
 const EXPORTS = 10;
-/** The first uses load code and fill caches, which is no leak. */
+/** First uses load code and fill caches, which isn't a leak. */
 const WARM_UP_ROUNDS = 2;
-/** Idle processes end, and garbage is collected, within this time. */
+/** Time for idle processes to end and for garbage collection. */
 const REST_MS = 25_000;
 
 const machine = await Machine.open('bench-leaks');
@@ -29,7 +29,7 @@ async function openBothEditors(exports: boolean): Promise<void> {
   copyFileSync(videoPath, copy);
   const editor = await openEditor(lumarek, { videoPath: copy, hasMicAudio: true, recordingResolution: '720p' });
   await untilFrameShows(editor, { frame: 0 });
-  // Arriving during an export, it would leave the project with a change that was not exported.
+  // Waits for the desktop's wallpaper. If it arrived during an export, the project would have an unexported change.
   const readWallpaper = () =>
     editor.evaluate(`${EDITOR_ROOT}.editor.getDocument().settings.background.wallpaperUploadUrl`);
   await until("the desktop's wallpaper", readWallpaper);

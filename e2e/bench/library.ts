@@ -10,7 +10,7 @@ import { openLibrary, seedShare } from '../support/shares';
 const [RECENT_COUNT, SHARE_COUNT, PROJECT_COUNT] = [500, 200, 100];
 const RUNS = 5;
 const FRAME_MS = 1000 / 60;
-/** One notch of a mouse wheel. */
+/** One step of a mouse wheel. */
 const STEP_PIXELS = 100;
 const LIST = 'document.querySelector("[data-scroll-area]")';
 
@@ -24,7 +24,7 @@ seedRecents(
   Array.from({ length: RECENT_COUNT }, (_, index) => writeFileIn(desk, `Recent ${index}.png`, png)),
 );
 for (let index = 0; index < SHARE_COUNT; index++) {
-  // The first page lies among the newest recents.
+  // The first links are as recent as the newest files.
   const age = index < 20 && { createdAtMs: Date.now() - index * 120_000 };
   seedShare(full.cloud.shareService, ownerIdOf(full), { title: `Share ${index}`, ...age });
 }
@@ -32,7 +32,7 @@ for (let index = 0; index < PROJECT_COUNT; index++) {
   writeFileIn(path.join(full.home, 'Lumarek', `${index}.lumarek`), 'project.json', '{}');
 }
 
-/** From the click in the status menu to the first frame that shows all these texts. */
+/** Measures from the click in the status menu to the first frame with all these texts. */
 async function timeFirstList(lumarek: Lumarek, texts: string[]): Promise<number> {
   const startMs = Date.now();
   const library = await openLibrary(lumarek);
@@ -46,7 +46,7 @@ async function timeFirstList(lumarek: Lumarek, texts: string[]): Promise<number>
   return (shownAtMs as number) - startMs;
 }
 
-/** Processor time of the page itself for each step from the top of the list to its end. */
+/** Measures the page's processor time for each step while scrolling through the whole list. */
 async function timeScrollSteps({ desktop }: Lumarek, library: RemoteWindow): Promise<number[]> {
   const inspect = (command: string, params?: object) => desktop.call('inspectWindow', library.id, command, params);
   await inspect('Performance.enable', { timeDomain: 'threadTicks' });

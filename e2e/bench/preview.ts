@@ -8,7 +8,7 @@ import { PREVIEW_CANVAS } from '../support/preview';
 import { writeProject } from '../support/write-project';
 
 const RUNS = 3;
-/** Long enough for a whole zoom, in and out. */
+/** Long enough for a complete zoom. */
 const SECONDS = 10;
 const LEAST_SHARE_OF_FRAMES = 0.8;
 
@@ -29,7 +29,7 @@ const projectDir = writeProject(
 const editor = await openEditor(lumarek, { projectDir });
 await until('a frame', async () => (await editor.count({ css: `[data-drawn] ${PREVIEW_CANVAS}` })) || undefined);
 
-/** Counts the animation frames that the page manages while it draws on each of them. */
+/** Counts the page's animation frames while `drawFrame` runs in each of them. */
 const countFrames = (drawFrame = '') => `new Promise((resolve) => {
   const endMs = performance.now() + ${1000 * SECONDS};
   let frames = 0;

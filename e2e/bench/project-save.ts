@@ -13,18 +13,18 @@ const BOX_BYTES = 128 * 1024 * 1024;
 const BOX_COUNT = 16;
 const MEMORY_BYTES = 1.2 * BOX_BYTES * BOX_COUNT;
 const RUNS = 3;
-/** An editor that has just opened still reads its video and its background. */
+/** Time in which a newly opened editor reads its video and background. */
 const LOADING_MS = 3_000;
 
 const machine = await Machine.open('bench-project-save');
 const lumarek = await machine.start();
 const recording = await makeRecording(machine, 4);
 const { videoPath } = recording;
-// Players skip a box of this kind.
+// Players ignore boxes of this type.
 const box = Buffer.alloc(BOX_BYTES, 'free');
 box.writeUInt32BE(BOX_BYTES);
 for (let count = 0; count < BOX_COUNT; count++) appendFileSync(videoPath, box);
-// A recording is written over minutes, and is on the disk when it ends.
+// A real recording is already written to the disk when it ends.
 execFileSync('sync', [videoPath]);
 
 async function timeSave(editor: RemoteWindow, projectDir: string): Promise<number> {
@@ -56,6 +56,6 @@ for (let run = 1; run <= RUNS; run++) {
 await machine.close();
 report([
   { name: 'saving a 2 GB recording, to cp', ratio: median(firstSaveMs) / median(copyMs), limit: 1.2 },
-  // It has to copy the video, and says "saved" only when that is on the disk.
+  // "Save As" copies the video and only reports success when the copy is on the disk.
   { name: 'Save As of its project, to cp and sync', ratio: median(saveAsMs) / median(flushedCopyMs), limit: 1.2 },
 ]);

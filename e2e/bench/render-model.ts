@@ -6,7 +6,10 @@ import { findChromium } from '../../stand-ins/desktop/chromium/find-chromium';
 import { projectFolder } from '../../stand-ins/project-folder';
 import { type BenchRow, report } from '../support/bench';
 
-/** The drawing is measured where it runs: each module in this folder gives functions that return rows. */
+/**
+ * Runs the measurements of the render model in a browser. Each module in this folder exports functions that return
+ * rows.
+ */
 const folder = path.join(projectFolder(), 'src/render-model/bench');
 const modules = readdirSync(folder).filter((file) => file.endsWith('.ts') && file !== 'measure.ts');
 

@@ -24,7 +24,7 @@ async function measure(): Promise<BenchRow[]> {
   const { desktop } = lumarek;
   const { window } = editor;
 
-  /** Gives a function that tells how far any page's memory has grown at most since now. */
+  /** Returns a function that tells the largest growth of any page's memory since this call. */
   function followMemory(): () => number {
     const pages = machine.processes().filter(({ command }) => command.includes('--type=renderer'));
     if (pages.length === 0) throw new Error('No page is running.');
@@ -46,7 +46,7 @@ async function measure(): Promise<BenchRow[]> {
     await window.click(button(`${scale}x`));
     takeMemory(MEMORY_BYTES);
     const getPeakBytes = followMemory();
-    // The dialog opens once the picture has reached the main process.
+    // The dialog opens when the picture has reached the main process.
     const asked = desktop.expectDialog(LONGEST_EXPORT_MS);
     await window.click(button('Export File'));
     const exportMs = await timeMs(() => asked);

@@ -9,7 +9,7 @@ import type { Place } from '../support/screenshot-editor';
 const FRAME_MS = 1000 / 60;
 const MOVES = 60;
 
-/** Fifty places in five rows, one row for each kind of layer. */
+/** Fifty positions in five rows, one for each kind of layer. */
 const cell = (row: number, column: number) => ({
   x: 0.05 + 0.09 * column,
   y: 0.08 + 0.17 * row,
@@ -42,7 +42,7 @@ const { desktop } = lumarek;
 const { window } = editor;
 const workMs = await followPageWork(lumarek, window);
 
-/** What 95 % of the moves of one drag take at most. */
+/** Returns the 95th percentile of the movements in a drag. */
 async function dragMs(from: Place): Promise<number> {
   const savedAtMs = statSync(manifestPath).mtimeMs;
   const [start] = await editor.locate(from);
@@ -55,22 +55,22 @@ async function dragMs(from: Place): Promise<number> {
     times.push(await workMs());
   }
   await desktop.call('sendPointer', { ...at(MOVES), type: 'up', button: 'left', buttons: 0, clickCount: 1 });
-  // Its autosave is no part of the next drag.
+  // Waits for the autosave, which must not overlap the next drag.
   await until('the autosave', () => statSync(manifestPath).mtimeMs > savedAtMs || undefined, 30_000);
   const moves = times.slice(1).map((time, index) => time - times[index]!);
   return moves.sort((one, other) => one - other)[Math.floor(MOVES * 0.95)]!;
 }
 
-// Opening ends with the mosaics.
+// Opening is finished when the mosaics are drawn.
 await until(
   'the mosaics',
   async () => !(await window.evaluate(`document.querySelector('[aria-busy="true"]')`)) || undefined,
 );
 
-// The first drag pays for the end of the opening, too.
+// The first drag still includes work of the opening, so it isn't counted.
 await dragMs(middleOf(1, 6));
 
-// The shape's path is drawn from the document, so it changes as often as that does.
+// The shape's path changes whenever the document does.
 await window.evaluate(`
   globalThis.changes = 0;
   new MutationObserver((records) => { changes += records.length; })

@@ -10,7 +10,7 @@ import { followPageWork } from '../support/page-work';
 
 const RUNS = 3;
 const IMAGES = 5;
-/** Noise of this side makes a PNG of 5 MB. */
+/** Side length for which random noise gives a PNG of 5 MB. */
 const SIDE = 1290;
 const EDITS = 50;
 const AUTOSAVE_DELAY_MS = 2000;
@@ -26,7 +26,7 @@ async function makeImageLayer(index: number) {
 const imageOverlays = await Promise.all(Array.from({ length: IMAGES }, (_, index) => makeImageLayer(index)));
 const imageBytes = imageOverlays[0]!.src.length;
 
-/** These must hold in every run. */
+/** Maximum over all runs, since these limits must never be exceeded. */
 let [mostWrites, mostCopies] = [0, 0];
 
 async function measure(): Promise<BenchRow[]> {
@@ -61,7 +61,7 @@ async function measure(): Promise<BenchRow[]> {
   const watcher = watch(path.dirname(manifestPath), (_, name) => {
     if (name === path.basename(manifestPath)) writes++;
   });
-  // Each press adds a text, which is an undo step of its own.
+  // Each press adds a text with its own undo step.
   await window.evaluate(
     `for (let edit = 0; edit < ${EDITS}; edit++) dispatchEvent(new KeyboardEvent('keydown', { key: 't' }))`,
   );
@@ -71,7 +71,7 @@ async function measure(): Promise<BenchRow[]> {
   const heapGrowth = (await readHeapBytes()) - heapBefore;
   watcher.close();
 
-  // What no autosave can do without: the same document, once as text and once across the bridge.
+  // Measures the minimum cost of an autosave: converting the same document to text and sending it to the main process.
   await window.evaluate(`fetch(new URL('manifest.json', document.querySelector('img[alt="Screenshot"]').src))
     .then((response) => response.json())
     .then((manifest) => { globalThis.stored = manifest; })`);

@@ -8,7 +8,7 @@ import { takeScreenshot } from '../support/screenshot-editor';
 const RUNS = 5;
 const displays = ['2560x1440@2'];
 
-/** When the page first had the screenshot on the screen, by the machine's clock. */
+/** Resolves with the wall-clock time at which the page first showed the screenshot. */
 const PAINTED_AT = `new Promise((resolve) =>
   new PerformanceObserver((list) => resolve(performance.timeOrigin + list.getEntries()[0].startTime))
     .observe({ type: 'element', buffered: true }))`;
@@ -35,12 +35,12 @@ async function openEditor() {
   const { bounds } = editor.record;
   await editor.close();
   await editor.waitUntilClosed();
-  // Recognition would go on while the bare window is timed.
+  // Text recognition would otherwise still be running while the bare window is measured.
   killAll(machine.processes().filter(({ command }) => /ocr-helper|tesseract/.test(command)));
   return { ms, file, bounds };
 }
 
-/** Another application on the same runtime opens a window of the same size that shows nothing but the file. */
+/** Opens a window of the same size that only shows the file, in another application on the same runtime. */
 const openBareWindowMs = (file: string, bounds: Rectangle) =>
   bareApplication.run(
     async ({ openWindow }, url, place, paintedAt) => {

@@ -27,7 +27,7 @@ const BARE_PICTURE_MS = barePictureMs({
   height: LARGE_SIZE.height + 2 * PADDING,
 });
 
-/** From the press until the button says that the picture is on the clipboard. */
+/** Measures from the click until the button reports that the picture is on the clipboard. */
 const COPY_MS = `new Promise((resolve, reject) => {
   const copy = document.querySelector('[aria-label="Copy screenshot to clipboard"]');
   const status = copy.nextElementSibling;
@@ -43,13 +43,13 @@ const COPY_MS = `new Promise((resolve, reject) => {
 
 const copyRatios: number[] = [];
 for (let round = 0; round < COPIES; round++) {
-  // An unchanged document would be copied without being drawn.
+  // Changes the document, because an unchanged one is copied without drawing it.
   await editor.setNumber('Radius', 10 + round);
   const [bareMs, copyMs] = [Number(await window.evaluate(BARE_PICTURE_MS)), Number(await window.evaluate(COPY_MS))];
   copyRatios.push(copyMs / bareMs);
 }
 
-/** The page's longest task in a drag of the slider. */
+/** Returns the page's longest task while the slider is dragged. */
 async function longestTaskMs(name: string): Promise<number> {
   const field = `[aria-label="${name}"]`;
   const readValue = () => window.evaluate(`document.querySelector('${field}').value`);
@@ -78,7 +78,7 @@ const effectMs = await longestTaskMs('Blur amount');
 await window.click(button('Close'));
 const paddingWithEffectsMs = await longestTaskMs('Padding');
 
-// The user's own picture is part of the document, as text of several megabytes.
+// A picture of the user is stored in the document as text of several megabytes.
 const ownPicture = path.join(machine.home, 'own.png');
 await readPhoto().resize(2560, 1440).png().toFile(ownPicture);
 await window.click(button('Custom'));

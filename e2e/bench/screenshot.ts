@@ -7,7 +7,7 @@ import { median, report, timeMs } from '../support/bench';
 import { Machine } from '../support/machine';
 
 const RUNS = 15;
-/** Half a sample more than the 16 ms from one to the next. */
+/** The sampling interval of 16 ms and half of it. */
 const LONGEST_GAP_MS = 24;
 const run = promisify(execFile);
 
@@ -19,7 +19,7 @@ const env = { ...process.env, ...prepareSystem(machine.system, machine.screen) }
 
 const takeBare = () => run('screencapture', ['-x', '-t', 'png', path.join(machine.folder, 'bare.png')], { env });
 
-/** From the request to the last byte of the file. What follows is for the card. */
+/** Measures from the request to the last byte of the file. Later work is for the preview card. */
 async function takeScreenshotMs(): Promise<number> {
   const start = Date.now();
   const result = await dock.request('captureTake', { mode: 'full-screen' });
@@ -27,7 +27,7 @@ async function takeScreenshotMs(): Promise<number> {
   return statSync(result.path).mtimeMs - start;
 }
 
-/** What 99 % of the gaps between these times don't exceed. */
+/** Returns the 99th percentile of the intervals between these times. */
 function longGapMs(times: number[]): number {
   const gaps = times.slice(1).map((time, index) => time - times[index]!);
   return gaps.sort((one, other) => one - other)[Math.floor(gaps.length * 0.99)]!;

@@ -14,7 +14,7 @@ const PART_SIZE_BYTES = 8 * 1024 * 1024;
 const PART_COUNT = 128;
 const RUNS = 3;
 
-/** A storage that keeps nothing, in a process of its own: neither its disk nor its memory is measured. */
+/** A storage server that discards all data, in a separate process so that its memory isn't measured. */
 const STORAGE = `
   const server = require('node:http').createServer((request, response) =>
     request.resume().on('end', () => response.writeHead(200, { ETag: '"part"' }).end()));
@@ -28,7 +28,7 @@ const localFilePath = path.join(folder, 'export.mp4');
 const content = randomBytes(PART_SIZE_BYTES);
 for (let count = 0; count < PART_COUNT; count++) appendFileSync(localFilePath, content);
 
-/** Gives the memory of this process after each part. */
+/** Returns this process's memory after each part. */
 async function upload(): Promise<number[]> {
   const memoryBytes: number[] = [];
   await runMultipartUpload(
@@ -51,7 +51,7 @@ async function upload(): Promise<number[]> {
   return memoryBytes;
 }
 
-/** Three at a time, too. */
+/** Uploads three parts at a time, like the application. */
 async function putPlainly(): Promise<void> {
   const file = await open(localFilePath);
   let nextPart = 0;

@@ -10,12 +10,12 @@ const collectGarbage = runInNewContext('gc') as () => void;
 
 const hour = recordAnHour();
 
-/** What stays in memory once a slider has been dragged through some values of smoothing. */
+/** Returns the memory that stays in use after a slider was dragged through several smoothing values. */
 function keptBytesAfter(values: number): number {
   for (let value = 1; value <= values; value++) {
     buildSpringSmoothedCursorData(hour, normalizeCursorSettings({ smoothing: value / values }));
   }
-  // The buffers that one collection finds are freed in the background, and counted until the next.
+  // Repeated, because buffers found by a garbage collection are only freed later.
   collectGarbage();
   collectGarbage();
   const { heapUsed, arrayBuffers } = process.memoryUsage();

@@ -18,7 +18,7 @@ const FRAME_MS = 1000 / 60;
 const LONG_TASK_MS = 50;
 const HOUR_SECONDS = 3600;
 
-/** 10,000 words in 1,000 paragraphs, and 300 segments with a cut behind each. */
+/** 10,000 words in 1,000 paragraphs, and 300 segments with a cut after each. */
 const transcriptData = transcriptOf(
   ...Array.from({ length: 1000 }, (_, index) => say('so um this is what we have built last week.', index * 3.59)),
 );
@@ -38,7 +38,7 @@ function timeRebuild(): number {
 }
 const rebuildMs = median(Array.from({ length: 21 }, timeRebuild));
 
-/** Runs in the main process: the longest stretch of work between two timers, since the last signal. */
+/** Runs in the main process and records its longest task since the last signal. */
 const WATCH_TASKS = (file: string) => `
   const usedMs = () => Object.values(process.cpuUsage()).reduce((sum, part) => sum + part / 1000, 0);
   let [longest, wall, used] = [0, performance.now(), usedMs()];
@@ -51,7 +51,7 @@ const WATCH_TASKS = (file: string) => `
     longest = 0;
   });`;
 
-/** Gives the time that the page's scripts take for each step, and how many words each has changed. */
+/** Returns the page's script time for each step, and the number of words that changed. */
 const STEP = `async (step) => {
   const changed = new Set();
   const observer = new MutationObserver((records) => records.forEach(({ target }) => changed.add(target)));
@@ -69,20 +69,21 @@ const STEP = `async (step) => {
   return steps;
 }`;
 
-/** As the pointer does in a drag over 2,000 words. */
+/** Selects words like a drag across 2,000 of them. */
 const SELECT = `(index) => {
   const words = document.querySelectorAll('[data-transcript-word-id]');
   getSelection().setBaseAndExtent(words[0].firstChild, 0, words[1970 + index].firstChild, 2);
   document.dispatchEvent(new Event('selectionchange'));
 }`;
 
-/** An arrow key in the slider that has the focus. */
+/** Presses an arrow key in the focused slider. */
 const STEP_SLIDER = `() => document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true }))`;
 
 const machine = await Machine.open('bench-transcript');
 const [watcher, longestFile] = [path.join(machine.folder, 'watch-tasks.cjs'), path.join(machine.folder, 'longest')];
 writeFileSync(watcher, WATCH_TASKS(longestFile));
-// The real engine hears a word in every moment of sound of the tiny model, so the result is as large as a real one.
+// With the tiny model, the real engine recognises a word at every moment with sound, so the result is as long as a real
+// one.
 const lumarek = await machine.start({
   runtimeOptions: [`--require=${watcher}`],
   environment: { LUMAREK_SPEECH_ENGINE: undefined },

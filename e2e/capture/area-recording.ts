@@ -7,7 +7,7 @@ import { scenario } from '../support/scenario';
 
 const PROMPT = { text: 'Draw a rectangle to select the capture area' };
 
-/** A person selects an area, drops it, records one of the other display, gives up in between and begins anew. */
+/** A person selects an area, cancels, records an area on the other display, discards it and starts again. */
 await scenario(
   'area-recording',
   async (machine) => {

@@ -5,13 +5,13 @@ import { difference, grabPixels, readPicture } from '../support/screen-pixels';
 import { screenshotsOnDisk } from '../support/screenshots-on-disk';
 
 const SHORTCUT = 'Alt+Shift+4';
-/** A picture in the document on the screen, whose corners are round. */
+/** An area with a picture in the document on the screen. Its corners are round. */
 const AREA = { x: 867, y: 304, width: 560, height: 190 };
 const END = { x: AREA.x + AREA.width, y: AREA.y + AREA.height };
-/** Of the loupe, in points. */
+/** Position and magnification of the loupe, in points. */
 const LOUPE = { x: END.x + 40, y: END.y - 40, magnification: 4 };
 
-/** A person presses the shortcut, draws an area with the loupe and finds its picture on the card and on disk. */
+/** A person presses the shortcut, selects an area with the loupe, and gets its picture on the card and on the disk. */
 await scenario(
   'area-screenshot',
   async (machine) => {

@@ -9,10 +9,13 @@ import { scenario } from '../support/scenario';
 const button = (name: string) => ({ role: 'button', name });
 
 const RECORDED_SECONDS = 4;
-/** Two groups of pictures, and time for a busy machine. */
+/** Two groups of pictures, and some time for a busy machine. */
 const LARGEST_LOSS_SECONDS = 2;
 
-/** The dock's page videos the camera itself. What it has recorded outlives the page and the application, and is offered. */
+/**
+ * The dock's page records the camera itself. The recording must survive a crash of the page and of the application, and
+ * be offered again.
+ */
 await scenario(
   'camera-survives-kills',
   async (machine) => {
@@ -52,14 +55,14 @@ await scenario(
     machine.keep('offer.png', await lumarek.picture());
     const editor = await expectEditor(lumarek, () => dock.click(button('Continue Editing')));
     for (const text of ['Video', 'Camera', 'Audio']) await editor.waitFor({ text });
-    // The camera begins a moment after the screen.
+    // The camera starts a moment after the screen.
     await editor.click(button('Play'));
     const canPlay = `[...document.querySelectorAll('video[src]')].filter(({ readyState }) => readyState >= 2).length >= 2`;
     await until('screen and camera to have a picture', async () => (await editor.evaluate(canPlay)) || undefined);
     machine.keep('editor.png', await lumarek.picture());
     await editor.close();
     await editor.click(button('Discard'));
-    // The recording of the page that died is offered next, and none after it.
+    // The recording of the crashed page must be offered next, and nothing after it.
     await dock.click(button('Discard Recovery'));
     await until('both recordings to be deleted', () => readdirSync(folder).length === 0 || undefined);
   },

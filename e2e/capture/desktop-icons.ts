@@ -9,15 +9,15 @@ import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 import { difference, grabPixels } from '../support/screen-pixels';
 
-/** Where the Finder lays them. */
+/** Where the Finder places the icons. */
 const ICONS = { x: 1488, y: 36, width: 104, height: 300 };
 
 const button = (name: string) => ({ role: 'button', name });
 const choice = (name: string) => ({ role: 'menuitemradio', name });
-/** The icons and their names are white on a dark wallpaper. */
+/** Whether there are icons, which are white with white names on a dark wallpaper. */
 const showsIcons = (pixels: Buffer) => pixels.some((value) => value > 200);
 
-/** Returns the icons' place in the first picture of a recording that begins without a countdown. */
+/** Records without a countdown, and returns the icons' area from the first picture. */
 async function recordWithoutIcons(machine: Machine): Promise<Buffer> {
   const lumarek = await machine.start();
   const dock = await lumarek.window('/dock');
@@ -41,7 +41,10 @@ async function recordWithoutIcons(machine: Machine): Promise<Buffer> {
   return execFileSync('ffmpeg', ['-v', 'error', '-i', video, ...firstPicture, '-f', 'rawvideo', '-']);
 }
 
-/** A recording hides the icons from its first picture on. They come back, whatever ends the application. */
+/**
+ * Checks that a recording hides the icons from its first picture on, and that they come back however the application
+ * ends.
+ */
 await scenario('desktop-icons', async (machine) => {
   const agent = path.join(machine.home, 'Library/LaunchAgents/com.lumarek.restore-desktop-icons.plist');
   machine.paintDesktop();
@@ -59,7 +62,7 @@ await scenario('desktop-icons', async (machine) => {
 
   await (await startAndHide()).kill();
   const environment = prepareSystem(machine.system, machine.screen);
-  // As the next login does, though the application never starts again.
+  // The next login loads the launch agent, even if the application isn't started again.
   execFileSync('launchctl', ['load', agent], { env: { ...process.env, ...environment, HOME: machine.home } });
   await until('the login to bring the icons back', areBack);
   assert.equal(existsSync(agent), false);

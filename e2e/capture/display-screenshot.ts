@@ -8,7 +8,7 @@ import { screenshotsOnDisk } from '../support/screenshots-on-disk';
 const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
 const button = (name: string) => ({ role: 'button', name });
 
-/** A person takes a picture of the screen from the dock, copies it on its card, and opens the next one in the editor. */
+/** A person takes a screenshot from the dock, copies it on its card, and opens the next one in the editor. */
 await scenario(
   'display-screenshot',
   async (machine) => {
@@ -24,7 +24,7 @@ await scenario(
     await dock.click(button('Capture'));
     const card = await lumarek.window('/capture-preview');
     await card.waitUntilShown();
-    // The card closes by itself within seconds, unless the pointer is on it.
+    // The card closes by itself after some seconds, unless the pointer is over it.
     await card.hover(button('Copy'));
     assert.equal(dock.record.isShown, false);
     const [first] = screenshotsOnDisk(machine);

@@ -9,7 +9,7 @@ import { scenario } from '../support/scenario';
 const button = (name: string) => ({ role: 'button', name });
 const row = (name: string) => ({ role: 'menuitem', name });
 
-/** The dock leads to the other windows, and gets out of their way without leaving a recording that nobody can stop. */
+/** Opens other windows from the dock, and checks that a recording can always be stopped. */
 await scenario(
   'dock-and-editors',
   async (machine) => {
@@ -25,10 +25,10 @@ await scenario(
     await desktop.until('the dock to close', () => !dock.record.isShown);
     await library.close();
 
-    // From here on the person works in another application.
+    // Activates another application.
     await desktop.click({ x: 20, y: 100 });
 
-    // The settings outlast a screenshot, which hides the dock.
+    // The settings must still be open after a screenshot, which hides the dock.
     await desktop.pressShortcut('Alt+Shift+1');
     await dock.click(button('Options'));
     await dock.click(row('Settings'));
@@ -51,7 +51,7 @@ await scenario(
     await uploaded.crash();
     await (await prompt).choose('Cancel');
 
-    // The area overlay would lie over the editor.
+    // The area overlay would cover the editor.
     await dock.waitFor(button('Continue Editing'));
     await desktop.pressShortcut('Alt+Shift+1');
     await dock.click(button('Area'));
@@ -68,7 +68,7 @@ await scenario(
     assert.equal(dock.record.isShown, true);
     machine.keep('recording.png', await lumarek.picture());
 
-    // Beside the smaller screen, the recording couldn't be stopped any more.
+    // If the bar stayed outside the smaller screen, nobody could stop the recording.
     const [display] = desktop.state.displays;
     const bounds = { x: 0, y: 0, width: 640, height: 480 };
     await desktop.call('setDisplays', [{ ...display!, bounds, workArea: bounds }]);

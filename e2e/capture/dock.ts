@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { scenario } from '../support/scenario';
 
-/** A person drives the dock: it comes, goes, hears the keyboard and takes the mouse only where its bar is. */
+/** A person uses the dock: it opens, closes, handles keys, and takes mouse input only on its bar. */
 await scenario(
   'dock',
   async (machine) => {

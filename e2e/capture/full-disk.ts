@@ -31,5 +31,5 @@ async function workOnFullDisk(machine: Machine): Promise<void> {
 }
 
 await takeOwnMounts();
-/** A full disk is told, loses nothing and keeps nobody from working on once there is space. */
+/** Checks that a full disk is reported, loses nothing, and that work continues once there is space. */
 await scenario('full-disk', (machine) => onSmallDisk(machine.home, 16, () => workOnFullDisk(machine)));

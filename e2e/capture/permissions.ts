@@ -12,7 +12,7 @@ await scenario('permissions', async (machine) => {
 
   await desktop.click({ x: 20, y: 100 });
   await dock.click({ role: 'button', name: 'Record' });
-  // Paused by the system, which goes on telling the application that it may.
+  // The system blocks screen recording, but the running application still sees the old permission.
   await desktop.setPermissions({ screen: 'denied', staleScreen: 'granted' });
   const warning = desktop.expectDialog();
   const mayRecord = dock.request('ensureScreenRecordingAccess');
@@ -20,7 +20,7 @@ await scenario('permissions', async (machine) => {
   assert.equal(await mayRecord, false);
   assert.match(desktop.state.openedAddresses.at(-1) ?? '', /Privacy_ScreenCapture$/);
 
-  // Taken back in the system's settings. The next one who asks for the application sees what is missing.
+  // The permissions are revoked in the system's settings. Opening the application again must show what is missing.
   await desktop.setPermissions({
     staleScreen: null,
     microphone: 'not-determined',
@@ -44,7 +44,7 @@ await scenario('permissions', async (machine) => {
   await (await question).choose('Allow');
   assert.equal((await answered).microphone, 'granted');
 
-  // The person takes over the keys of the system's screenshots, once those are switched off.
+  // The person switches off the system's screenshot shortcuts and uses their keys for Lumarek.
   const blocked = ['Command+Shift+3', 'Command+Shift+4', 'Command+Shift+5'];
   assert.deepEqual(await onboarding.request('permissionsBeginShortcutOnboarding'), { blocked });
   assert.deepEqual(await onboarding.request('permissionsCompleteShortcutOnboarding'), { ok: false, blocked });
@@ -54,7 +54,7 @@ await scenario('permissions', async (machine) => {
   writeSetting(machine.system, 'com.apple.symbolichotkeys', 'AppleSymbolicHotKeys', { 28: off, 30: off, 184: off });
   assert.equal((await onboarding.request('permissionsCompleteShortcutOnboarding')).ok, true);
 
-  // Given again; but the system tells only programs that start now that they may record the screen.
+  // The permissions are granted again, but only newly started programs learn that they may record the screen.
   await desktop.setPermissions({ screen: 'granted', staleScreen: 'denied', camera: 'granted', accessibility: true });
   await until('the restart to be offered', async () => {
     const { restartPending } = await onboarding.request('permissionsGetRestartState');

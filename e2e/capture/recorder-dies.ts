@@ -9,11 +9,11 @@ import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 import { runOnScreen } from '../support/screen-pixels';
 
-/** Beside the dock's window, which may still hold the mouse. */
+/** A position beside the dock's window, which may still take mouse input. */
 const ON_TERMINAL = { x: 200, y: 170 };
 const button = (name: string) => ({ role: 'button', name });
 
-/** On a busy machine that is later than the dock's timer says. */
+/** Waits for the file, because a busy machine records later than the dock's timer shows. */
 const untilASecondIsOnDisk = (machine: Machine) =>
   until('a second of video', async () => {
     const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
@@ -24,7 +24,7 @@ const untilASecondIsOnDisk = (machine: Machine) =>
 const untilASecondIsRecorded = (dock: RemoteWindow) =>
   until('a second to be recorded', async () => (await dock.text({ role: 'timer' })) >= '0:01' || undefined);
 
-/** The person hears why their recording has ended, and sees what there is of it. */
+/** Checks that the person is told why the recording ended, and gets what was recorded. */
 async function closeRecordedWindow(machine: Machine, { desktop }: Lumarek, dock: RemoteWindow): Promise<void> {
   await desktop.pressShortcut('Alt+Shift+1');
   await dock.click(button('Window'));
@@ -41,7 +41,7 @@ async function closeRecordedWindow(machine: Machine, { desktop }: Lumarek, dock:
   assert.match(await dock.text({ role: 'alertdialog' }), /The recorded window was closed\./);
 }
 
-/** The recorder of the system dies in the middle of a recording, whose first part the person still gets. */
+/** Kills the system's recorder during a recording. The person must still get the part before that. */
 await scenario(
   'recorder-dies',
   async (machine) => {

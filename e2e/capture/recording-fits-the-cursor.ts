@@ -11,16 +11,16 @@ import { scenario } from '../support/scenario';
 import { showOnScreen } from '../support/show-on-screen';
 
 const FPS = 30;
-/** A picture shows what has happened since the one before. */
+/** A picture can be late by up to one frame interval. */
 const LARGEST_OFFSET_MS = 1000 / FPS + 1;
 const KEY_FRAME_DISTANCE = 10;
-/** A busy machine takes no pictures while the encoder starts, after the first one. */
+/** A busy machine takes no pictures between the first one and the encoder's start. */
 const ENCODER_START_MS = 1000;
 
 const left = { x: 200, y: 200 };
 const right = { x: 700, y: 200 };
 
-/** The times at which a state begins or ends, in milliseconds. */
+/** Returns the times in milliseconds at which a state starts or ends. */
 function changesOf<Sample>(
   samples: readonly Sample[],
   timeOf: (sample: Sample) => number,
@@ -37,7 +37,7 @@ const pointTime = ({ timestamp }: CursorPoint) => timestamp;
 const isWhite = ({ red, green }: VideoFrame) => red > 128 && green > 128;
 const isGreen = ({ red, green }: VideoFrame) => red < 128 && green > 128;
 
-/** On a busy machine single pictures are late, so the middle of each part counts: before and after the pause. */
+/** Compares the medians before and after the pause, since single pictures are late on a busy machine. */
 function assertSameMoments(what: string, inVideo: number[], inTrack: number[]): void {
   assert.equal(
     inTrack.length,
@@ -68,7 +68,7 @@ async function moveAndClick(desktop: RemoteDesktop, recorder: DockRecorder): Pro
   await until('the clicks in the track', async () => (await recorder.countClicks()) === clicksBefore + 3 || undefined);
 }
 
-/** The videos of one recording, played one after another. */
+/** Reads the videos of a recording as if played one after another. */
 async function playAll(filePaths: string[]): Promise<VideoFrame[]> {
   let start = 0;
   const frames: VideoFrame[] = [];

@@ -8,10 +8,10 @@ import { DockRecorder } from '../support/dock-recorder';
 import { scenario } from '../support/scenario';
 import { onSmallDisk, takeOwnMounts } from '../support/small-disk';
 
-/** A busy machine takes few pictures, of up to 200 KB each. */
+/** A small disk, because a busy machine takes few pictures, of up to 200 KB each. */
 const DISK_MIB = 2;
 
-/** Records a moving picture in the page until the disk takes no more. Gives what failed, and the video. */
+/** Records a changing picture in the page until the disk is full. Returns the error and the video. */
 const RECORD_IN_PAGE = `(async () => {
   const canvas = Object.assign(document.createElement('canvas'), { width: 960, height: 540 });
   const context = canvas.getContext('2d');

@@ -11,20 +11,20 @@ import { scenario } from '../support/scenario';
 
 type Victim = 'page' | 'application' | 'recorder';
 
-/** What the recording is doing when that happens, in turns. */
+/** What the recording is doing when it is killed, in turns. */
 const MOMENTS = ['recording', 'paused', 'stopping'] as const;
 type Moment = (typeof MOMENTS)[number];
 
-/** From the first pictures on disk. */
+/** Longest time between the first pictures on disk and the kill. */
 const LONGEST_RECORDING_MS = 800;
-/** A video of which only the head is written is smaller. */
+/** Minimum size of a video with pictures. A file with only a header is smaller. */
 const SMALLEST_VIDEO_BYTES = 1000;
 const LONGEST_STOP_MS = 300;
-/** What may be missing at the end: pictures that were taken and not written yet. */
+/** Maximum length missing at the end: pictures that were taken, but not written yet. */
 const LARGEST_LOSS_SECONDS = 1;
 const SHOW_DOCK = 'Alt+Shift+1';
 
-/** The recorder, the camera that videos the screen for it, and its encoder. */
+/** Finds the recorder, the program that captures the screen, and the encoder. */
 const findRecorders = (machine: Machine) =>
   machine.processes().filter(({ command }) => /sck-recorder|screen-program record|^ffmpeg /.test(command));
 
@@ -50,7 +50,7 @@ async function kill(victim: Victim, machine: Machine, lumarek: Lumarek, dock: Re
   }
 }
 
-/** Gives the path of the video, the seconds that were recorded until the moment, and the end of a stop under way. */
+/** Records until the given moment. Returns the video's path, its expected length, and a promise for a running stop. */
 async function recordUntil(moment: Moment, recorder: DockRecorder) {
   const filePath = await recorder.start({ type: 'display', displayId: 1, fps: 30, resolution: '720p' });
   const start = performance.now();
@@ -63,7 +63,7 @@ async function recordUntil(moment: Moment, recorder: DockRecorder) {
   return { filePath, seconds, stopped };
 }
 
-/** Kills recordings one after another. What was recorded of each plays, and stays. */
+/** Kills several recordings one after another. The recorded part of each must be kept and be playable. */
 async function killRecordings(machine: Machine, victims: Victim[]): Promise<void> {
   const videos: string[] = [];
   let lumarek = await machine.start();
@@ -80,15 +80,15 @@ async function killRecordings(machine: Machine, victims: Victim[]): Promise<void
     videos.push(filePath);
     if (victim === 'application') lumarek = await machine.start();
     if (victim !== 'recorder') dock = await (victim === 'page' ? reopenDock(lumarek) : waitForDock(lumarek));
-    // A stop that comes late would end the next recording.
+    // Otherwise, this stop could end the next recording.
     else if (stopped) await stopped;
     else {
-      // The application may not have noticed the end yet; a stop then fails, and the next one gives the video.
+      // A stop fails if the application hasn't noticed the recorder's end yet; the next one returns the video.
       const { videoPath } = await until('the video of the killed recorder', () => dock.request('sckStop'));
       assert.equal(videoPath, filePath);
     }
   }
-  // Later starts have swept the folder.
+  // Later starts delete old files in this folder.
   assert.deepEqual(
     videos.filter((video) => !existsSync(video)),
     [],

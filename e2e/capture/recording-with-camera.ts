@@ -15,7 +15,7 @@ import { scenario } from '../support/scenario';
 import { showOnScreen } from '../support/show-on-screen';
 
 const LARGEST_LAG_MS = 40;
-/** The clock on the screen starts anew after so long. */
+/** The clock on the screen repeats after this time. */
 const CLOCK_MS = 2 ** 14;
 
 const button = (name: string) => ({ role: 'button', name });
@@ -26,20 +26,20 @@ function hasSound(filePath: string): boolean {
   return execFileSync('ffprobe', [...options, filePath], { encoding: 'utf8' }).trim() !== '';
 }
 
-/** The pictures of a video file, each with what it shows. Times are milliseconds into the file. */
+/** Combines each picture of a video file with its time in milliseconds and what it shows. */
 async function readPictures<Shown>(filePath: string, shown: Shown[]): Promise<{ ms: number; shown: Shown }[]> {
   const { frames } = await playVideo(filePath);
   assert.equal(frames.length, shown.length);
   return frames.map(({ seconds }, index) => ({ ms: seconds * 1000, shown: shown[index]! }));
 }
 
-/** The shortest way between two times of the clock on the screen. */
+/** Returns the shortest difference between two times of the repeating clock. */
 const betweenClockTimes = (from: number, to: number): number => {
   const distance = (((to - from) % CLOCK_MS) + CLOCK_MS) % CLOCK_MS;
   return distance < CLOCK_MS / 2 ? distance : distance - CLOCK_MS;
 };
 
-/** The value that most of them agree on. */
+/** Returns the value that most others are close to. */
 function findDensest(values: number[]): number {
   const sorted = values.toSorted((one, other) => one - other);
   const counts = sorted.map((from) => sorted.filter((value) => value >= from && value < from + 3).length);
@@ -47,15 +47,15 @@ function findDensest(values: number[]): number {
 }
 
 interface Videos {
-  /** Each picture with the clock that it shows. */
+  /** Pictures of the screen with the time that the clock shows. */
   screen: { ms: number; shown: FrameNumber | null }[];
-  /** Each with the covered part of the disc. */
+  /** Pictures of the camera with the covered part of the disc. */
   camera: { ms: number; shown: number }[];
-  /** Pictures of the camera whose moments are known. */
+  /** Pictures of the camera whose real time is known. */
   seen: CameraPicture[];
 }
 
-/** How late the camera is in the first and in the last pictures of a segment, in milliseconds. */
+/** Returns how late the camera is at the start and at the end of a segment, in milliseconds. */
 function measureLags(
   { screen, camera, seen }: Videos,
   { startTime, endTime, recordingStartTime }: CameraSegment,
@@ -67,14 +67,14 @@ function measureLags(
     const shownAt = ms + (startTime - recordingStartTime) * 1000;
     if (!isInside(shownAt)) return [];
     const alike = seen.filter(({ covered }) => Math.abs(covered - shown) < 0.001);
-    // The hand comes round after 600 ms, to almost the same place.
+    // After 600 ms, the hand returns to almost the same position, so only near matches count.
     return alike.map((picture) => betweenClockTimes(picture.ms, zero + shownAt)).filter((lag) => Math.abs(lag) < 300);
   });
   const middle = lags.length / 2;
   return [lags.slice(0, middle), lags.slice(middle)].map((part) => Math.round(findDensest(part)));
 }
 
-/** A person records the display with the camera and the microphone, and pauses once. */
+/** A person records the display with camera and microphone, and pauses once. */
 await scenario(
   'recording-with-camera',
   async (machine) => {
@@ -128,7 +128,7 @@ await scenario(
     )) as { videoSegments: VideoSegment[]; cameraSegments: CameraSegment[] };
     assert.deepEqual([videoSegments.length, cameraSegments.length], [2, 2]);
 
-    // A video that is stretched may fit at one end only.
+    // Measured at both ends, because a stretched video may match at only one.
     const lags = cameraSegments.flatMap((segment) => measureLags({ screen, camera, seen }, segment));
     const isInStep = lags.every((lag) => Math.abs(lag) < LARGEST_LAG_MS);
     assert.ok(isInStep, `The camera is late by ${lags.join(', ')} ms`);

@@ -14,7 +14,7 @@ const PAUSE_MS = 1500;
 const CLOSE_KEYS = { key: 'w', code: 'KeyW', modifiers: { meta: true } };
 const button = (name: string) => ({ role: 'button', name });
 
-/** A person records the display from the dock, pauses, and finds the recording in the editor. */
+/** A person records the display from the dock, pauses, and gets the recording in the editor. */
 await scenario(
   'recording',
   async (machine) => {
@@ -29,7 +29,7 @@ await scenario(
     await dock.waitFor(button('Cancel recording countdown'));
     await dock.waitFor(button('Stop recording'));
     await desktop.until('the keyboard to be free', () => !dock.record.isFocused);
-    // Command+W is for the recorded application, too.
+    // Command+W must reach the recorded application, too.
     assert.equal(await desktop.call('sendKey', { ...CLOSE_KEYS, type: 'down' }), null);
     await until('a second to be recorded', async () => (await timer()) >= '0:01' || undefined);
     await dock.click(button('More controls'));
@@ -41,7 +41,7 @@ await scenario(
     assert.equal(await timer(), pausedAt);
     await dock.click(button('Resume'));
     await dock.waitFor(button('Pause'));
-    // The person shows slides, which they would leave for an ordinary window.
+    // Another application is in full screen, which would end if an ordinary window were shown.
     await desktop.call('patch', 'application', { isBehindFullScreen: true });
     await dock.click(button('Draw'));
     const drawing = await lumarek.window('/draw-overlay');
@@ -70,7 +70,7 @@ await scenario(
     const video = await playVideo(files.find((file) => file.endsWith('.mp4'))!);
     const track: CursorData = JSON.parse(readFileSync(files.find((file) => file.endsWith('.json'))!, 'utf8'));
     assert.deepEqual([video.width, video.height], [1280, 800]);
-    // The recorder may run a moment longer, but neither of them in the pause.
+    // The recorder may run slightly longer than the track, but both must stop during the pause.
     const trackSeconds = track.positions.at(-1)!.timestamp / 1000;
     const surplus = video.seconds - trackSeconds;
     assert.ok(surplus > -0.1 && surplus < 1, `${video.seconds} s of video, ${trackSeconds} s of cursor`);
@@ -81,7 +81,7 @@ await scenario(
     await editor.click(button('Discard'));
     await dock.waitUntilShown();
 
-    // The system's recorder finds no display, so the page records, whose pictures show the cursor.
+    // The native recorder finds no display, so the page records instead. Its pictures contain the cursor.
     updateSystemState(machine.system, { displays: [] });
     await dock.click(button('Record'));
     await dock.click(button('Record'));
@@ -90,13 +90,13 @@ await scenario(
     await dock.click(button('More controls'));
     await dock.click(button('Pause'));
     await dock.waitFor(button('Resume'));
-    // By keys alone, from whatever application is used.
+    // Uses only the keyboard, with another application in front.
     assert.equal(dock.record.isFocused, false);
     await desktop.pressShortcut('Alt+Shift+1');
     await desktop.until('the bar to have the keyboard', () => dock.record.isFocused);
     await dock.press('Escape');
     await desktop.until('the keyboard to be free again', () => !dock.record.isFocused);
-    // Two presses within a moment, as no hand makes them, count as one.
+    // Repeated, because two presses within a very short time count as one.
     await until('the bar to have the keyboard', async () => {
       if (!dock.record.isFocused) await desktop.pressShortcut('Alt+Shift+1');
       return dock.record.isFocused || undefined;

@@ -8,10 +8,10 @@ import { scenario } from '../support/scenario';
 import { difference, grabPixels, readPicture, runOnScreen } from '../support/screen-pixels';
 
 const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
-/** Where the Finder lays the icons of the desktop. */
+/** Where the Finder places the desktop icons. */
 const ICONS = { x: 1488, y: 36, width: 104, height: 300 };
 
-/** A person takes pictures of the screen, a window and an area, and goes on with them from the card. */
+/** A person takes screenshots of the display, a window and an area, and continues with them from the card. */
 await scenario(
   'screenshots',
   async (machine) => {
@@ -29,13 +29,13 @@ await scenario(
     const screenPath = await take({ mode: 'full-screen' });
     const card = await lumarek.window('/capture-preview');
     await card.waitUntilShown();
-    // The card would close by itself while a busy machine compares the pictures.
+    // The card would otherwise close while a busy machine compares the pictures.
     await card.hover({ css: 'article' });
     machine.keep('screen.png', readFileSync(screenPath));
     assert.ok(difference((await readPicture(screenPath)).pixels, grabPixels(machine, SCREEN)) < 0.001);
     assert.equal(dock.record.isShown, false);
     machine.keep('desktop.png', await lumarek.picture());
-    // The next one is taken with the card in view, and doesn't show it.
+    // The next screenshot must not contain the card, which is still visible.
     assert.ok(difference(await takePixels({ mode: 'full-screen' }), grabPixels(machine, SCREEN)) < 0.001);
 
     const area = { x: 700, y: 60, width: 640, height: 480 };
@@ -47,7 +47,7 @@ await scenario(
     const text = await dock.request('captureRecognizeText', windowPath);
     assert.ok(text.ok && text.regions.some((region) => region.text === 'Mounted'), JSON.stringify(text));
 
-    // An area is cut from what the screen showed when its selection began.
+    // An area screenshot shows the screen as it was when the selection started.
     const rect = { x: 100, y: 200, width: 400, height: 250 };
     await dock.request('openAreaOverlay');
     await until('the screen to be frozen', async () => (await dock.request('getLoupeScreenshot')) ?? undefined);
@@ -90,7 +90,7 @@ await scenario(
   { withWindows: true },
 );
 
-/** Waits until the system's player has been given these files so often, and no others. */
+/** Waits until exactly these sound files have been played, each the given number of times. */
 async function hearSounds(machine: Machine, timesOf: Record<string, number>): Promise<void> {
   const folder = path.join(machine.userData, 'sounds');
   const expected = Object.entries(timesOf).flatMap(([name, times]) => Array(times).fill(path.join(folder, name)));

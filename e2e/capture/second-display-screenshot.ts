@@ -6,7 +6,7 @@ import { screenshotsOnDisk } from '../support/screenshots-on-disk';
 const button = (name: string) => ({ role: 'button', name });
 const ON_SECOND = { x: 2000, y: 300 };
 
-/** With two displays, a person points at the one to take a picture of. */
+/** With two displays, a person chooses the one to capture. */
 await scenario(
   'second-display-screenshot',
   async (machine) => {
@@ -36,7 +36,7 @@ await scenario(
     const shown = grabPixels(machine, { x: 3200, y: 0, width, height });
     assert.ok(difference(pixels, shown) < 0.001);
 
-    // By keys alone, from whatever application is used.
+    // Uses only the keyboard, with another application in front.
     await desktop.pressShortcut('Alt+Shift+3');
     await desktop.until('the picker under the pointer to have the keyboard', () => picker.record.isFocused);
     await picker.waitFor({ text: 'Display 2' });

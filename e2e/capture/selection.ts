@@ -4,7 +4,7 @@ import { readPngDimensions } from '../../src/main-process/png-file';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { scenario } from '../support/scenario';
 
-/** A person selects an area, a window and a display on a desk with two displays. */
+/** A person selects an area, a window and a display on a desktop with two displays. */
 await scenario(
   'selection',
   async (machine) => {
@@ -24,7 +24,7 @@ await scenario(
     await desktop.movePointer({ x: 2000, y: 300 });
     await desktop.until('the overlay to follow to the other display', () => overlay.record.bounds.x === 1600);
     await overlay.waitFor({ text: 'Draw a rectangle to select the capture area' });
-    // The tips lie over the corner where the area ends.
+    // The tips cover the corner in which the selection ends.
     await desktop.drag({ x: 2300, y: 500 }, { x: 1700, y: 100 });
     machine.keep('area.png', await lumarek.picture());
     const rect = { displayId: desktop.state.displays[1]!.id, x: 100, y: 100, width: 600, height: 400 };

@@ -14,7 +14,7 @@ const SETTLE_MS = 500;
 await scenario(
   'strokes-on-a-window',
   async (machine) => {
-    // A search fails when any window closes meanwhile, as some do while the screen's programs start.
+    // Repeated, because the search fails if any window closes meanwhile, as some do while the screen's programs start.
     const windowId = await until('the terminal', () =>
       String(runOnScreen(machine, 'xdotool', 'search', '--name', '^Terminal$')).trim(),
     );

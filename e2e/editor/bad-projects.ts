@@ -24,7 +24,7 @@ const MISSING = 'One or more project assets are missing or unreadable.';
 const NO_PICTURE = "The image overlay at 0:00 can't be found on the disk any more.";
 const NO_VIDEO = "The video's format can't be opened.";
 
-/** Whatever is wrong with a project or a video is told, and the open work stays as it is. */
+/** Checks that every problem with a project or video is reported, and that the open work doesn't change. */
 await scenario('bad-projects', async (machine) => {
   const inHome = (name: string) => path.join(machine.home, name);
   const [lumarek, recording] = await Promise.all([machine.start(), makeRecording(machine, 2)]);
@@ -43,7 +43,7 @@ await scenario('bad-projects', async (machine) => {
     await choosingPath(lumarek, bad, () => chooseFromMenu(editor, 'File', 'Open Project'));
   }
 
-  /** As a copy, it has a name and an id of its own. */
+  /** A copied project gets a name and an id of its own. */
   async function saveBad() {
     const { projectId, projectName, ...content } = await save(editor, bad);
     assert.deepEqual([projectId === saved.projectId, projectName], [false, 'Bad']);
@@ -84,7 +84,7 @@ await scenario('bad-projects', async (machine) => {
   await untilFrameShows(editor, { frame: 0 });
   assert.deepEqual(await save(editor, good), saved);
 
-  // The video is whole again. Addresses that lead out of the bundle are neither loaded nor saved.
+  // The video is complete again. Paths that lead out of the project must be neither loaded nor saved.
   const visits: unknown[] = [];
   const site = createServer(({ url }, response) => response.end(String(visits.push(url))));
   await once(site.listen(0, '127.0.0.1'), 'listening');
@@ -100,7 +100,7 @@ await scenario('bad-projects', async (machine) => {
   await untilBlocks(editor, 'Video segment', 1);
   assert.deepEqual([await saveBad(), visits], [saved, []]);
 
-  // A picture disappears while its project is open. The save says so, and works without it.
+  // A picture is deleted while its project is open. The save must report this and continue without the picture.
   const picture = path.join(bad, 'assets/logo.png');
   await openSpoiled(() => {
     copyFileSync(path.join(projectFolder(), 'src/pages/public/balance-tooltip.png'), picture);

@@ -7,12 +7,12 @@ import { openEditor } from '../support/open-editor';
 import { shownFrame, untilFrameShows } from '../support/preview';
 import { scenario } from '../support/scenario';
 
-/** A person plays and scrubs while the editor measures itself, and gets a report that names none of their files. */
+/** A person plays and scrubs during a performance diagnosis. The report must not contain any file names. */
 await scenario('diagnose-performance', async (machine) => {
   const lumarek = await machine.start();
   const editor = await openEditor(lumarek, await makeRecording(machine, 10));
   await untilFrameShows(editor, { frame: 0 });
-  // On a slow machine, the diagnosis must not end before the person is done.
+  // Extends the diagnosis, so that it doesn't end too early on a slow machine.
   await editor.evaluate(`(() => {
     const now = performance.now.bind(performance);
     const timed = setInterval;

@@ -16,7 +16,7 @@ const FPS = 30;
 const SECONDS = 20;
 const button = (name: string) => ({ role: 'button', name });
 
-/** The pointer crosses the screen once a second, which is worth a zoom. */
+/** Records while the pointer crosses the screen once a second, which causes automatic zooms. */
 async function recordFromDock(machine: Machine, lumarek: Lumarek): Promise<void> {
   const dock = await lumarek.window('/dock');
   await dock.waitUntilShown();
@@ -25,7 +25,7 @@ async function recordFromDock(machine: Machine, lumarek: Lumarek): Promise<void>
   await dock.click(button('Record'));
   await dock.waitFor(button('Stop recording'));
   await until('the recording to run', async () => (await dock.text({ role: 'timer' })) >= '0:01' || undefined);
-  // Counted from the first move: a busy machine is late with it, and few seconds with moves get no zoom.
+  // Counted from the first movement, which is late on a busy machine. A short recording would get no zoom.
   for (let second = 1; second <= 6; second++) {
     await lumarek.desktop.movePointer({ x: second % 2 ? 300 : 1200, y: 300 });
     await wait(1000);
@@ -38,7 +38,7 @@ async function recordFromDock(machine: Machine, lumarek: Lumarek): Promise<void>
   const { zoomPoints, cursorSettings } = await saveAs(lumarek, editor, projectDir);
   assert.deepEqual([zoomPoints[0].mode, cursorSettings.mode], ['auto', 'smooth']);
   assert.ok(readProjectFile(projectDir).cursorDataFilename);
-  // The automatic zooms are part of the recording as it opened.
+  // The automatic zooms aren't an edit, so Undo must not remove them.
   await editor.press('Meta+z');
   assert.deepEqual((await save(editor, projectDir)).zoomPoints, zoomPoints);
   await editor.close();
@@ -74,7 +74,7 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
     async () => (await readDocument(editor)).settings.background.wallpaperUploadUrl,
   );
   const documents = [await readDocument(editor)];
-  /** Each is one step of Undo. */
+  /** Makes an edit, which must be a single undo step. */
   async function step(name: string, edit: () => Promise<unknown>) {
     await edit();
     const countSteps = () => editor.evaluate(`${EDITOR_ROOT}.session.history.getEntries().length - 1`);
@@ -112,7 +112,7 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   await timeline.clickRuler(2);
   await timeline.untilSourceShows(12);
 
-  // What is left plays 12 to 20 s of the source, and then 5 to 12 s.
+  // The remaining parts are seconds 12 to 20 of the source, then 5 to 12.
   await step('delete', async () => {
     await editor.click(button('Video segment 2'));
     await editor.press('Backspace');
@@ -175,7 +175,7 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   machine.keep('edited.png', await editor.picture());
 
   async function replay(keys: string, expected: unknown[]): Promise<void> {
-    // One more press at the end changes nothing.
+    // Another Redo at the end must change nothing.
     for (const document of [...expected, expected.at(-1)]) {
       await editor.press(keys);
       assert.deepEqual(await readDocument(editor), document);
@@ -187,7 +187,7 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   await replay('Meta+Shift+z', documents.slice(1));
 }
 
-/** A person records, edits with mouse and keys, and takes every step back and forward again. */
+/** A person records, edits with mouse and keyboard, and undoes and redoes every step. */
 await scenario('edit-recording', async (machine) => {
   const lumarek = await machine.start();
   await recordFromDock(machine, lumarek);

@@ -21,22 +21,22 @@ import { scenario } from '../support/scenario';
 import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
 
 const KILLS = 30;
-/** A save changes its bundle's two folders at least so often. */
+/** Minimum number of file system changes that a save makes in the project's two folders. */
 const CHANGES_OF_A_SAVE = 7;
-/** So does a checkpoint with its session's folder. */
+/** Minimum number of file system changes that a checkpoint makes in its session's folder. */
 const CHANGES_OF_A_CHECKPOINT = 5;
 const LONGEST_PAUSE_MS = 300;
 
 const CONTINUE_BUTTON = { role: 'button', name: 'Continue Editing' };
 
-/** When each kill comes. A checkpoint that no save has caused takes seconds to fall due. */
+/** What is running at each kill. A checkpoint without a save starts only after some seconds. */
 const MOMENTS = ['save', 'edit', 'save', 'edit', 'save', 'checkpoint'] as const;
 
-/** Each edit copies a title card, so their number tells how much of the work there is. */
+/** Copies a title card. The number of cards then shows how many edits were kept. */
 async function edit(editor: RemoteWindow): Promise<number> {
   await editor.waitUntilGone({ css: '[role=menu]' });
   const count = await countBlocks(editor, 'Title card');
-  // The last one lies on top of the others.
+  // Selects the last card, which lies on top of the others.
   if ((await editor.count({ css: '[aria-label^="Title card "][aria-pressed=true]' })) === 0) {
     await editor.click({ css: `[aria-label="Title card ${count}"]` });
   }
@@ -57,7 +57,7 @@ function countCheckpointed(machine: Machine): number {
   return JSON.parse(readFileSync(file!, 'utf8')).state.fillerBlocks.length;
 }
 
-/** Calls back when a write that changes these folders at least so often has got a random way. */
+/** Calls back at a random point of a write that makes at least this many changes in these folders. */
 async function interruptWrite(
   folders: string[],
   changeCount: number,
@@ -71,7 +71,7 @@ async function interruptWrite(
       if (changesLeft-- === 0) interrupting = interrupt();
     }),
   );
-  // The click may not be answered any more.
+  // The page may be killed before it confirms the click.
   await start?.().catch((error) => assert.ok(interrupting, error));
   await until('the write to get under way', () => interrupting && true);
   for (const watcher of watchers) watcher.close();
@@ -93,14 +93,15 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
   let keptWithoutSave = 0;
 
   for (let round = 0; round < KILLS; round++) {
-    // Every fifth kill, which comes to each moment in turn. The last one's launch clears the bundle of leftovers.
+    // Every fifth kill ends the application, so that each moment gets one. The last launch deletes leftovers in the
+    // project.
     const victim = round % 5 === 4 ? 'application' : 'page';
     const moment = MOMENTS[round % MOMENTS.length]!;
     const prompt = victim === 'page' ? lumarek.desktop.expectDialog(60_000) : null;
     const kill = () => (victim === 'page' ? editor.crash() : lumarek.kill());
 
     let made = await edit(editor);
-    // A save writes a checkpoint before it touches the bundle.
+    // A save writes a checkpoint before it changes the project.
     const secured = moment === 'checkpoint' ? made - 1 : made;
     if (moment === 'save') {
       const folders = [projectDir, path.join(projectDir, 'assets')];
@@ -109,7 +110,7 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
       await interruptWrite([findSession(machine)], CHANGES_OF_A_CHECKPOINT, kill);
     } else {
       await chooseFromMenu(editor, 'File', 'Save Project');
-      // What a killed page was staging stays in the bundle until the next launch.
+      // Temporary files of a killed save stay in the project until the next launch.
       bundle = await until('the save', () => {
         const saved = readBundle(projectDir);
         return saved.fillerBlocks.length === secured ? saved : undefined;
@@ -126,7 +127,7 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
       const dock = await lumarek.window('/dock');
       await dock.waitUntilShown();
       await dock.waitFor(CONTINUE_BUTTON);
-      // Whoever opens the project goes on with the lost work on it, too.
+      // Opening the project must also restore the lost work on it.
       const opensProject = round % 10 === 4;
       editor = await expectEditor(lumarek, () =>
         opensProject ? dock.request('openEditorWindow', JSON.stringify({ projectDir })) : dock.click(CONTINUE_BUTTON),

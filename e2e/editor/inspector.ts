@@ -43,7 +43,7 @@ async function makeImage(machine: Machine): Promise<string> {
   return imagePath;
 }
 
-/** What Undo puts back, without the long tracks of the recording. */
+/** Returns everything that Undo restores, without the long tracks of the recording. */
 async function readEdits(editor: RemoteWindow) {
   const pieces = JSON.stringify(HISTORY_PIECES.filter((piece) => piece !== 'cursorData'));
   const pick = `(project) => Object.fromEntries(${pieces}.map((piece) => [piece, project[piece]]))`;
@@ -60,14 +60,14 @@ const readPreviewDigest = (editor: RemoteWindow) =>
     return new Int32Array(buffer).reduce((digest, pixel) => Math.imul(digest ^ (digest >>> 15), 16777619) + pixel | 0, 0);
   })()`);
 
-/** What the row before has set moving must not pass for this row's change. */
+/** Waits until animations of the previous row have ended, which would look like a change by this row. */
 const readSettledPreview = (editor: RemoteWindow) =>
   until('the preview to rest', async () => {
     const digest = await readPreviewDigest(editor);
     return digest === (await readPreviewDigest(editor)) ? digest : undefined;
   });
 
-/** Plays the beginning, and gives the level at which its tone is held. */
+/** Plays the beginning and returns the volume of its tone. */
 async function measureLoudness(machine: Machine, { editor }: Desk): Promise<number> {
   await editor.click({ role: 'button', name: 'Skip back' });
   const listener = await machine.listen();
@@ -121,7 +121,7 @@ async function checkRow(machine: Machine, desk: Desk, subject: Panel['subject'],
   if (isSeen)
     await until('the preview to change', async () => (await readPreviewDigest(editor)) !== picture || undefined);
   if (isHeard) assert.ok((await measureLoudness(machine, desk)) < 0.6 * loudness, 'It is as loud as before.');
-  // Keys that are pressed while a text is typed are not the editor's.
+  // Leaves a text field, which would take the editor's shortcuts.
   if (await editor.count({ css: 'textarea:focus' })) await editor.click({ css: `${RIGHT} header` });
   if (!remarks.includes('no step')) {
     await editor.press('Meta+z');
@@ -142,7 +142,7 @@ async function checkPanel(machine: Machine, desk: Desk, { name, subject, rows }:
   }
 }
 
-/** The rows were opened on the way. What is left is what the list does by itself. */
+/** Checks the list's own functions. The panels behind its rows have already been tested. */
 async function checkLayers({ editor }: Desk): Promise<void> {
   const readRows = async () => (await editor.text({ css: RIGHT })).replace(/\s+/g, ' ');
   const rows = await readRows();
@@ -195,14 +195,17 @@ const MAKING_A_PRESET: Row[] = [
   see(PRESET_NAME),
 ];
 
-/** A project doesn't keep the name of its preset, and its media get new addresses. */
+/** Removes the preset's name, which projects don't store, and media URLs, which change. */
 const pickSaved = ({ activePresetId: _preset, ...edits }: Record<string, unknown>) =>
   JSON.parse(JSON.stringify(edits), (key, value) => (/Url$|^src$/.test(key) ? Boolean(value) : value));
 
 const untilWallpaperIsSet = (editor: RemoteWindow) =>
   until("the desktop's wallpaper", async () => (await readDocument(editor)).settings.background.wallpaperUploadUrl);
 
-/** A person works every control of both sidebars, takes each change back and forward, and finds all of it again. */
+/**
+ * A person uses every control in both sidebars, undoes and redoes each change, and finds all of them in the saved
+ * project.
+ */
 await scenario('inspector', async (machine) => {
   const imagePath = await makeImage(machine);
   async function sitDown(lumarek: Lumarek, what: Parameters<typeof openEditor>[1]): Promise<Desk> {
@@ -228,7 +231,7 @@ await scenario('inspector', async (machine) => {
   await until('the preset to reach the account', () => readSynced().find((row) => Object(row).name === PRESET_NAME));
   await lumarek.quit();
 
-  // Another machine: it has the project's folder and the account, and nothing else.
+  // Simulates another machine with only the project's folder and the account.
   rmSync(machine.home, { recursive: true });
   mkdirSync(machine.home);
   const other = await sitDown(await machine.start({ environment: prepareSignIn(machine.cloud, machine.folder) }), {
@@ -242,7 +245,7 @@ await scenario('inspector', async (machine) => {
       {
         activePresetId: 'default',
         'settings.video.padding': 64,
-        // It comes a moment after the rest.
+        // The desktop's wallpaper arrives a moment after everything else.
         'settings.background.wallpaperUploadSource': 'desktop',
       },
     ],

@@ -19,13 +19,13 @@ import { writeProject } from '../support/write-project';
 
 const FPS = 30;
 const CAMERA_PLACE: Rectangle = { x: 1408 / 1920, y: 778 / 1080, width: 480 / 1920, height: 270 / 1080 };
-/** On a busy machine either decoder is late with a frame now and then, whatever the player does. */
+/** Minimum share of matching frames. On a busy machine, either decoder is sometimes late. */
 const LEAST_CLOSE_SHARE = 0.85;
-/** An animation frame that comes later than this was held up by the machine. */
+/** Longest normal time between animation frames. Longer ones are caused by the machine's load. */
 const STALL_MS = 100;
 const LISTENING_STEP_SECONDS = 0.05;
 
-/** In the order in which they play, with a title card before the second source. */
+/** Parts in playing order, with a title card before the second source. */
 const PARTS = [
   { source: 0, from: 0, to: 1.2 },
   { source: 0, from: 4, to: 5.2 },
@@ -42,7 +42,7 @@ const videoSegments = PARTS.map(({ source, from, to, speed = 1 }, index) => {
   return { id: `part-${index}`, startTime, endTime: startTime + to - from, speed, ...ofSource };
 });
 
-/** Each clip shows the camera's frames of the same numbers as the screen's. */
+/** Each clip shows camera frames with the same numbers as the screen's. */
 const cameraSegments = videoSegments.map(({ id, startTime, endTime, sourceStartTime }) => ({
   id: `camera-${id}`,
   startTime,
@@ -58,7 +58,7 @@ const partOf = ({ source, frame }: FrameNumber) =>
     (part) => part.source === source && frame >= Math.round(part.from * FPS) && frame < Math.round(part.to * FPS),
   );
 
-/** From now on, notes on every animation frame the cells of the screen video and of the camera, and a corner. */
+/** Records for each animation frame the numbers in the screen video and the camera, and the colour of a corner. */
 const watchFrames = (editor: RemoteWindow) =>
   editor.evaluate(`{
     const canvas = document.querySelector('${PREVIEW_CANVAS}');
@@ -86,7 +86,9 @@ async function readWatchedFrames(editor: RemoteWindow) {
   });
 }
 
-/** The part that each moment of a sound comes from, or -1 for what was cut away. Silence is left out. */
+/**
+ * Returns for each moment of the sound the part that it belongs to, or -1 if that part was cut out. Silence is skipped.
+ */
 function listHeardParts(sound: Sound): number[] {
   const count = sound.samples.length / sound.sampleRate / LISTENING_STEP_SECONDS;
   return Array.from({ length: count }, (_, index) => toneAt(sound, index * LISTENING_STEP_SECONDS)).flatMap((tone) =>
@@ -101,7 +103,7 @@ function listHeardParts(sound: Sound): number[] {
 
 const withoutRepeats = <Value>(values: Value[]) => values.filter((value, index) => value !== values[index - 1]);
 
-/** A person plays an edited recording from its start to its end, and then pauses in the middle of it. */
+/** A person plays an edited recording completely, and then pauses in the middle. */
 await scenario('preview-playback', async (machine) => {
   const makeVideo = (name: string, source: number, seconds: number) =>
     makeNumberedVideo(recordingPath(machine, name), { seconds, source, width: 640, height: 360, hasSound: source < 2 });
@@ -160,7 +162,7 @@ await scenario('preview-playback', async (machine) => {
   assert.deepEqual(withoutRepeats(seen), [0, 1, 2, 'card', 3, 4, 5]);
 
   assert.deepEqual(withoutRepeats(heard.filter((part) => part >= 0)), [0, 1, 2, 3, 5]);
-  // The page makes each cut, so the sound runs on for as long as a busy machine keeps the page waiting.
+  // The page switches at each cut, so sound continues while a busy machine delays the page.
   const stalledMs = frames.reduce((sum, { waitedMs }) => sum + (waitedMs > STALL_MS ? waitedMs : 0), 0);
   const cutAwayMs = 1000 * LISTENING_STEP_SECONDS * heard.filter((part) => part < 0).length;
   assert.ok(cutAwayMs <= Math.min(stalledMs, 1000), `${cutAwayMs} ms of sound that was cut away`);

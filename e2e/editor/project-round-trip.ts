@@ -23,7 +23,7 @@ import { openLibrary } from '../support/shares';
 
 const WALLPAPER = { r: 250, g: 0, b: 250 };
 
-/** Gives a saved project a wallpaper, a picture and a voiceover, as if they had been added on another day. */
+/** Adds a wallpaper, a picture and a voiceover to a saved project, as if on another day. */
 async function addAssets(projectDir: string, soundPath: string): Promise<void> {
   const [wallpaperFilename, src, audioUrl] = ['wallpaper.png', 'logo.png', 'voice.mp4'].map(
     (name) => `g-00000000-000-${name}`,
@@ -44,7 +44,10 @@ async function addAssets(projectDir: string, soundPath: string): Promise<void> {
   writeFileSync(path.join(projectDir, 'project.json'), JSON.stringify(file));
 }
 
-/** Waveforms join a project whenever they are ready, and each Save As gives it a new id and name. */
+/**
+ * Returns the project's content without waveforms, which are added when they are ready, and without id and name, which
+ * each Save As changes.
+ */
 const contentOf = (bundle: object) => ({
   ...bundle,
   projectId: null,
@@ -63,7 +66,7 @@ await scenario('project-round-trip', async (machine) => {
   ]);
   const digests = [recording.videoPath, cameraPath].map(digestOf);
 
-  // Save, edit, save again, Save As.
+  // Saves, edits, saves again, and uses Save As.
   const [walk, copy] = [inHome('Walk.lumarek'), inHome('Copy.lumarek')];
   let editor = await openEditor(lumarek, { ...recording, cameraPath });
   const first = await saveAs(lumarek, editor, walk, 'Save Project');
@@ -74,24 +77,24 @@ await scenario('project-round-trip', async (machine) => {
   const second = await save(editor, walk);
   assert.deepEqual([second.videoSegments.length, second.fillerBlocks.length], [2, 1]);
   await saveAs(lumarek, editor, copy);
-  // Nothing of the first one is in use any more.
+  // The first project is no longer in use.
   const library = await openLibrary(lumarek);
   const renaming = await library.request('dashboardRenameProject', walk, 'First walk');
   assert.ok(renaming.ok, JSON.stringify(renaming));
   await library.close();
 
-  // Somebody throws the open project away, and wants it after all: the recording itself is still there.
+  // The open project is deleted, but the recording still exists, so the project can be saved again.
   rmSync(copy, { recursive: true });
   const copied = await saveAs(lumarek, editor, copy);
   assert.deepEqual([contentOf(copied), copied.projectName], [contentOf(second), 'Copy']);
   assert.notEqual(copied.projectId, second.projectId);
 
-  // What is saved closes without a question, and the recording's temporary files go with it.
+  // A saved recording closes without a question, and its temporary files are deleted.
   await editor.close();
   await editor.waitUntilClosed();
   await until('the temporary recording to go', () => !existsSync(recording.videoPath) || undefined);
 
-  // From the dock, in a folder whose name is no part of an address.
+  // Opens a project from the dock. Its folder's name has characters that must be encoded in URLs.
   const moved = inHome('50% of #1?/Is it #2? 100% \\ Walk.lumarek');
   mkdirSync(path.dirname(moved));
   renameSync(copy, moved);
@@ -113,21 +116,21 @@ await scenario('project-round-trip', async (machine) => {
   });
   await untilBlocks(editor, 'Voiceover', 1);
   machine.keep('reopened.png', await editor.picture());
-  // The second save reads what the first has left.
+  // Saved twice, because the second save reads the result of the first.
   for (let count = 0; count < 2; count++) {
     const { projectId, projectName, ...saved } = await save(editor, moved);
     assert.deepEqual(contentOf(saved), contentOf(laid));
     assert.deepEqual([projectId, projectName], [copied.projectId, path.parse(moved).name]);
   }
 
-  // The background that another one has replaced can come back after a save, which has taken it out of the project.
+  // A replaced background must still be available to Undo after a save, which removes it from the project.
   await editor.click({ role: 'button', name: 'Mac' });
   await editor.click({ role: 'button', name: 'Wallpaper 1' });
   assert.equal((await save(editor, moved)).wallpaperFilename, null);
   await editor.click({ role: 'button', name: 'Custom' });
   assert.deepEqual(contentOf(await save(editor, moved)), contentOf(laid));
 
-  // Another project as a clip, which then needs nothing of the bundle that it came from.
+  // Imports another project as a clip. Its original folder must not be needed any more.
   await editor.click({ role: 'button', name: 'Add new asset' });
   await choosingPath(lumarek, renaming.project.path, () => editor.click({ role: 'button', name: 'Video Clip' }));
   await untilBlocks(editor, 'Video segment', 4);
@@ -136,14 +139,14 @@ await scenario('project-round-trip', async (machine) => {
   rmSync(renaming.project.path, { recursive: true });
   await lumarek.quit();
 
-  // From the command line.
+  // Opens the project from the command line.
   const next = await machine.start({ arguments: [moved] });
   editor = await next.window('/');
   await untilLoaded(editor);
   await untilBlocks(editor, 'Title card', 2);
   assert.deepEqual(contentOf(await saveAs(next, editor, copy)), contentOf(joined));
 
-  // A dropped video replaces unsaved work only after a yes, and no key reaches that work before the answer.
+  // A dropped video replaces unsaved work only after confirmation. Until then, no key must reach that work.
   await chooseFromMenu(editor, 'Edit', 'Add Block');
   await dropFile(next, editor, ownVideo);
   await editor.waitFor({ role: 'button', name: 'Keep Editing' });
@@ -160,7 +163,7 @@ await scenario('project-round-trip', async (machine) => {
   assert.equal(video.hasRecordedAudio, true, 'it can be heard');
   assert.deepEqual(contentOf(readBundle(copy)), contentOf(joined));
 
-  // A number that is still being typed is unsaved work, too.
+  // A number that is still being typed counts as unsaved work, too.
   await editor.fill({ role: 'spinbutton', name: 'Padding' }, '7');
   await editor.close();
   await editor.click({ role: 'button', name: 'Keep Editing' });

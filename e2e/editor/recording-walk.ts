@@ -39,16 +39,16 @@ interface World {
   machine: Machine;
   lumarek: Lumarek;
   session: Session | null;
-  /** What a lost editor held, as long as it is offered. */
+  /** Lost work that the dock offers. */
   offer: Work | null;
-  /** What each project holds. */
+  /** Content of each project. */
   projects: Map<string, Edits>;
   fileCount: number;
 }
 
 type Take = (session: Session, random: Random, world: World) => Promise<void>;
 
-/** Goes on in an editor that has just opened, and must hold this. */
+/** Starts a session in an editor that has just opened, and checks its content. */
 async function begin(world: World, window: RemoteWindow, { now, project, safe }: Work): Promise<void> {
   assert.deepEqual(await readEdits(window), now);
   const { lumarek, machine } = world;
@@ -66,7 +66,7 @@ async function begin(world: World, window: RemoteWindow, { now, project, safe }:
   };
 }
 
-/** With the camera and with sound, or without. */
+/** Records with or without camera and sound. */
 async function record(world: World, random: Random): Promise<void> {
   const { machine, lumarek } = world;
   const take = (name: string) => {
@@ -125,7 +125,7 @@ const saveProjectAs: Take = async (session, _random, world) => {
   session.safe = session.now;
 };
 
-/** Puts a saved project after the last clip. */
+/** Appends a saved project after the last clip. */
 const importProject: Take = async (session, random, { lumarek, projects }) => {
   const { window, now } = session;
   const [project, added] = random.pick([...projects]);
@@ -145,10 +145,7 @@ const importProject: Take = async (session, random, { lumarek, projects }) => {
   await edit(session, add, { pieces, clips: [...listClips(now), ...clips] });
 };
 
-/**
- * Does what gives up the open work, and answers the question that must come before anything is lost. False when the
- * person stays.
- */
+/** Closes the open work and answers the question about unsaved changes. Returns false if the person stays. */
 async function leave(session: Session, random: Random, ask: () => Promise<unknown>, hasLeft: () => unknown) {
   const { window, now, safe } = session;
   const discard = button('Discard');
@@ -166,7 +163,7 @@ async function leave(session: Session, random: Random, ask: () => Promise<unknow
     await window.waitUntilGone({ role: 'alertdialog' });
     return false;
   }
-  // A window that closes may be gone before the click is answered.
+  // The window may close before it confirms the click.
   await window.click(discard).catch(() => {});
   await until('the end', async () => (await hasLeft()) || undefined);
   return true;
@@ -178,13 +175,13 @@ const close: Take = async (session, random, world) => {
   if (await leave(session, random, () => window.close(), hasLeft)) world.session = null;
 };
 
-/** Waits until the work is on disk, which takes some seconds. */
+/** Waits until a checkpoint contains the work, which takes some seconds. */
 async function untilKept({ now }: Session, { machine }: World): Promise<void> {
   const root = path.join(machine.userData, 'editor-recovery', 'v1');
   const isKept = (sessionId: string) => {
     const filePath = path.join(root, sessionId, 'current.json');
     if (!existsSync(filePath)) return false;
-    // What is shown of the captions stands beside the state.
+    // The display state of the captions is stored outside `state`.
     const { state, ...checkpoint } = JSON.parse(readFileSync(filePath, 'utf8'));
     return isSame(parseEdits(JSON.stringify({ ...checkpoint, ...state })), now);
   };
@@ -207,7 +204,7 @@ const crashPage: Take = async (session, random, world) => {
   else await takeUp(world, () => dialog.choose('Continue Editing'));
 };
 
-/** Does what must bring the lost work back. */
+/** Runs `ask`, which must restore the lost work. */
 async function takeUp(world: World, ask: () => Promise<unknown>): Promise<void> {
   const { offer, lumarek } = world;
   const editor = await expectEditor(lumarek, ask);
@@ -229,7 +226,7 @@ async function discardOffer(world: World): Promise<void> {
   world.offer = null;
 }
 
-/** One of the projects, and where it lies in the library. */
+/** Chooses a project and finds it in the library. */
 async function findProject({ lumarek, projects }: World, random: Random) {
   const [project, now] = random.pick([...projects]);
   const library = await openLibrary(lumarek);
@@ -241,13 +238,13 @@ async function findProject({ lumarek, projects }: World, random: Random) {
 async function openProject(world: World, random: Random): Promise<void> {
   const { project, now, library, card } = await findProject(world, random);
   const open = () => library.click(card);
-  // Lost work on a project would otherwise replace, later on, what is done there now.
+  // Restores lost work on this project first. Otherwise, it could replace newer edits later.
   if (world.offer?.project === project) await takeUp(world, open);
   else await begin(world, await expectEditor(world.lumarek, open), { now, safe: now, project });
   await library.close();
 }
 
-/** Opens another project in the same window, or beside a recording that has no project of its own. */
+/** Opens another project in the same window, or in a new one if the open recording has no project. */
 const openInstead: Take = async (session, random, world) => {
   const { window } = session;
   const [project, now] = random.pick([...world.projects]);
@@ -335,7 +332,7 @@ await walkAtRandom<World>({
     assert.deepEqual(await listLostMedia(session.window), []);
   },
   usual: [
-    // Lost work comes back with its project, whatever opens that.
+    // Lost work must come back with its project, however that is opened.
     'record:2 split:5 image:3 save blur:4 move:2 kill open card:1 look:3 save-as:1 import:1 remove-clip:2 undo export',
     { seed: 141, count: 14 },
   ],

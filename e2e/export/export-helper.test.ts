@@ -105,7 +105,7 @@ test('after a cut, two speeds and a title card, picture, camera and sound are ea
   ]);
   expect(await readFrameNumbers(file, { x: 0.75, y: 0.75, width: 0.25, height: 0.25, isMirrored: true })).toEqual(
     count(180, (index) =>
-      // The picture that begins where the clip ends is none of its own.
+      // The picture that starts exactly at the clip's end doesn't belong to the clip.
       index >= 90 && index <= 105 ? { source: 2, frame: Math.min(90 + 2 * (index - 90), 119) } : null,
     ),
   );
@@ -170,7 +170,7 @@ test('four workers that meet inside a zoom draw what one worker does', async () 
     },
     includeAudioTrack: false,
   });
-  // The longer video is split in four, first after its frame 59.
+  // The longer video is rendered in four ranges, the first up to frame 59.
   const [byOne, byFour] = await Promise.all(
     [3.9, 8].map(async (end) => readFrames(await exportScene(moving(end)), 160, 90)),
   );
@@ -221,7 +221,7 @@ test('a GIF is 640 pixels wide, plays at its pace and has the colours of its vid
     { codec_name: 'gif', width: 640, height: 360, duration: expect.stringMatching(/^(8\.0|7\.9)/) },
   ]);
   expect(await readFrameNumbers(file)).toEqual(count(120, (index) => ({ source: 0, frame: 2 * index })));
-  // No fixed palette comes this close to the blue within two pixels.
+  // A fixed palette wouldn't come this close to the blue.
   const [pixels] = await readFrames(file, 320, 180);
   expect(distance(pixels!.subarray(0, 3), SOURCE_COLORS[0])).toBeLessThanOrEqual(8);
 });
@@ -278,7 +278,7 @@ test.each(['SIGTERM', 'SIGKILL', 'its browser’s end'] as const)(
 
     expect((await lastEvent)?.type).toBe(end.startsWith('SIG') ? 'progress' : 'failed');
     await expect.poll(() => processesOf(temporaryFolder)).toEqual([]);
-    // After a kill, the application clears away the one file that has a name.
+    // After a kill, the application deletes the only file that still has a name.
     expect(readdirSync(path.dirname(file))).toEqual(
       end === 'SIGKILL' ? expect.toSatisfy((names) => names.length <= 1) : [],
     );

@@ -11,10 +11,10 @@ import { scenario } from '../support/scenario';
 
 const PAGES = path.join(projectFolder(), 'dist/application/out');
 const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
-/** Inside the default padding. */
+/** Position of the video inside the default padding. */
 const VIDEO_AREA = { x: 113.8 / 1920, y: 64 / 1080, width: 1692.4 / 1920, height: 952 / 1080 };
 
-/** Without the application around it, the editor's page makes a video by itself and has it downloaded. */
+/** Exports a video in an ordinary browser, without the application, and downloads it. */
 await scenario('export-in-a-browser', async (machine) => {
   const server = createServer(async ({ url = '' }, response) => {
     const file = await readFile(path.join(PAGES, url)).catch(() => null);
@@ -34,7 +34,7 @@ await scenario('export-in-a-browser', async (machine) => {
     page.setDefaultTimeout(60_000);
     page.on('pageerror', (error) => console.error(error));
     const click = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
-    // Asked for early: the browser takes a moment to begin passing its file choosers on.
+    // Registered early, because the browser takes a moment to report file dialogs.
     const chooser = page.waitForEvent('filechooser');
     await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/index.html`);
     await click(/upload/i);

@@ -1,4 +1,6 @@
-/** One scene through the helper and the runner's three paths, each as far as it draws it: all show what the preview does. */
+/**
+ * Exports a scene with the helper and with all three renderers of the web engine, and compares each with the preview.
+ */
 import assert from 'node:assert/strict';
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
@@ -27,12 +29,12 @@ import { scenario } from '../support/scenario';
 const [WIDTH, HEIGHT] = [320, 180];
 const FRAME_SECONDS = 1 / 30;
 const CARD = { from: 30, to: 59 };
-/** From here on, the zoom moves things from their places. */
+/** From this frame on, the zoom changes all positions. */
 const FIRST_ZOOMED_FRAME = 141;
-/** The preview has another size, so its edges fall on other pixels. */
+/** Tolerance for the preview, whose different size moves edges to other pixels. */
 const MOST_PREVIEW_GAP = 55;
 const MOST_ENGINE_GAP = 40;
-/** Leaves the bubble in view, and falls on whole pixels of the pictures that are compared. */
+/** A crop that contains the camera bubble and starts at whole pixels of the compared pictures. */
 const CANVAS_CROP = { x: 0.25, y: 0.2, width: 0.75, height: 0.8 };
 
 const span = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
@@ -47,7 +49,7 @@ function sourceFrameAt(frame: number) {
     : { source: 0, frame: 30 + Math.floor((frame - 120) / 2) };
 }
 
-/** Red, green and blue of each pixel in a part of the canvas. */
+/** Returns red, green and blue of each pixel in a part of the canvas. */
 function pixelsIn(picture: Buffer, { x, y, width, height }: Rectangle): Buffer {
   const [left, right] = [Math.ceil(x * WIDTH), Math.floor((x + width) * WIDTH)];
   const rows = span(Math.ceil(y * HEIGHT), Math.floor((y + height) * HEIGHT) - 1);
@@ -57,7 +59,7 @@ function pixelsIn(picture: Buffer, { x, y, width, height }: Rectangle): Buffer {
 const colorAt = (picture: Buffer, x: number, y: number) =>
   pixelsIn(picture, { x, y, width: 0.02, height: 0.02 }).subarray(0, 3);
 
-/** An exported file whose frames are counted as in the whole scene, also when it has no title card. */
+/** Reads an exported file. Frames are numbered as in the whole scene, even without its title card. */
 async function readExport(file: string, { fillerBlocks, cameraSegments }: ExportScene) {
   const hasCard = fillerBlocks.length > 0;
   const frames = EVERY_FRAME.filter((frame) => hasCard || !isCard(frame));
@@ -95,7 +97,7 @@ function checkFormat({ file, frames, streams: [video, audio] }: Exported): void 
   assert(bytes.indexOf('moov') < bytes.indexOf('mdat'), 'the index is at the front');
 }
 
-/** The clip's end keeps the last picture before it. */
+/** At the clip's end, the last frame before it stays visible. */
 const cameraFrameAt = (frame: number) => Math.min(2 * frame - 90, 119);
 
 function checkPicture({ pictures, numbers, bubbles, hasCard, hasCamera }: Exported): void {
@@ -139,7 +141,7 @@ function checkPicture({ pictures, numbers, bubbles, hasCard, hasCamera }: Export
   }
 }
 
-/** The tones are only recognised at their own pitch. Each steps up within a frame of its picture. */
+/** Checks the sound. Tones are only recognised at their own pitch, and must change within a frame of the picture. */
 function checkSound({ tone, hasCard }: Exported): void {
   const around = (seconds: number, source: number) =>
     [-FRAME_SECONDS, FRAME_SECONDS].map((offset) => tone(seconds + offset, source)?.sourceSeconds);
@@ -159,7 +161,7 @@ function checkSound({ tone, hasCard }: Exported): void {
   }
 }
 
-/** Compares squares of 4 pixels, so that a glyph of another font or a cursor at another place shows. */
+/** Compares squares of 4 pixels, which is enough to find another font or a misplaced cursor. */
 function checkAgreement(exported: Exported, reference: Exported, lastFrame: number): void {
   for (const frame of exported.frames.filter((each) => each <= lastFrame)) {
     const bubbleDiffers = exported.hasCamera !== reference.hasCamera && frame >= 90 && frame <= 105;
@@ -170,7 +172,7 @@ function checkAgreement(exported: Exported, reference: Exported, lastFrame: numb
   }
 }
 
-/** A cropped canvas shows what the whole one does there. */
+/** Checks that a cropped canvas looks like that part of the whole canvas. */
 async function checkCanvasCrop(file: string, { pictures }: Exported, lastFrame: number): Promise<void> {
   const frames = await readFrames(file, WIDTH * CANVAS_CROP.width, HEIGHT * CANVAS_CROP.height);
   assert.equal(frames.length, EVERY_FRAME.length);
@@ -181,8 +183,8 @@ async function checkCanvasCrop(file: string, { pictures }: Exported, lastFrame: 
 }
 
 /**
- * Frames with a click, the title card, a stroke, the caption at each of its words, the image, the text and the bubble,
- * the blur, at half speed, and in the zoom once the camera has come to rest.
+ * Frames to compare with the preview: a click, the title card, a stroke, each word of the caption, image, text and
+ * bubble, the blur, half speed, and the zoom after it has settled.
  */
 const PREVIEWED: [frame: number, videoTime: number][] = [
   [16, 16 / 30],
@@ -280,7 +282,7 @@ await scenario('export-paths', async (machine) => {
     return exported;
   }
 
-  // A machine of four cores runs no whole job.
+  // Machines with up to four cores don't render a whole video in one worker.
   const wholeJobOr = (path: string) => [availableParallelism() > 4 ? 'whole job' : path];
   const withoutWholeJob = { ...scene, exportWorkerJobMode: 'off' } as const;
   const withoutCamera = { ...withoutWholeJob, cameraSegments: [] };
@@ -294,7 +296,7 @@ await scenario('export-paths', async (machine) => {
   await checkPreview(machine, lumarek, scene, helper);
   checkAgreement(await exportAndCheck('streaming', withoutCamera, ['worker-webcodecs']), helper, 179);
   checkAgreement(await exportAndCheck('whole-job', scene, wholeJobOr('main-thread-webcodecs')), helper, 179);
-  // The main thread blurs motion in a way of its own.
+  // The main thread uses another motion blur, so frames are compared only up to the zoom.
   const [mainThread, lastAlike] = [['main-thread-webcodecs'], FIRST_ZOOMED_FRAME - 1];
   checkAgreement(await exportAndCheck('main-thread', withoutWholeJob, mainThread), helper, lastAlike);
 
@@ -327,7 +329,7 @@ await scenario('export-paths', async (machine) => {
 
   const otherEncodings = {
     'b-frames.mov': ['-c:v', 'libx264', '-bf', '3', '-x264-params', 'b-adapt=0:scenecut=0', '-c:a', 'aac'],
-    // As a page records it.
+    // Encoded like a recording made by a page.
     'vp9.mp4': [
       '-c:v',
       'libvpx-vp9',

@@ -1,4 +1,6 @@
-/** Whatever ends an export early: it says so, spares an older file of its name, and leaves nothing behind. */
+/**
+ * Checks that an interrupted export reports an error, keeps an older file of the same name, and leaves no files behind.
+ */
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import {
@@ -26,13 +28,16 @@ import { onSmallDisk, takeOwnMounts } from '../support/small-disk';
 const ENGINES: ExportEngine[] = ['native-helper', 'renderer'];
 const OLDER = 'an older export';
 const CANCEL_LIMIT_MS = 2000;
-/** For the scenario's own calls on a busy machine. */
+/** Tolerance for the scenario's own calls on a busy machine. */
 const SLACK_MS = 1500;
 
-/** The progress at which an engine has made its first frames of the long scene. */
+/** Progress at which each engine has rendered the first frames of the long scene. */
 const FIRST_FRAMES: Record<ExportEngine, number> = { 'native-helper': 0.12, renderer: 0.1001 };
 
-/** Right after the start, or up to a hundred frames on. It is printed, so that a failure can be repeated. */
+/**
+ * Chooses the progress for a fault: right after the start or up to a hundred frames later. It is printed, so that a
+ * failure can be repeated.
+ */
 function pickMoment(engine: ExportEngine): number {
   const progress = Math.random() < 0.25 ? 0 : FIRST_FRAMES[engine] + 0.0025 * Math.random();
   console.error(`  at progress ${progress}`);
@@ -53,10 +58,10 @@ await scenario('export-survives-faults', async (machine) => {
   let jobs = await ExportJobs.follow(lumarek);
   await jobs.chooseOutput(file);
 
-  /** A strip of a canvas: what the frames show doesn't matter here. */
+  /** A low canvas, since the content of the frames doesn't matter here. */
   const settings = createSampleSettings({ aspectRatio: 'custom', customCanvasWidth: 1280, customCanvasHeight: 96 });
   const short = createSampleScene([source], { settings, videoSegments: [{ id: 'short', startTime: 0, endTime: 0.5 }] });
-  /** Lasts for longer than any fault takes to strike. */
+  /** Long enough for every fault to happen during the export. */
   const long = createSampleScene([source], {
     settings,
     videoSegments: [{ id: 'long', startTime: 0, endTime: 4, speed: 0.005 }],
@@ -192,7 +197,7 @@ await scenario('export-survives-faults', async (machine) => {
     await step(`The application ends by a ${end}, with both engines at work`, async () => {
       await jobs.start('renderer', long, path.join(folder, 'Other.mp4'));
       await startUpTo('native-helper', pickMoment('native-helper'));
-      // As the runner leaves it when the end comes while it writes.
+      // A file as a killed runner leaves it.
       writeFileSync(path.join(folder, '.Other.mp4.exporting'), 'half a video');
       await lumarek[end]();
       await until('the helper to end', () => helpers().length === 0 || undefined, 60_000);

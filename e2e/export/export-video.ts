@@ -29,7 +29,7 @@ const PROGRESS = { role: 'dialog', name: 'Export progress' };
 const SUCCESS = { text: 'Exported successfully.' };
 const button = (name: string) => ({ role: 'button', name });
 
-/** Inside the default padding, on a canvas of the video's own shape. */
+/** Position of the video inside the default padding, on a canvas with the video's shape. */
 const VIDEO_AREA = { x: 113.8 / 1920, y: 64 / 1080, width: 1692.4 / 1920, height: 952 / 1080 };
 
 const SHAPES: [Partial<FrameSettings>, string, string][] = [
@@ -41,7 +41,7 @@ const SHAPES: [Partial<FrameSettings>, string, string][] = [
   [{ aspectRatio: 'custom', customCanvasWidth: 1001, customCanvasHeight: 400 }, '720p', '1280x512'],
 ];
 
-/** Makes a project too large for the renderer: its video gets an empty box at the end, which is a hole on the disk. */
+/** Makes a project too large for the web engine, by appending an empty sparse box to its video. */
 function enlargeVideo(projectDir: string): void {
   const assets = path.join(projectDir, 'assets');
   const video = path.join(assets, readdirSync(assets).find((name) => name.endsWith('.mp4'))!);
@@ -53,7 +53,7 @@ function enlargeVideo(projectDir: string): void {
   truncateSync(video, size + addedBytes);
 }
 
-/** Notes each percentage and each time left that the page shows. */
+/** Records every percentage and remaining time that the page shows. */
 const NOTE_PROGRESS = `window.shown = [];
   new MutationObserver(() => {
     const bar = document.querySelector('[role=progressbar][aria-label=Export]');
@@ -74,7 +74,7 @@ const describeVideo = async (file: string) =>
     ),
   ).trim();
 
-/** With choices, by way of the settings. */
+/** Starts an export. Choices are made in its settings. */
 async function startExport({ desktop }: Lumarek, editor: RemoteWindow, file: string, ...choices: string[]) {
   if (choices.length > 0) await editor.click(button('Export settings'));
   for (const choice of choices) await editor.click(button(choice));
@@ -101,7 +101,10 @@ async function assertShowsTheRecording(file: string, frameCount: number, step = 
   );
 }
 
-/** A person exports a recording as a video and as a GIF, in every shape and size, cancels once, and does without the helper. */
+/**
+ * A person exports a recording as video and GIF in several shapes and sizes, cancels once, and exports without the
+ * helper.
+ */
 await scenario('export-video', async (machine) => {
   const folder = path.join(machine.home, 'Exports');
   const inFolder = (name: string) => path.join(folder, name);
@@ -170,7 +173,7 @@ await scenario('export-video', async (machine) => {
 
   const projects = path.join(machine.home, 'Lumarek');
   const saved = path.join(projects, readdirSync(projects).find((name) => name.endsWith('.lumarek'))!);
-  /** Exports the first three frames of the project after a change to its copy. */
+  /** Changes a copy of the project and exports its first three frames. */
   async function exportCopy(
     name: string,
     resolution: string,
@@ -205,9 +208,9 @@ await scenario('export-video', async (machine) => {
   await assertShowsTheRecording(cropped, 3, 1, inBand);
   await lumarek.quit();
 
-  // Only a Mac has the helper.
+  // The native helper exists only on macOS.
   const elsewhere = await machine.start({ environment: { LUMAREK_PLATFORM: 'linux' } });
-  // This editor plays a copy of the video, which may be replaced.
+  // This editor plays a copy of the video, so the original may be replaced.
   await openEditor(elsewhere, { videoPath: cropped, hasMicAudio: false });
   const reopened = await openEditor(elsewhere, { projectDir: saved });
   await startExport(elsewhere, reopened, inFolder('Refused.gif'), 'GIF');

@@ -24,7 +24,7 @@ async function exportAndGiveUp(lumarek: Lumarek, editor: RemoteWindow, file: str
   await editor.waitUntilClosed();
 }
 
-/** The window goes at once, but its page has to convert the camera's video before anybody else knows of the export. */
+/** Closes the editor while its page still converts the camera's video, before the main process knows of the export. */
 async function giveUpWhilePreparing(
   lumarek: Lumarek,
   recording: { videoPath: string; cameraPath: string },
@@ -41,14 +41,15 @@ async function giveUpWhilePreparing(
   await (await lumarek.window('/dock')).waitUntilShown();
 }
 
-/** A person starts an export and gives the recording up: it goes with its editor, but not before its video is made. */
+/** A person starts an export and discards the recording. It must be deleted, but only after the video is finished. */
 await scenario('export-without-editor', async (machine) => {
   let lumarek = await machine.start();
   const [first, second] = [recordingPath(machine, 'screen.mp4'), recordingPath(machine, 'sck-2.mp4')];
-  // Noise makes the file larger than what an engine holds of it in memory.
+  // Noise makes the file larger than the part that an engine keeps in memory.
   const picture = 'testsrc2=s=640x360:r=30:d=12,noise=alls=80:allf=t,format=yuv420p';
   await runMediaTool('ffmpeg', '-f', 'lavfi', '-i', picture, '-crf', '18', '-preset', 'ultrafast', '-y', first);
-  // Long enough to be still under way at the quit. A dock that is starting would offer it if it had its real name yet.
+  // Long enough to still be exporting at the quit. It gets its final name later, because a starting dock would offer
+  // it.
   const long = path.join(machine.home, 'long.mp4');
   await runMediaTool('ffmpeg', '-stream_loop', '4', '-i', first, '-c', 'copy', '-y', long);
   const inFolder = (name: string) => path.join(machine.home, 'Exports', name);
@@ -62,12 +63,12 @@ await scenario('export-without-editor', async (machine) => {
   await (await message).choose('OK');
   await lumarek.desktop.setPermissions({ notifications: true });
 
-  // No video was made, so the dock offers the recording again.
+  // The export failed, so the dock must offer the recording again.
   const dock = await lumarek.window('/dock');
   const continued = await expectEditor(lumarek, () => dock.click({ role: 'button', name: 'Continue Editing' }));
   await exportAndGiveUp(lumarek, continued, inFolder('Demo.mp4'));
 
-  // The editor of the next recording leaves the export alone, which then announces its end.
+  // The next recording's editor must not show the export, which continues and announces its end.
   copyFileSync(long, second);
   const next = await openEditor(lumarek, { videoPath: second });
   assert.ok(await readJob(lumarek), 'the export is still under way');
@@ -78,7 +79,7 @@ await scenario('export-without-editor', async (machine) => {
   await next.close();
   await next.click({ role: 'button', name: 'Discard' });
   await next.waitUntilClosed();
-  // It stays in front, so nothing but the news of the export makes it look again.
+  // The window stays in front, so only the event of the export can make it reload.
   await library.waitFor({ css: '[data-scroll-area] [aria-label=Demo] img' });
   await until('the recording to go', () => !existsSync(first) || undefined);
 
@@ -101,7 +102,7 @@ await scenario('export-without-editor', async (machine) => {
   const listConverted = () => readdirSync(path.join(machine.unsavedWork, 'lumarek-export-assets'));
   await until('the converted camera to go', () => !listConverted().some((name) => /camera/.test(name)) || undefined);
 
-  // A quit ends the export, so the recording is offered once more.
+  // Quitting ends the export, so the recording must be offered again.
   renameSync(long, second);
   await exportAndGiveUp(lumarek, await openEditor(lumarek, { videoPath: second }), inFolder('Cut.mp4'));
   await lumarek.quit();

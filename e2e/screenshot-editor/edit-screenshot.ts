@@ -12,13 +12,16 @@ const button = (name: string) => ({ role: 'button', name });
 const field = (name: string) => ({ role: 'spinbutton', name });
 const PHOTO = path.join(import.meta.dirname, '../../stand-ins/desktop/captured-screen/wallpaper.jpg');
 
-/** The sea in the captured document's drawing, which the crop cuts away. */
+/** Colour of the sea in the captured document, which the crop removes. */
 const SEA = [0x4f, 0x8a, 0x83];
-/** The stage lies on fractions of pixels, so a colour may be found this far from its place. */
+/** Tolerance for positions, since the editor's canvas isn't aligned to whole pixels. */
 const REACH_PX = 2;
-/** What lies around the stage's picture colours this many pixels of its edge. */
+/** Width of the edge that the surroundings of the canvas affect. */
 const EDGE_PX = 5;
-/** Of 255. The stage averages a mosaic's cells from a picture of another size; a missing line makes over 100. */
+/**
+ * Largest accepted differences of 255 levels. Mosaics differ because their cells are averaged from another size; a
+ * missing line differs by over 100.
+ */
 const LARGEST_DIFFERENCE = { frame: 36, layers: 68 };
 
 const pixelsOf = (picture: Sharp) => picture.removeAlpha().raw().toBuffer();
@@ -27,10 +30,10 @@ const sizeOf = async (picture: Buffer): Promise<Size> => {
   return { width, height };
 };
 
-/** How far the colour of any pixel lies outside those that the other picture has around the same place. */
+/** Returns the largest distance of a pixel's colour from all colours near the same position in the other picture. */
 async function largestDifference(stage: Buffer, file: Buffer): Promise<number> {
   const { width, height } = await sizeOf(stage);
-  // The blur evens out the grain of a noisy background.
+  // The blur removes the grain of noisy backgrounds.
   const read = (picture: Buffer) => pixelsOf(sharp(picture).resize({ width, height, fit: 'fill' }).blur(1.5));
   const [shown, written] = await Promise.all([read(stage), read(file)]);
   const steps = Array.from({ length: 2 * REACH_PX + 1 }, (_, index) => index - REACH_PX);
@@ -89,7 +92,7 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
     return Buffer.from(await desktop.until('the copy', () => desktop.state.clipboard.image), 'base64');
   }
 
-  /** Effects and mosaics reach the stage a moment after the edit. */
+  /** Waits until the canvas matches, because effects and mosaics appear a moment after the edit. */
   async function expectOnStage(name: string, file: Buffer): Promise<void> {
     machine.keep(`${name}-file.png`, await sharp(file).png().toBuffer());
     const limit = LARGEST_DIFFERENCE[(await editor.countLayers()) > 0 ? 'layers' : 'frame'];
@@ -164,7 +167,7 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
     await setNumber('Stroke width', 6);
     await window.click({ role: 'switch', name: 'Balance' });
     await untilAutosaved(machine, 'the balance crop', ({ cropRegionSource }) => cropRegionSource === 'balance');
-    // Black stands in for a border that couldn't be read.
+    // Black is the fallback for a border colour that couldn't be read.
     await untilAutosaved(
       machine,
       "the border's colour",
@@ -269,7 +272,10 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
   };
 }
 
-/** A person frames a screenshot, marks it with every tool, crops it, and gets files that show what the stage shows. */
+/**
+ * A person frames a screenshot, uses every tool on it and crops it. The exported files must look like the editor's
+ * canvas.
+ */
 await scenario(
   'edit-screenshot',
   async (machine) => {

@@ -32,7 +32,7 @@ async function restart(machine: Machine, running: Lumarek): Promise<Lumarek> {
   return lumarek;
 }
 
-/** The copied picture would replace the file, without the edits that came after it. */
+/** Edits after a copy. The copied picture must not replace the file without these edits. */
 async function editAfterCopy(lumarek: Lumarek): Promise<void> {
   const { editor, file } = await ScreenshotEditor.take(lumarek, AREA);
   const original = readFileSync(file);
@@ -46,7 +46,7 @@ async function editAfterCopy(lumarek: Lumarek): Promise<void> {
   assert.equal(await reopened.countLayers(), 2);
   assert.ok(readFileSync(file).equals(original));
 
-  // Renamed in the Finder, it must not come back under its old name with what was copied.
+  // The file was renamed in the Finder. The copied picture must not create a file with the old name.
   await lumarek.desktop.setClipboard({ text: 'nothing' });
   await reopened.window.click(button('Copy screenshot to clipboard'));
   await lumarek.desktop.until('the copy', () => lumarek.desktop.state.clipboard.image);
@@ -108,7 +108,9 @@ async function renameOpenProject(machine: Machine, lumarek: Lumarek): Promise<vo
   await close(editor);
 }
 
-/** Edits come back once, whichever way the screenshot is opened again, and only those that were not given up. */
+/**
+ * Checks that lost edits come back exactly once, however the screenshot is opened again, and that discarded ones don't.
+ */
 await scenario('lost-screenshot-work', async (machine) => {
   let lumarek = await machine.start();
   await editAfterCopy(lumarek);

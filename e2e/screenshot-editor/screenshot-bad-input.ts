@@ -27,7 +27,7 @@ async function dismiss(window: RemoteWindow, message: string): Promise<void> {
   await window.waitUntilGone(button('Dismiss'));
 }
 
-/** Whatever is wrong with a file, the person is told, and no file changes. */
+/** Checks that every problem with a file is reported and no file changes. */
 await scenario('screenshot-bad-input', async (machine) => {
   const png = await makePng(400, 300);
   function layFolder(name: string, files: Record<string, string | Buffer>): string {
@@ -39,7 +39,7 @@ await scenario('screenshot-bad-input', async (machine) => {
   const layBundle = (name: string, manifest: string, picture: string | Buffer = png) =>
     layFolder(`${name}.lumarek`, { 'screenshot.png': picture, 'manifest.json': manifest });
 
-  // An old manifest lacks most of what is written today, and opens all the same.
+  // An old manifest lacks most of today's fields, but must open.
   const shape = { id: 'a', kind: 'circle', color: '#FF0000', x: 0.2, y: 0.2, width: 0.3, height: 0.3 };
   const old = layBundle(
     'Old',
@@ -87,7 +87,7 @@ await scenario('screenshot-bad-input', async (machine) => {
     await dismiss(window, message);
   }
 
-  // The file goes while its editor is open.
+  // The file is deleted while its editor is open.
   const picture = path.join(old, 'screenshot.png');
   rmSync(picture);
   for (const item of ['Save', 'Save Project', 'Export PNG']) {

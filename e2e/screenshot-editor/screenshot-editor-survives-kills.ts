@@ -10,15 +10,15 @@ import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-edit
 import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
 
 const button = (name: string) => ({ role: 'button', name });
-/** From before an edit's autosave to after it. */
+/** Long enough for a kill before, during and after an edit's autosave. */
 const LONGEST_EDITING_MS = 2500;
-/** From the first written byte to after the flattened document is stored. */
+/** Long enough for a kill between the first written byte and the storing of the flattened document. */
 const LONGEST_SAVING_MS = 40;
 const AREA = { x: 100, y: 100, width: 400, height: 300 };
 const FALLBACK_NOTICE =
   'The saved project was unavailable, so Lumarek restored the original media with the latest recoverable edits.';
 
-/** Fails for a file that is cut short. */
+/** Returns the picture's width. Rejects an incomplete file. */
 async function readWidth(png: Buffer): Promise<number> {
   return (await sharp(png, { failOn: 'warning' }).raw().toBuffer({ resolveWithObject: true })).info.width;
 }
@@ -81,7 +81,7 @@ async function killWhileSaving(machine: Machine, running: Lumarek, delayMs: numb
   assert.ok(isOld || width > (await readWidth(original)), 'The new picture is the framed one.');
   console.log(`Killed ${Math.round(delayMs)} ms into a save: the ${isOld ? 'old' : 'new'} picture is left.`);
 
-  // Its edits are layers over the old picture, or pixels of the new one, and never both.
+  // The edits must be either layers over the old picture or part of the new one, but never both.
   const { lumarek, editor: recovered } = await continueEditing(machine);
   assert.equal(await recovered.countLayers(), isOld ? 1 : 0);
   assert.equal(await recovered.window.evaluate(`document.querySelector('img[alt="Screenshot"]').naturalWidth`), width);
@@ -90,7 +90,10 @@ async function killWhileSaving(machine: Machine, running: Lumarek, delayMs: numb
   return lumarek;
 }
 
-/** An area has no frame, so only its pixels tell the saved picture from the old one. */
+/**
+ * Kills the application when the picture has been replaced. An area screenshot has no frame, so its pixels show whether
+ * it was.
+ */
 async function killOnceReplaced(machine: Machine, running: Lumarek): Promise<Lumarek> {
   const { editor, file } = await ScreenshotEditor.take(running, AREA);
   await drawRectangle(editor, 0);
@@ -111,7 +114,10 @@ async function killOnceReplaced(machine: Machine, running: Lumarek): Promise<Lum
   return lumarek;
 }
 
-/** The edits come back over the screenshot, with a notice, when the project that they were saved as is gone. */
+/**
+ * After a crash, edits must come back over the screenshot, with a notice, if the project that they were saved to is
+ * gone.
+ */
 async function crashWithoutProject(machine: Machine, lumarek: Lumarek): Promise<void> {
   const { editor } = await ScreenshotEditor.take(lumarek, AREA);
   const bundle = path.join(machine.home, 'Gone.lumarek');
@@ -145,7 +151,7 @@ async function editOnFullDisk(lumarek: Lumarek, pictures: string, edits: string)
     await window.waitUntilGone({ text: title });
   };
   await drawRectangle(editor, 0);
-  // Its autosave would fail while the next one is drawn, and the dialog end that.
+  // Waits for the autosave. If it failed during the next drawing, its dialog would end that.
   const hasStoredEdits = () =>
     readdirSync(edits).some((name) => readFileSync(path.join(edits, name), 'utf8').includes('"rectangle"'));
   await until('the autosave', () => hasStoredEdits() || undefined);
@@ -173,7 +179,7 @@ async function editOnFullDisk(lumarek: Lumarek, pictures: string, edits: string)
 }
 
 await takeOwnMounts();
-/** Whenever the application dies or the disk is full, the edits come back and the PNG is the old or the new one. */
+/** Checks that edits come back after any crash or full disk, and that the PNG is either the old or the new one. */
 await scenario(
   'screenshot-editor-survives-kills',
   async (machine) => {

@@ -42,7 +42,7 @@ async function close({ window }: ScreenshotEditor): Promise<void> {
   await window.waitUntilClosed();
 }
 
-/** A project keeps the bare pixels and the edits apart; Save makes one picture of them. */
+/** Checks that a project keeps the unedited picture and its layers, and that Save draws them into a loose file. */
 async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> {
   const { desktop } = lumarek;
   const { editor, file } = await ScreenshotEditor.take(lumarek, AREA);
@@ -64,7 +64,7 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
     ['-desktop-wallpaper.png', 'manifest.json', 'screenshot.png'],
   );
 
-  // A second save asks nothing: a dialog that nobody expects fails the scenario.
+  // The second save must ask nothing; an unexpected dialog fails the scenario.
   await editor.draw('r', [0.7, 0.7], [0.8, 0.8]);
   await editor.menu('File', 'Save Project');
   await until('the second shape in the project', () => readManifest(bundle).shapeOverlays[1]);
@@ -75,7 +75,7 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   assert.ok((await pixelsOf(readFileSync(file))).equals(await pixelsOf(edited)), 'Save writes what Copy gives');
   assert.ok((await pixelsOf(await copy(lumarek, editor))).equals(await pixelsOf(edited)), 'Nothing is framed twice');
 
-  // As a day later, on a colleague's machine.
+  // Simulates another machine on another day, without temporary files.
   rmSync(path.join(machine.unsavedWork, 'lumarek-export-assets'), { recursive: true });
   const otherWallpaper = path.join(machine.folder, 'other.png');
   await sharp({ create: { width: 1600, height: 1000, channels: 3, background: 'tomato' } }).toFile(otherWallpaper);
@@ -107,7 +107,7 @@ async function openFromFinder(lumarek: Lumarek, bundle: string): Promise<Screens
   return ScreenshotEditor.find(lumarek);
 }
 
-/** Edits belong to the project that the screenshot was saved as last; the one before stays as it was saved. */
+/** Edits belong to the project that was saved last. The previous project must stay unchanged. */
 async function saveUnderAnotherName(lumarek: Lumarek): Promise<void> {
   const saveAsProposed = async (editor: ScreenshotEditor, item: string): Promise<string> => {
     const opening = lumarek.desktop.expectDialog();
@@ -175,7 +175,7 @@ async function expectStartupPreset(lumarek: Lumarek): Promise<void> {
   await close(editor);
 }
 
-/** A person saves a screenshot as a project and over its file, and takes a preset along to another machine. */
+/** A person saves a screenshot as a project and over its file, and uses a preset on another machine. */
 await scenario('screenshot-project', async (machine) => {
   const lumarek = await machine.start();
   await saveAndReopen(machine, lumarek);

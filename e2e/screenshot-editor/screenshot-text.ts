@@ -7,7 +7,7 @@ import { ScreenshotEditor } from '../support/screenshot-editor';
 const button = (name: string) => ({ role: 'button', name });
 const RECOGNITION_LIMIT_MS = 40_000;
 
-/** A person copies a word, a line, some lines and all the text out of a screenshot of a document. */
+/** A person copies a word, a line, several lines and all text from a screenshot of a document. */
 await scenario(
   'screenshot-text',
   async (machine) => {

@@ -23,33 +23,33 @@ import {
 import { openLibrary } from '../support/shares';
 import { drawWordGrid, GRID_SIZE } from '../support/word-grid';
 
-/** A screenshot, or a project with its folder. */
+/** A screenshot file, or a project in its folder. */
 interface Item {
   kind: 'screenshot' | 'project';
   path: string;
-  /** What it may show when it is opened. */
+  /** Everything that the editor may show after opening the item. */
   contents: Edits[];
 }
 
 interface OpenEditor {
   editor: ScreenshotEditor;
   item: Item;
-  /** Where "Save Project" writes without a question. */
+  /** The project that "Save Project" writes to without asking. */
   project: Item | null;
-  /** What is opened again after a crash: the item, or the project that it was saved as since. */
+  /** What is opened after a crash: the item, or the project that it was last saved as. */
   base: Item;
   edits: Edits;
   past: Edits[];
   future: Edits[];
-  /** As last saved, copied or exported; closing asks about later edits. Null for a new screenshot. */
+  /** Edits that were last saved, copied or exported; closing asks about later ones. Null for a new screenshot. */
   safe: Edits | null;
   first: Edits;
   copied: Edits | null;
-  /** Each with the moment at which another took its place. */
+  /** Earlier edits with the time at which they were replaced. */
   earlier: { edits: Edits; endMs: number }[];
 }
 
-/** Work that was lost with its editor. */
+/** Unsaved work that was lost with its editor and is offered again. */
 interface Offer extends Pick<OpenEditor, 'item' | 'base'> {
   contents: Edits[];
 }
@@ -59,16 +59,16 @@ interface World {
   lumarek: Lumarek;
   items: Item[];
   open: OpenEditor | null;
-  /** The latest last. */
+  /** Offers, the latest last. */
   offers: Offer[];
   asksBeforeClosing: boolean;
-  /** Makes names. */
+  /** Counter for new names. */
   count: number;
 }
 
 const button = (name: string) => ({ role: 'button', name });
 const DRAWING_TOOLS = ['r', 'o', 'l', 'Shift+L', 'd', 'n', 'i'];
-/** Steady work is stored at least this often, and that takes a moment. */
+/** Longest time until continuous edits are stored. */
 const LONGEST_UNSAVED_MS = 12_000;
 
 const nameOf = (item: Item) => path.parse(item.path).name;
@@ -85,7 +85,7 @@ function edit(open: OpenEditor, edits: Edits): void {
   show(open, edits);
 }
 
-/** What may come back of an editor that ends now without a word. */
+/** Returns all edits that may come back if the editor is killed now. */
 function listRecoverable({ edits, earlier }: OpenEditor): Edits[] {
   const sinceMs = Date.now() - stretchedForLoad(LONGEST_UNSAVED_MS);
   return [edits, ...earlier.filter(({ endMs }) => endMs >= sinceMs).map((each) => each.edits)];
@@ -118,27 +118,27 @@ async function openDock(world: World): Promise<RemoteWindow> {
 }
 
 /**
- * Whether two look the same. The editor may find them equal then, as after a mark that was drawn and deleted, or not, as
- * after one that was drawn again.
+ * Whether two states look the same. The editor may or may not treat them as equal: it does after a mark was drawn and
+ * deleted, but not after one was deleted and drawn again.
  */
 const lookAlike = (one: Edits | null, other: Edits | null) =>
   one !== null && other !== null && describe([one]) === describe([other]);
 
-/** What the open editor leaves when it is closed with its user's agreement. */
+/** Updates the model for an editor that is closed normally. */
 function closeModel(world: World): void {
   const { item, edits, copied, safe, first } = world.open!;
   const kept = world.asksBeforeClosing && edits !== safe ? (safe ?? first) : edits;
-  // A copy replaces its screenshot, unless edits have followed.
+  // A copied picture replaces its screenshot, unless there were edits after the copy.
   const replaced = item.kind === 'screenshot' && lookAlike(copied, kept) ? [burnIn(kept)] : [];
   item.contents = replaced.length > 0 && copied === kept ? replaced : [...replaced, kept];
   world.open = null;
 }
 
-/** Whether closing asks about edits, in any case. */
+/** Whether closing must ask about edits. */
 const isAsked = ({ open, asksBeforeClosing }: World) =>
   open !== null && asksBeforeClosing && !lookAlike(open.edits, open.safe);
 
-/** Does what closes the open editor, and discards its edits if it asks about them. */
+/** Closes the editor with `act`, and discards its edits if it asks. */
 async function leaveEditor(world: World, act: () => Promise<unknown>): Promise<void> {
   const { open } = world;
   await act();
@@ -146,7 +146,8 @@ async function leaveEditor(world: World, act: () => Promise<unknown>): Promise<v
   const { window } = open.editor;
   const discard = () => window.click(button('Discard'));
   if (isAsked(world)) await discard();
-  // Without stored edits a screenshot counts as new, and is asked about also when nothing was done to it.
+  // Both is allowed here: a screenshot without stored edits counts as new, and may be asked about although nothing was
+  // changed.
   const mayBeAsked = lookAlike(open.edits, open.first) || lookAlike(open.edits, open.safe);
   await until('the editor to close', async () => {
     if (window.isOpen && mayBeAsked && (await window.count(button('Discard'))) > 0) await discard();
@@ -199,7 +200,7 @@ async function take(world: World): Promise<void> {
   await meetEditor(world, { item, base: item, contents: item.contents }, true);
 }
 
-/** Goes on with the lost work. The screenshot that was saved as a project keeps what was stored for itself. */
+/** Continues lost work. A screenshot that was saved as a project keeps its own stored edits. */
 async function resume(world: World, offer: Offer, opened: Item): Promise<void> {
   if (offer.item !== opened) offer.item.contents = [...offer.item.contents, ...offer.contents];
   world.offers = world.offers.filter((each) => each !== offer);
@@ -291,7 +292,7 @@ async function frame({ open }: World): Promise<void> {
   edit(open!, { ...edits, isFramed });
 }
 
-/** By its key, or in the editor's menu or the system's. */
+/** Chooses the command by its key, in the editor's menu or in the system's. */
 async function choose({ lumarek, open }: World, random: Random, entry: 'Undo' | 'Redo'): Promise<void> {
   const { editor } = open!;
   await random.pick([
@@ -410,7 +411,7 @@ async function toggleQuestion(world: World): Promise<void> {
   await dock.request('updateAppPreferences', { askBeforeClosingUnsavedCaptures: world.asksBeforeClosing });
 }
 
-/** The files show what was saved, the editor shows the edits, and the dock offers what was lost. */
+/** Checks the files, the editor's content and the dock's offer against the model. */
 async function check(world: World): Promise<void> {
   const { open, items, offers } = world;
   for (const item of items) {
@@ -463,7 +464,7 @@ await walkAtRandom({
   steps,
   check,
   usual: [
-    // Each of these has lost something once.
+    // Each of these walks has found a fault before.
     'take draw copy draw close open draw kill open draw draw close open draw kill discard open close',
     'take save-project save rename:700 blur:1 blur:2 blur:3 blur:4 blur:5 blur:6 blur:7 blur:8 blur:9 kill continue close',
     { seed: 1, count: 40 },

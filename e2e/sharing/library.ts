@@ -17,7 +17,7 @@ import { openLibrary, seedShare } from '../support/shares';
 const button = (name: string) => ({ role: 'button', name });
 const row = (title: string) => ({ css: `[data-scroll-area] [aria-label="${title}"]` });
 const detail = (fact: string) => ({ text: fact });
-/** Longer than the system takes for the facts of a video, unless it is so busy that the application gives up. */
+/** Longer than reading a video's properties normally takes. On a busy system, the application gives up earlier. */
 const ANSWER_LIMIT_MS = 3000;
 const NAME_FIELD = { role: 'textbox', name: 'Name' };
 
@@ -26,7 +26,7 @@ await scenario('library', async (machine) => {
   const png = await sharp({ create: { width: 640, height: 400, channels: 3, background: 'teal' } })
     .png()
     .toBuffer();
-  // A folder that only an earlier run was allowed to write to.
+  // A folder that the application could access only in an earlier run.
   const folder = path.join(machine.home, 'Client');
   const [chart, logo, sketch, linked] = ['Chart', 'Logo', 'Sketch', 'Linked'].map((name) =>
     writeFileIn(folder, `${name}.png`, png),
@@ -62,11 +62,11 @@ await scenario('library', async (machine) => {
     return dialog.text;
   }
 
-  // Recents, by keyboard and by menu.
+  // Recent files, with keyboard and menu.
   await library.waitFor(detail('640 × 400'));
   await desktop.menu('Edit', 'Copy');
   await desktop.until('the picture to be copied', () => desktop.state.clipboard.image);
-  // A busy system gives no size in time, and is asked again when the video is next selected.
+  // If a busy system doesn't return the size in time, the application asks again when the video is next selected.
   await until(
     'the size of the video',
     async () => {
@@ -103,7 +103,7 @@ await scenario('library', async (machine) => {
   await library.waitUntilGone(row('Linked'));
   assert.deepEqual(readFileSync(neighbour), png);
 
-  // What was drawn on a screenshot is there again the next time.
+  // Edits of a screenshot must be there again when it is opened next.
   for (const layerCount of [0, 1]) {
     await choose('Sales', 'Edit');
     const editor = await ScreenshotEditor.find(lumarek);
@@ -113,7 +113,7 @@ await scenario('library', async (machine) => {
     await editor.window.waitUntilClosed();
   }
 
-  // Shares.
+  // Shared links.
   await library.click(button('Shares'));
   await choose('Demo', 'Copy link');
   await desktop.until('the link to be copied', () => desktop.state.clipboard.text?.endsWith(demo.slug));
@@ -143,13 +143,13 @@ await scenario('library', async (machine) => {
   await library.fill(NAME_FIELD, 'Launch\n');
   await library.waitUntilGone({ role: 'dialog' });
   await until('the oldest share', async () => {
-    // The end of the list, while there is more to load.
+    // Scrolls to the end of the list, where more links are loaded.
     await library.evaluate('document.querySelector("footer")?.scrollIntoView()');
     return (await library.count(row('Older 23'))) > 0 || undefined;
   });
   assert.equal(await library.count(row('Foreign')), 0);
 
-  // Deleted for good also when the library is closed at once.
+  // Links must be deleted even if the library is closed at once.
   const older = ['Older 0', 'Older 1', 'Older 2'];
   await choose(older[0]!, 'Select');
   for (const title of older.slice(1)) await library.click({ css: `${row(title).css} label` });
@@ -174,7 +174,7 @@ await scenario('library', async (machine) => {
   assert.deepEqual([logo!, sketch!].filter(existsSync), []);
   assert.equal(shareService.records.shares.includes(demo), false);
 
-  // Projects. One that the library does not know is out of a page's reach.
+  // Projects. A page must not reach a project that isn't in the library.
   await library.click(button('Projects'));
   const { projectName } = readProjectFile(projectDir);
   const posterWidth = `document.querySelector('${row(projectName).css} img')?.naturalWidth`;
@@ -219,7 +219,7 @@ await scenario('library', async (machine) => {
   await library.close();
   await library.waitUntilClosed();
 
-  // The local items show whatever the service does.
+  // Local items must be shown even if the service fails.
   shareService.faults.set('*', 'cut');
   const offline = await openLibrary(lumarek);
   await offline.waitFor(row('Tour'));

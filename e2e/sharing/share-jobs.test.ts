@@ -1,4 +1,4 @@
-/** The share pipeline against the local share service, with an export that only writes a file. */
+/** Tests the share pipeline with the local share service and an export that only writes a file. */
 import { randomBytes, randomUUID } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -54,7 +54,7 @@ async function setUp() {
       () => authStore.canUnlockSession(),
     );
 
-  /** A new manager on the same store is the application after a restart. */
+  /** Creates a new manager with the same store, like a restart of the application. */
   function launch() {
     let endExport = (_end: Partial<ExportJobSnapshot>) => {};
     const manager = new ShareJobManager({
@@ -71,7 +71,7 @@ async function setUp() {
         startJob({ outputTarget }, onUpdate) {
           endExport = (end) => setImmediate(() => onUpdate(end as ExportJobSnapshot));
           writeFileSync(outputTarget.finalPath, world.video);
-          // As when the helper tells what it does, but not how far it is.
+          // An update without progress, as the helper sends it between two stages.
           setImmediate(() => onUpdate({ status: 'running' } as ExportJobSnapshot));
           if (world.exportEnd) endExport(world.exportEnd);
           return { jobId: 'export' };
@@ -116,7 +116,7 @@ async function setUp() {
     return { manager, start, reach };
   }
 
-  /** Notes every call, and has `act` deal with the first `times` whose name ends so. */
+  /** Records every call, and runs `act` for the first ones whose name has this ending. */
   function when(ending: string, act: () => unknown, times = 1) {
     let timesLeft = times;
     service.intercept((name) => {
@@ -129,7 +129,7 @@ async function setUp() {
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  // No waits between the attempts of a part.
+  // Removes the waiting time between attempts.
   vi.spyOn(Math, 'random').mockReturnValue(0);
   return () => {
     vi.restoreAllMocks();
@@ -175,7 +175,7 @@ test.each([
     { status: 200, body: { data: { parts: [] } } },
     1,
     'INTERNAL_ERROR',
-    // Parts are sent side by side: any of the first three can fail first.
+    // Parts are uploaded in parallel, so any of the first three can fail first.
     expect.stringMatching(/^No signed URL returned for part [123]\.$/),
     true,
   ],
@@ -327,7 +327,7 @@ test('a cancelled update leaves the link as it was, unless the new version is li
   await reach(jobId, 'cancelled');
   expect(await downloadShare(publicUrl!)).toEqual(firstVideo);
 
-  // The completion is carried out, and the cancellation comes before its answer.
+  // Cancels after the service has completed the upload, but before its answer arrives.
   const { fetch } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
     const response = await fetch(url, init);
@@ -355,7 +355,7 @@ test('another account sees, retries and resumes none of the jobs, and lends them
 
   const otherSession = world.session;
   world.session = ownSession;
-  // Its owner hears of the failure at the next sign-in, once.
+  // The owner must see the failure exactly once, at the next sign-in.
   for (const _ of [1, 2]) manager.resumePendingJobsOnLaunch();
   expect(world.updates).toMatchObject([{ jobId, stage: 'failed' }]);
   world.session = otherSession;
@@ -378,7 +378,7 @@ test('a share that fails because its owner has signed out tells so', async () =>
   await vi.waitFor(() => expect(world.updates.at(-1)).toMatchObject({ stage: 'failed', retryable: true }));
 });
 
-/** The network comes after the first request has failed. */
+/** Starts without a network, which becomes available after the first request has failed. */
 async function launchBeforeNetwork({ service, launch }: Awaited<ReturnType<typeof setUp>>) {
   const failure = new Promise<void>((resolve) =>
     service.intercept(() => {
@@ -423,7 +423,7 @@ test('a cancellation that a sign-out has stopped goes on after the next sign-in'
   const world = await setUp();
   const ownSession = world.session;
   const { manager, start, reach } = world.launch();
-  // The upload has ended, so the link is live until it is deleted.
+  // The upload is complete, so the link is live until it is deleted.
   const { fetch } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
     const response = await fetch(url, init);
@@ -452,7 +452,7 @@ test('a failed share that is given up takes its pending link along, but never a 
   await reach(failed.jobId, 'cancelled');
   expect(world.service.records.shares).toEqual([]);
 
-  // Its upload was published, and only the answer says otherwise.
+  // The share was published, but the answer reports an error.
   const { jobId } = await reach(start(), 'ready');
   const store = world.openStore();
   store.saveJob({ ...store.getJob(jobId)!, stage: 'failed', retryable: true });
@@ -496,7 +496,7 @@ test('a damaged store is set aside, and a locked one once its key is lost for go
   const world = await setUp();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const folder = path.dirname(world.storePath);
-  /** Moves the one file that was set aside back into its place. */
+  /** Restores the file that was set aside. */
   const bringBack = () => {
     const names = readdirSync(folder).filter((name) => /^share-jobs\.bin\.corrupt-\d+$/.test(name));
     expect(names).toHaveLength(1);
@@ -511,7 +511,7 @@ test('a damaged store is set aside, and a locked one once its key is lost for go
   writeFileSync(world.storePath, locked);
   expect(world.launch).toThrow('Could not unlock encrypted share job storage.');
   expect(readFileSync(world.storePath, 'utf8')).toBe(locked);
-  // The user has signed in again, and the system's new key unlocks the session.
+  // The user has signed in again, and the session can be decrypted with the system's new key.
   world.authStore.saveSession({ access_status: 'active' } as StoredSession);
   expect(world.launch().manager.listJobs()).toEqual([]);
   expect(bringBack()).toBe(locked);

@@ -11,7 +11,7 @@ import { scenario } from '../support/scenario';
 import { downloadShare, SHARE_BUTTON, SHARE_FORM_BUTTON, SHARE_LIMIT_MS } from '../support/shares';
 
 const KILL_COUNT = 20;
-/** More than all the runs that are killed can send together, so that the last of them reaches the completion. */
+/** Enough parts for all killed uploads together, so that the last upload can be completed. */
 const PART_COUNT = 10 * KILL_COUNT;
 
 await scenario('share-survives-faults', async (machine) => {
@@ -19,7 +19,7 @@ await scenario('share-survives-faults', async (machine) => {
   const exportsFolder = path.join(machine.unsavedWork, 'lumarek-share-exports');
   let lumarek = await machine.start();
 
-  // The editor prepares one share, of which the service hears nothing; every later one is a copy of it.
+  // The editor prepares one share that never reaches the service; all others are copies of it.
   const manifestsFolder = path.join(machine.temporaryFolder, 'lumarek-export-manifests');
   let manifestJson = '';
   const editor = await openEditor(lumarek, await makeRecording(machine, 1));
@@ -67,7 +67,7 @@ await scenario('share-survives-faults', async (machine) => {
     assert.equal(checksum, share!.versions[0]!.output.checksumSha256);
   }
 
-  /** Parts that the storage held already when they came again. */
+  /** Parts that were uploaded again although the storage already had them. */
   const resentParts: string[] = [];
   const noteResentPart = (name: string) => {
     const [, storageKey, partNumber] = /^PUT \/storage\/(.+)\/(\d+)$/.exec(name) ?? [];
@@ -75,7 +75,7 @@ await scenario('share-survives-faults', async (machine) => {
     if (session?.etags[Number(partNumber)]) resentParts.push(name);
   };
 
-  /** Kills the application during one of its next calls, which the service still carries out. */
+  /** Kills the application during a matching call, which the service still completes. */
   function killDuring(isMoment: (name: string) => boolean): Promise<void> {
     return new Promise((resolve) =>
       shareService.intercept(async (name) => {
@@ -87,7 +87,7 @@ await scenario('share-survives-faults', async (machine) => {
     );
   }
 
-  // Killed while it exports: a clear failure, and no share.
+  // A kill during the export must give a clear error and no share.
   let jobId = await startShare('interrupted');
   await until('the export', async () => (await readJob(jobId)).stage === 'exporting' || undefined);
   await lumarek.kill();
@@ -96,7 +96,7 @@ await scenario('share-survives-faults', async (machine) => {
   assert.match((await lumarek.desktop.notification('Sharing failed')).body, /^interrupted: Export was interrupted/);
   assert.deepEqual(shareService.records.shares, []);
 
-  // Killed at the creation, again and again in the upload, and at the completion.
+  // Kills the application when the share is created, several times during the upload, and at its completion.
   const afterRandomCalls = () => {
     let callsLeft = 1 + Math.floor(Math.random() * 4);
     return (name: string) => !name.startsWith('GET') && --callsLeft === 0;
@@ -116,7 +116,7 @@ await scenario('share-survives-faults', async (machine) => {
   jobId = await startShare('killed');
   for (const moment of moments) {
     await killed;
-    // What was under way at the kill has either been stored by now or never will be.
+    // Writes that were running at the kill have ended now.
     await until('the last process to end', () => machine.processes().length === 0 || undefined);
     machine.restart();
     killed = killDuring(moment);
@@ -127,7 +127,7 @@ await scenario('share-survives-faults', async (machine) => {
   await assertWholeLink(jobId);
   assert.deepEqual(resentParts, []);
 
-  // The access token and the upload session expire, and connections break.
+  // The access token and the upload session expire, and connections are cut.
   const expireUploadSession = () => void Object.assign(shareService.records.sessions.at(-1)!, { state: 'expired' });
   const faults = [
     (name: string) => name.endsWith('/part-urls') && expireUploadSession(),
@@ -145,7 +145,7 @@ await scenario('share-survives-faults', async (machine) => {
   await assertWholeLink(await startShare('troubled'));
   assert.equal(faults.length, 0);
 
-  // Cancelled while the network is away: the next start finishes the cancellation, not the upload.
+  // Cancelled without a network. The next start must finish the cancellation and not the upload.
   const isUploading = new Promise<void>((resolve) =>
     shareService.intercept((name) => {
       if (!name.endsWith('/5')) return undefined;

@@ -40,7 +40,7 @@ async function startWithDamagedPreferences(machine: Machine, file: string): Prom
   await lumarek.quit();
 }
 
-/** `npm start` ends with these words about what it was given. */
+/** Runs `npm start` with an argument, which must fail with this message. */
 async function startWith(machine: Machine, argument: string, words: RegExp, more = {}): Promise<void> {
   const env = { ...process.env, ...more, HOME: machine.home, XDG_CONFIG_HOME: '', INIT_CWD: machine.home };
   const start = promisify(execFile)(process.execPath, ['scripts/start.mjs', argument], { cwd: projectFolder(), env });
@@ -59,7 +59,7 @@ async function startOnTakenPort(machine: Machine): Promise<void> {
   other.close();
 }
 
-/** The starts that failed have not used up the sign-in of the first one. */
+/** The failed starts must not have used the sign-in that is prepared for the first one. */
 async function startSignedIn(machine: Machine): Promise<void> {
   const start = npmStart(machine);
   const desktop = await RemoteDesktop.connect(await start.address());
@@ -68,12 +68,12 @@ async function startSignedIn(machine: Machine): Promise<void> {
   await start.succeeded();
 }
 
-/** Ends the page's process once it has its document, and before it has the scripts. */
+/** Kills the page's process when it has its document, but not its scripts. */
 async function crashInLoad(desktop: RemoteDesktop, windowId: number): Promise<void> {
   const inspect = (command: string, params: object) => desktop.call('inspectWindow', windowId, command, params);
   const slow = { offline: false, latency: 5000, downloadThroughput: -1, uploadThroughput: -1 };
   await inspect('Network.emulateNetworkConditions', slow);
-  // The browser refuses while it waits for the document. A dead page answers nothing.
+  // Whether the browser refuses commands, because it waits for the document. A crashed page never answers.
   const isRefused = () =>
     inspect('Page.crash', {}).then(
       () => false,
@@ -82,7 +82,7 @@ async function crashInLoad(desktop: RemoteDesktop, windowId: number): Promise<vo
   while (await Promise.race([isRefused(), wait(1000, false)]));
 }
 
-/** The person is told, and can try again. */
+/** The person must be informed and be able to try again. */
 async function openWindowThatDies(machine: Machine): Promise<void> {
   const lumarek = await machine.start();
   const { desktop } = lumarek;
@@ -100,7 +100,7 @@ async function openWindowThatDies(machine: Machine): Promise<void> {
   await (await lumarek.window('/library')).waitUntilShown();
 }
 
-/** Whatever keeps the application from starting is named, with what to do about it. */
+/** Checks that every problem that prevents the start is explained, with what to do about it. */
 await scenario('bad-starts', async (machine) => {
   mkdirSync(machine.userData, { recursive: true });
   const file = path.join(machine.userData, 'preferences.json');

@@ -6,7 +6,7 @@ import { until } from '../../stand-ins/desktop/remote/deadline';
 import { scenario } from '../support/scenario';
 import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-editor';
 
-/** One page loses its process: its window goes, all others work on, and a report waits for the person. */
+/** Kills one page's process. Its window must close, all others must work on, and a crash report must be available. */
 await scenario('crash', async (machine) => {
   const lumarek = await machine.start();
   const { desktop } = lumarek;
@@ -31,7 +31,7 @@ await scenario('crash', async (machine) => {
   for (const page of [dock, library]) assert.equal(await page.request('getAppVersion'), '1.0.0');
   assert.equal(library.record.isShown, true);
 
-  // The person keeps a copy, which shows what was on disk.
+  // The person saves the report, which must have the content stored on disk.
   await until('the report', async () => (await dock.request('getCrashReportStatus')).available || undefined);
   const offer = desktop.expectDialog();
   const chooser = desktop.expectDialog();

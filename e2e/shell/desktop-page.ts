@@ -7,7 +7,7 @@ import { openLibrary } from '../support/shares';
 
 const FIRST_NAME = { role: 'textbox', name: 'First name' };
 
-/** A pair is what an input method shows first, and what it then makes of it. */
+/** Types with a simulated input method. A pair has the text it shows first and the final text. */
 async function typeComposed(page: Page, ...parts: (string | [string, string])[]): Promise<void> {
   const browser = await page.context().newCDPSession(page);
   for (const part of parts) {
@@ -19,7 +19,7 @@ async function typeComposed(page: Page, ...parts: (string | [string, string])[])
   }
 }
 
-/** A person opens the printed address in a browser of their own, and works with the dock and a window there. */
+/** A person opens the printed address in an ordinary browser, and uses the dock and a window there. */
 await scenario('desktop-page', async (machine) => {
   const lumarek = await machine.start();
   const dock = await lumarek.window('/dock');

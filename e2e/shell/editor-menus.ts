@@ -12,14 +12,14 @@ const AREA = { x: 100, y: 100, width: 600, height: 400 };
 
 interface EditorAtWork {
   window: RemoteWindow;
-  /** Waits until the one edit that was made is there, or is gone. */
+  /** Waits until the edit is present or undone. */
   untilEdited: (isEdited: boolean) => Promise<unknown>;
   choose: (entry: string) => Promise<void>;
-  /** A number that the keyboard is typing. */
+  /** A number field in which somebody is typing. */
   field: { role: string; name: string };
 }
 
-/** The menu bar, the editor's own menu and the keys undo and redo the same edit, one after the other. */
+/** Undoes and redoes the same edit with the menu bar, the editor's own menu and the keyboard. */
 async function undoAndRedo({ desktop }: Lumarek, { window, untilEdited, choose, field }: EditorAtWork): Promise<void> {
   await untilEdited(true);
   await desktop.menu('Edit', 'Undo');
@@ -29,7 +29,7 @@ async function undoAndRedo({ desktop }: Lumarek, { window, untilEdited, choose, 
 
   await choose('Undo');
   await untilEdited(false);
-  // These would open the menu again if its button had the focus.
+  // These keys would open the menu again if its button had the focus.
   for (const key of ['ArrowDown', 'Enter', 'Enter']) await window.press(key);
   assert.equal(await window.count({ role: 'menu' }), 0);
   await window.press('Meta+Shift+z');
@@ -44,7 +44,7 @@ async function undoAndRedo({ desktop }: Lumarek, { window, untilEdited, choose, 
   await untilEdited(true);
 }
 
-/** The menu bar copies, pastes, cuts and deletes what is typed into a field. */
+/** Uses the menu bar's copy, paste, cut and delete in a text field. */
 async function editTyping({ desktop }: Lumarek, { window, field }: EditorAtWork): Promise<void> {
   const untilTyped = (text: string) =>
     until(`"${text}" in the field`, async () => (await window.text(field)) === text || undefined);
@@ -63,7 +63,7 @@ async function editTyping({ desktop }: Lumarek, { window, field }: EditorAtWork)
   await window.press('Enter');
 }
 
-/** It does the same with the one layer or block that is selected. */
+/** Uses the same commands with a selected layer or block. */
 async function editSelected({ desktop }: Lumarek, untilCount: (count: number) => Promise<unknown>): Promise<void> {
   const steps = [
     ['Copy', 1],
@@ -115,7 +115,7 @@ async function inRecordingEditor(machine: Machine, lumarek: Lumarek): Promise<vo
   await editSelected(lumarek, (count) => untilBlocks(window, 'Title card', count));
 }
 
-/** A menu and a hand move the window, except in full screen, where the system keeps it. */
+/** Moves the window with a menu and with the mouse. In full screen, it must stay in place. */
 async function moveWindow({ desktop }: Lumarek, window: RemoteWindow): Promise<void> {
   const [first, second] = desktop.state.displays;
   const offersDisplays = () =>
@@ -135,7 +135,7 @@ async function moveWindow({ desktop }: Lumarek, window: RemoteWindow): Promise<v
   await desktop.menu('Window', 'Move to Display', first!.label);
 }
 
-/** Whichever menu was used, the next key is the editor's, and "Undo" means the same everywhere. */
+/** Checks that the editor gets the keyboard after any menu, and that "Undo" does the same everywhere. */
 await scenario(
   'editor-menus',
   async (machine) => {

@@ -12,7 +12,7 @@ const lengthOfVideo = (editor: RemoteWindow) =>
     return seconds > 0 ? seconds : undefined;
   });
 
-/** A person records, edits two recordings at once, and comes back to the dock. */
+/** A person records, edits two recordings at the same time, and returns to the dock. */
 await scenario(
   'editors',
   async (machine) => {

@@ -17,7 +17,7 @@ async function openInBrowser(machine: Machine, address: string): Promise<Page> {
   return page;
 }
 
-/** "npm start" and any browser are all that it takes to a first screenshot. */
+/** Takes a first screenshot with only "npm start" and an ordinary browser. */
 await scenario('first-minutes', async (machine) => {
   const start = npmStart(machine);
   const address = await start.address();

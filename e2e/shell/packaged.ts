@@ -22,7 +22,7 @@ const EXPORT_LIMIT_MS = 120_000;
 const button = (name: string) => ({ role: 'button', name });
 const filesIn = (folder: string) => readdirSync(folder, { recursive: true }) as string[];
 
-/** Runs `npm run package` for these services, and gives the bundle's "Contents". */
+/** Runs `npm run package` for these services. Returns the application's "Contents" folder. */
 async function makePackage(machine: Machine, backendUrl: string, shareServiceUrl: string): Promise<string> {
   const folder = path.join(machine.folder, 'release');
   const inFolder = (name: string) => path.join(folder, name);
@@ -87,13 +87,13 @@ async function signIn(lumarek: Lumarek): Promise<void> {
   await onboarding.click(button('Start using Lumarek'));
 }
 
-/** The system does so after some days. Every window that opens later needs files of those that are open now. */
+/** Deletes unpacked files, as the system does after some days. Windows that open later need them again. */
 function clearUnpackedCopies({ temporaryFolder }: Machine): void {
   const copies = readdirSync(temporaryFolder).filter((name) => name.startsWith(UNPACKED_COPY));
   for (const name of copies) rmSync(path.join(temporaryFolder, name), { recursive: true });
 }
 
-/** The files of a package run as an installed application, with nothing but the settings that were built into them. */
+/** Runs the packaged application as if it were installed, with only its built-in settings. */
 await scenario('packaged', async (machine) => {
   const { cloud } = machine;
   const https = createHttpsFront(machine.folder);
@@ -103,7 +103,7 @@ await scenario('packaged', async (machine) => {
     await https.serve(cloud.shareService.origin),
   );
   const resources = path.join(contents, 'Resources');
-  // Only the real runtime reads files inside the archive.
+  // Unpacked, because only the real runtime can run files inside the archive.
   const applicationFolder = path.join(resources, 'app');
   extractAll(path.join(resources, 'app.asar'), applicationFolder);
   checkBundle(contents);

@@ -5,10 +5,10 @@ import { scenario } from '../support/scenario';
 
 const KILLED_AFTER_CHANGES = [0, 1, 3, 20];
 
-/** Makes the page remember what it hears of the preferences. */
+/** Makes the page store the preferences that it receives. */
 const LISTEN = 'void pageBridge.onAppPreferencesChanged((record) => { window.heard = record; })';
 
-/** A change in one window reaches all of them, and no sudden end takes back what a page was told. */
+/** Checks that a change in one window reaches all others, and that a crash doesn't revert it. */
 await scenario('preferences', async (machine) => {
   let lumarek = await machine.start();
   await lumarek.desktop.statusMenu('Dashboard');

@@ -10,7 +10,7 @@ import { ScreenshotEditor } from '../support/screenshot-editor';
 
 const RECORDING_MS = 1500;
 
-/** A person quits in the middle of a recording: it goes on if an editor stays open, else it ends and is kept. */
+/** A person quits during a recording. It continues if an editor stays open, or else it ends and is kept. */
 await scenario('quit', async (machine) => {
   const lumarek = await machine.start();
   const dock = await lumarek.window('/dock');
@@ -43,7 +43,7 @@ await scenario('quit', async (machine) => {
   const recordedSeconds = (Date.now() - startedAtMs) / 1000;
   await quit();
   await editor.waitFor({ role: 'button', name: 'Discard' });
-  // The application may be gone before the click is answered.
+  // The application may end before it confirms the click.
   void editor.click({ role: 'button', name: 'Discard' }).catch(() => {});
   await lumarek.ended;
   assert.equal(lumarek.exitCode, 0);

@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { Lumarek } from '../support/machine';
 import { scenario } from '../support/scenario';
 
-/** A dock in view would take the key from the editor's dialogs. */
+/** Waits until the dock is hidden, since it would take the Escape key from the editor's dialogs. */
 async function untilEditorHasEscape(lumarek: Lumarek): Promise<void> {
   const { desktop } = lumarek;
   const dock = await lumarek.window('/dock');
@@ -14,7 +14,7 @@ async function untilEditorHasEscape(lumarek: Lumarek): Promise<void> {
   );
 }
 
-/** Whatever starts the program again reaches the application that runs, and leaves nothing of its own. */
+/** Checks that starting the program again only notifies the running application, and leaves no files. */
 await scenario('second-instance', async (machine) => {
   const lumarek = await machine.start();
   await (await lumarek.window('/dock')).waitUntilShown();
@@ -38,7 +38,7 @@ await scenario('second-instance', async (machine) => {
   );
   machine.keep('desktop.png', await lumarek.picture());
 
-  // A launch that took itself for the only one would have called this run ended, or reported it as a crash.
+  // A launch that didn't find the running application would have reported a crash.
   const dock = await lumarek.window('/dock');
   assert.equal((await dock.request('getCrashReportStatus')).available, false);
   await lumarek.kill();

@@ -2,7 +2,10 @@ import assert from 'node:assert/strict';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { scenario } from '../support/scenario';
 
-/** Without an account there is only the sign-in; with one, the application works without a network too. */
+/**
+ * Checks that only the sign-in is available without an account, and that a signed-in application works without a
+ * network.
+ */
 await scenario('start', async (machine) => {
   const signedOut = await machine.start({ isSignedOut: true });
   const signIn = await signedOut.window('/auth');

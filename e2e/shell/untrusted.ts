@@ -12,7 +12,7 @@ import type { Lumarek, Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
 import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-editor';
 
-/** A window that the application never gave a role, with everything that its own windows have. */
+/** Opens a window without a role, but with everything else that the application's windows have. */
 const openStranger = (bridge: string) => `
 const { app, BrowserWindow } = require('electron');
 app.once('browser-window-created', () => setImmediate(() => {
@@ -20,7 +20,7 @@ app.once('browser-window-created', () => setImmediate(() => {
   void window.loadURL('http://localhost:' + process.env.PORT + '/404');
 }));`;
 
-/** A site of somebody else's. What it shows is closed to our pages, so only the site knows whether it was loaded. */
+/** Starts a foreign web site. Pages can't read its content, so it records its visits. */
 async function openForeignSite(): Promise<{ origin: string; visits: unknown[] }> {
   const visits: unknown[] = [];
   const site = createServer(({ url }, response) => {
@@ -31,7 +31,7 @@ async function openForeignSite(): Promise<{ origin: string; visits: unknown[] }>
   return { origin: `http://127.0.0.1:${(site.address() as AddressInfo).port}`, visits };
 }
 
-/** Frames in a page: a blank one, one of the application's own pages and one of another origin. */
+/** Opens frames in a page: an empty one, a page of the application, and a page of another origin. */
 const OPEN_FRAMES = `(foreign) => Promise.all(['about:blank', '/library', foreign].map(async (src) => {
   const frame = Object.assign(document.createElement('iframe'), { src });
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve));
@@ -45,7 +45,7 @@ const OPEN_FRAMES = `(foreign) => Promise.all(['about:blank', '/library', foreig
 
 const MARK = 'nobody else may have this';
 
-/** A folder that belongs to no root, with one file, and the ways that lead there from the root. */
+/** Creates a file outside all allowed folders, and several paths that lead to it from an allowed one. */
 function laySecret(machine: Machine, root: string, png: Buffer): { folder: string; ways: Record<string, string> } {
   const folder = path.join(machine.folder, 'private');
   const secret = path.join(folder, 'secret.png');
@@ -73,10 +73,10 @@ const SHARE =
   '{ intent: "create", sourceProjectId: "1", title: "A", expiryDays: 30, commentsMode: "enabled", exportFingerprint: "1", output: {} }';
 const EXPORT =
   '{ engine: "renderer", scene: { architectureVersion: "" }, outputTarget: { kind: "file", tempPath: own, finalPath: own } }';
-/** A job deletes these at its end. */
+/** Temporary files that a job deletes at its end. */
 const ASSETS = '{ entries: [{ isTemporary: true, durableSource: file }] }';
 
-/** Every request in which a page names a file or a folder for the main process to work on, by what it does there. */
+/** Every request that passes a path to the main process, by what the main process does with it. */
 const requests: Record<
   string,
   | 'reads'
@@ -128,7 +128,7 @@ const requests: Record<
   [`exportStart({ ...${EXPORT}, assetManifest: ${ASSETS} })`]: 'takes its own temporary files',
 };
 
-/** What a page hears of each request, in their order, when it names this file beside one of its own. */
+/** Sends each request with this file and one of the page's own, and returns the answers in order. */
 const HEAR = `(file, own) => Promise.all([${Object.keys(requests).map((call) => `() => pageBridge.${call}`)}]
   .map((ask) => ask().then((answer) => (answer?.ok === false ? answer.error : 'done'), ({ message }) => message)))`;
 
@@ -136,13 +136,13 @@ function holdsTheSecret(file: string): boolean {
   try {
     return readFileSync(file).includes(MARK);
   } catch (error) {
-    // The browser renames its temporary files while they are being listed.
+    // The browser renames its temporary files during the search.
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
     throw error;
   }
 }
 
-/** Every request is refused because of where the file lies, and not for another reason. */
+/** Checks that every request is refused because of the file's location, and not for another reason. */
 async function assertClosed(page: RemoteWindow, way: string, file: string, own: string): Promise<void> {
   const refusals = {
     reads: existsSync(file) ? /is outside managed readable roots/ : /ENOENT/,
@@ -160,7 +160,10 @@ async function assertClosed(page: RemoteWindow, way: string, file: string, own: 
   }
 }
 
-/** The same requests do their work inside of a root: it is the place that they are refused for. */
+/**
+ * Checks that the same requests work inside an allowed folder, so that only the location is the reason for refusing
+ * them.
+ */
 async function workOnOwnFile(page: RemoteWindow, own: string): Promise<void> {
   const final = path.join(path.dirname(own), 'mine/final.txt');
   await page.evaluate(`pageBridge.writeBinaryFile(${JSON.stringify(own)}, new TextEncoder().encode('mine').buffer)`);
@@ -175,7 +178,7 @@ async function workOnOwnFile(page: RemoteWindow, own: string): Promise<void> {
   assert.equal(existsSync(final), false);
 }
 
-/** Where a page suggests only a name, or a file that it wants kept, a path in its place leads nowhere. */
+/** Checks that a path is not accepted where a page may only suggest a name. */
 async function assertNamesStayInPlace(page: RemoteWindow, own: string, secret: string): Promise<void> {
   const name = '../../private/new.png';
   const data = 'new ArrayBuffer(8)';
@@ -202,7 +205,7 @@ async function assertNamesStayInPlace(page: RemoteWindow, own: string, secret: s
   assert.deepEqual(await page.evaluate(kept), {});
 }
 
-/** An editor that is to be opened with such a file gets nothing to open. */
+/** Checks that an editor can't be opened with such a file. */
 async function assertLaunchIsRefused(lumarek: Lumarek, dock: RemoteWindow, root: string): Promise<void> {
   const videoPath = path.join(root, 'own.mp4');
   writeFileSync(videoPath, '');
@@ -220,7 +223,7 @@ async function assertLaunchIsRefused(lumarek: Lumarek, dock: RemoteWindow, root:
   }
 }
 
-/** The screenshot editor's own page is heard, but can't have a project written, and so opened to it, just anywhere. */
+/** Checks that the screenshot editor can't write and open a project in a folder that the user hasn't chosen. */
 async function assertEditorIsConfined(machine: Machine, lumarek: Lumarek, root: string, folder: string): Promise<void> {
   const { window } = (await ScreenshotEditor.take(lumarek, { x: 0, y: 0, width: 200, height: 100 })).editor;
   symlinkSync(folder, path.join(root, 'linked.lumarek'));
@@ -229,7 +232,7 @@ async function assertEditorIsConfined(machine: Machine, lumarek: Lumarek, root: 
     assert.deepEqual(answer, { ok: false, error: 'projectDir is outside managed writable roots.' }, way);
   }
 
-  // A bundle from someone else, with links under all the names that a save writes.
+  // A project from somebody else, with symbolic links under all names that a save writes.
   const projectDir = path.join(root, 'foreign.lumarek');
   mkdirSync(projectDir);
   for (const name of ['screenshot.png', 'manifest.json', '.screenshot.png.tmp', 'manifest.json.tmp']) {
@@ -237,7 +240,7 @@ async function assertEditorIsConfined(machine: Machine, lumarek: Lumarek, root: 
   }
   assert.ok((await window.request('saveCaptureProject', { projectDir, manifestJson: '{}' })).ok);
 
-  // The page has its session by then, and a second beginning names the same one.
+  // The page has its recovery session now, and starting another one must return the same.
   await untilCheckpointHas(machine, 0);
   const { sessionId } = await window.request('beginEditorRecovery', 'capture');
   const sidecar = `{ sessionId: '${sessionId}', data: new ArrayBuffer(8), extension: '/../../../new.png' }`;

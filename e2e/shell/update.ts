@@ -10,7 +10,7 @@ import { scenario } from '../support/scenario';
 import { ScreenshotEditor } from '../support/screenshot-editor';
 import { takeOwnMounts } from '../support/small-disk';
 
-/** Asks for an update in the menu, presses these buttons in the dialogs that follow, and gives the last one's text. */
+/** Checks for an update in the menu and clicks these buttons in the dialogs. Returns the last dialog's text. */
 async function checkForUpdates({ desktop }: Lumarek, ...buttons: string[]): Promise<string> {
   const dialogs = buttons.map(() => desktop.expectDialog());
   await desktop.menu('Lumarek', 'Check for Updates...');
@@ -18,7 +18,7 @@ async function checkForUpdates({ desktop }: Lumarek, ...buttons: string[]): Prom
   for (const [index, button] of buttons.entries()) {
     const dialog = await dialogs[index]!;
     text = dialog.text;
-    // The application may be gone before the press is answered.
+    // The application may end before it confirms the click.
     await dialog.choose(button).catch(() => {});
   }
   return text;
@@ -30,7 +30,7 @@ async function update(machine: Machine): Promise<void> {
   const downloads = await publishRelease('9.0.0', resources);
   const launch = { runtimeOptions: ['--packaged'], environment: { LUMAREK_RESOURCES: resources } };
 
-  // Opened from its disk image.
+  // Makes the application read-only, as if opened from its disk image.
   execFileSync('mount', ['--bind', '-o', 'ro', resources, resources]);
   let lumarek = await machine.start(launch);
   const dock = await lumarek.window('/dock');
@@ -50,7 +50,7 @@ async function update(machine: Machine): Promise<void> {
   assert.match(await checkForUpdates(lumarek, 'Restart Now', 'OK'), /recording/);
   await recorder.stop();
 
-  // Nobody asks for a restart any more.
+  // No restart is requested any more.
   void lumarek.quit();
   await editor.window.click({ role: 'button', name: 'Discard' }).catch(() => {});
   await lumarek.ended;
@@ -63,5 +63,5 @@ async function update(machine: Machine): Promise<void> {
 }
 
 await takeOwnMounts();
-/** An update restarts the application when the system has it ready and every editor agrees, and at no other time. */
+/** Checks that an update restarts the application only when the system is ready and every editor agrees. */
 await scenario('update', update);

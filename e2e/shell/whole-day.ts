@@ -14,7 +14,7 @@ import { SHARE_BUTTON, SHARE_FORM_BUTTON } from '../support/shares';
 import { makeSpeech, recognizeFile } from '../support/speech';
 import { button, readPlayhead, untilShown, untilWords } from '../support/transcripts';
 
-/** Another display, such as "1280x720" or "1440x900@2", can be named to look at the day's pictures there. */
+/** Size of the display. Another one, such as "1440x900@2", can be set to look at the pictures there. */
 const DISPLAY = process.env.LUMAREK_SCENARIO_DISPLAY ?? '1600x1000';
 const SCRIPT: [number, string][] = [
   [1, 'welcome to the garden'],
@@ -23,7 +23,7 @@ const SCRIPT: [number, string][] = [
 const SECONDS = 6;
 const row = (title: string) => ({ css: `[data-scroll-area] [aria-label^="${title}"]` });
 
-/** Notes the loudest sample that the desktop page is about to play. */
+/** Records the loudest sample that the desktop page plays. */
 const NOTE_LOUDNESS = `window.loudest = 0;
   const { start } = AudioBufferSourceNode.prototype;
   AudioBufferSourceNode.prototype.start = function (...args) {
@@ -43,7 +43,7 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
     await consent.getByText("You're signed in").waitFor();
     await consent.close();
     const onboarding = await lumarek.window('/permissions');
-    // It goes on by itself from the permissions, which are all granted.
+    // The step with the permissions continues by itself, because all are granted.
     for (const name of ['Not now', 'Start using Lumarek']) await person.click(onboarding, button(name));
     await (await lumarek.window('/dock')).waitUntilShown();
   }
@@ -171,7 +171,7 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
   };
 }
 
-/** From an empty machine to a shared link and back to the project, through nothing but the desktop page. */
+/** Goes from an empty machine to a shared link and back to the project, using only the desktop page. */
 await scenario(
   'whole-day',
   (machine) =>

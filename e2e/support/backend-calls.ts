@@ -1,7 +1,7 @@
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 
-/** Waits until the page itself has had an answer from the backend's address with this text in it. */
+/** Waits until the page has received an answer with this text from the backend. */
 export async function untilBackendAnswered(page: RemoteWindow, address: string): Promise<void> {
   await until(`"${page.route}" to have called "${address}"`, async () => {
     const calls = `performance.getEntriesByType('resource').filter(({ name }) => name.includes('${address}'))`;

@@ -14,7 +14,7 @@ export async function timeMs(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
-/** The middle one of each row, from runs that each begin anew. */
+/** Measures several times and returns the median of each row. */
 export async function medianRows(runs: number, measure: () => Promise<BenchRow[]>): Promise<BenchRow[]> {
   const tables: BenchRow[][] = [];
   for (let run = 0; run < runs; run++) tables.push(await measure());
@@ -24,15 +24,15 @@ export async function medianRows(runs: number, measure: () => Promise<BenchRow[]
 }
 
 /**
- * A virtual machine gets its memory from the host at the first use, and soon gives back what is free. After this call the
- * next one to need so much doesn't wait for it.
+ * Uses this much memory for a moment. A virtual machine gets memory from its host at the first use, and the next
+ * program then doesn't have to wait.
  */
 export const takeMemory = (bytes: number) => execFileSync(process.execPath, ['-e', `Buffer.alloc(${bytes}, 1)`]);
 
-/** Node.js and Chromium tidy up for so long after a start. */
+/** Time in which Node.js and Chromium do background work after a start. */
 export const SETTLE_MS = 60_000;
 
-/** The nanoseconds that each thread of the application, and of everything that it has started, has run. */
+/** Returns the running time of each thread of the application and its child processes, in nanoseconds. */
 function readThreadTimes(machine: Machine): Map<string, number> {
   const times = new Map<string, number>();
   for (const { pid } of machine.processes()) {
@@ -41,13 +41,13 @@ function readThreadTimes(machine: Machine): Map<string, number> {
         times.set(thread, Number.parseInt(readFileSync(`/proc/${pid}/task/${thread}/schedstat`, 'utf8'), 10));
       }
     } catch {
-      // It has ended meanwhile.
+      // The process has ended.
     }
   }
   return times;
 }
 
-/** The share of one core that the application takes from now on. */
+/** Measures the share of one processor core that the application uses. */
 export async function measureProcessorShare(machine: Machine, measuredMs: number): Promise<number> {
   const before = readThreadTimes(machine);
   await wait(measuredMs);
@@ -56,7 +56,7 @@ export async function measureProcessorShare(machine: Machine, measuredMs: number
   return usedNs / 1e6 / measuredMs;
 }
 
-/** Prints the rows for the table and ends the process, whatever is still open. */
+/** Prints the rows and ends the process, even if something is still open. */
 export function report(rows: BenchRow[]): never {
   console.log(JSON.stringify({ rows }));
   process.exit();

@@ -3,7 +3,7 @@ import type { CursorPoint } from '../../src/contracts/capture/cursor-data';
 import type { NativeRecordingConfig, NativeRecordingResult } from '../../src/contracts/capture/recording';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 
-/** Keeps in the page what the dock keeps of a recording. */
+/** Records in the page everything that the dock stores about a recording. */
 const LISTEN = `(() => {
   const recording = (window.testRecording ??= {});
   if (!recording.isListening) {
@@ -26,11 +26,11 @@ const untilReported = (status: string) => `new Promise((resolve) => {
   }, 4);
 })`;
 
-/** Records through the dock's page, with the requests of the dock in their order. */
+/** Records through the dock's page, with the same requests as the dock. */
 export class DockRecorder {
   constructor(private readonly dock: RemoteWindow) {}
 
-  /** Resolves with the path that the video is written to. */
+  /** Starts a recording. Resolves with the video's path. */
   async start(config: NativeRecordingConfig, captureRect: Rectangle | null = null): Promise<string> {
     await this.dock.evaluate(LISTEN);
     const call = `pageBridge.sckStart(${JSON.stringify(config)}).then(async ({ outputPath }) => {
@@ -58,7 +58,7 @@ export class DockRecorder {
     })()`);
   }
 
-  /** Those whose release is in the track. */
+  /** Counts the clicks in the track that include their release. */
   countClicks = async () =>
     Number(
       await this.dock.evaluate(

@@ -1,7 +1,6 @@
 /**
- * An expression that gives the properties of a recording editor's root, `{ editor, session }`. It is for benchmarks,
- * which need states that would take a person minutes;
- * scenarios only read through it, and act by mouse and keys.
+ * An expression that returns the recording editor's `{ editor, session }`. Benchmarks use it to create states that
+ * would take a person minutes; scenarios only read through it.
  */
 export const EDITOR_ROOT = `(() => {
   const shell = document.querySelector('[data-opening-media]');

@@ -1,4 +1,4 @@
-/** What a person does with the projects of a recording editor, and what is then on disk. */
+/** Saves and opens projects in the recording editor like a person, and reads the result from disk. */
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
@@ -17,7 +17,7 @@ export async function chooseFromMenu(editor: RemoteWindow, menu: 'File' | 'Edit'
   await editor.click({ role: 'menuitem', name: item });
 }
 
-/** Does what opens a file dialog, and picks a path in it. */
+/** Runs `ask`, which opens a file dialog, and chooses a path in it. */
 export async function choosingPath(lumarek: Lumarek, chosenPath: string, ask: () => Promise<void>): Promise<void> {
   const dialog = lumarek.desktop.expectDialog();
   await ask();
@@ -35,14 +35,14 @@ export async function dismissMessage(editor: RemoteWindow, text: string): Promis
   await editor.waitUntilGone({ text });
 }
 
-/** Of the timeline's blocks of one kind, such as "Title card". */
+/** Counts the timeline's blocks of one kind, such as "Title card". */
 export const countBlocks = (editor: RemoteWindow, kind: string): Promise<number> =>
   editor.count({ css: `[aria-label="Timeline"] [aria-label^="${kind} "]` });
 
 export const untilBlocks = (editor: RemoteWindow, kind: string, count: number): Promise<true> =>
   until(`${count} of "${kind}"`, async () => (await countBlocks(editor, kind)) === count || undefined);
 
-/** A small recording with sound and a cursor track, as the dock leaves it. */
+/** Creates a short recording with sound and a cursor track, in the files that the dock writes. */
 export async function makeRecording(machine: Machine, seconds: number, source = 0) {
   const cursorPath = recordingPath(machine, `cursor-${source}.json`);
   const positions = [0, seconds * 1000].map((timestamp) => ({ x: 0.9, y: 0.9, timestamp }));
@@ -60,7 +60,7 @@ export const readProjectFile = (projectDir: string) =>
 const isAssetName = (value: unknown): value is string =>
   typeof value === 'string' && /^g-[\da-f]{8}-[\da-f]{3}-/.test(value);
 
-/** The project with the digest of each asset in the place of its name. Fails when one of them is missing. */
+/** Reads a project and replaces each asset's name by its hash. Throws if one is missing. */
 export function readBundle(projectDir: string) {
   return JSON.parse(JSON.stringify(readProjectFile(projectDir)), (key, value) => {
     if (key === 'savedAt') return undefined;
@@ -75,7 +75,7 @@ export function assertNoLeftovers(projectDir: string): void {
   assert.deepEqual(unnamed, []);
 }
 
-/** Does what saves, and gives the bundle once that save has cleaned up. */
+/** Runs `save`, and returns the project once its temporary files are gone. */
 async function saving(projectDir: string, save: () => Promise<void>) {
   const startMs = Date.now();
   await save();

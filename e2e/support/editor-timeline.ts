@@ -7,10 +7,10 @@ import { DEFAULT_VIDEO_PLACE, shownFrame } from './preview';
 
 const FPS = 30;
 const PLAYHEAD_TIME = '[aria-label=Playhead] > :nth-child(2)';
-/** Half of the width of that time, and some room. */
+/** Half the width of the playhead's time label, and some space. */
 const PLAYHEAD_REACH_PX = 40;
 
-/** The timeline as a person uses it. Times are those of the finished video. */
+/** Uses the timeline like a person. Times are those of the finished video. */
 export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
   const readPlayhead = async (attribute: string) =>
     Number(await editor.evaluate(`document.querySelector('[aria-label=Playhead]').getAttribute('aria-${attribute}')`));
@@ -29,11 +29,14 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
   const untilPlayheadIsAt = (time: number) =>
     until(`the playhead at ${time} s`, async () => Math.abs((await getTime()) - time) < 0.1 || undefined);
 
-  /** Where nothing lies over a block, as its overlays and its neighbours' handles do. Null when all of it is covered. */
+  /**
+   * Finds a position on a block that isn't covered, for instance by overlays or the neighbours' handles. Returns null
+   * if there is none.
+   */
   async function findPlaceOn(block: string): Promise<Point | null> {
     const place = (await editor.evaluate(`(async () => {
       const block = document.querySelector(${JSON.stringify(block)});
-      // After an edit, blocks glide to their new places, with their handles.
+      // After an edit, blocks move to their new positions in an animation.
       const glides = document.getAnimations().filter(({ effect }) => effect.target.contains(block));
       await Promise.allSettled(glides.map(({ finished }) => finished));
       const { x, y, width, height } = block.getBoundingClientRect();
@@ -52,7 +55,7 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
     getX,
     untilPlayheadIsAt,
     findPlaceOn,
-    /** False when there is no place to click on. */
+    /** Selects a block. Returns false if there is no position to click on. */
     async select(block: string): Promise<boolean> {
       const at = await findPlaceOn(block);
       if (!at) return false;
@@ -66,7 +69,8 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
         await desktop.click({ x: await getX(target), y });
         await untilPlayheadIsAt(target);
       };
-      // The playhead's time stands on the ruler. A press on it would take hold of the playhead, so that goes aside first.
+      // The playhead's time label is on the ruler. A press on it would drag the playhead, so the playhead is moved away
+      // first.
       const { x } = await editor.place({ css: PLAYHEAD_TIME });
       if (Math.abs((await getX(time)) - x) < PLAYHEAD_REACH_PX) {
         const length = await getLength();
@@ -75,7 +79,7 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
       }
       await clickAt(time);
     },
-    /** The preview shows the source `ahead` seconds later than the playhead's time. */
+    /** Waits until the preview shows the source `ahead` seconds after the playhead's time. */
     untilSourceShows: (ahead: number, at = DEFAULT_VIDEO_PLACE) =>
       until(`the source ${ahead} s ahead of the playhead`, async () => {
         const [shown, time] = [await shownFrame(editor, at), await getTime()];
@@ -89,7 +93,7 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
   };
 }
 
-/** Without what the editor measures of its media in the background. */
+/** Reads the document without properties that the editor adds in the background. */
 export const readDocument = async (editor: RemoteWindow) =>
   JSON.parse(String(await editor.evaluate(`JSON.stringify(${EDITOR_ROOT}.editor.getDocument())`)), (key, value) =>
     /Waveform|source(Video)?Dimensions|sourceDurations/.test(key) ? undefined : value,

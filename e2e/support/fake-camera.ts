@@ -1,23 +1,23 @@
 /**
- * Chromium's fake camera shows a hand that sweeps over a disc. Its pictures come late on a busy machine, and the hand
- * then, too: it tells pictures apart, but not when they were taken. A page that watches the camera knows that.
+ * Chromium's fake camera shows a hand that moves over a disc. On a busy machine, its pictures are late and the hand,
+ * too, so the hand only identifies a picture. A page that watches the camera knows the picture's time.
  */
 import { execFileSync } from 'node:child_process';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 
-/** Pixels on each side of the disc, as it is read. */
+/** Side length of the disc's picture in pixels. */
 const SIDE = 240;
-/** Half way between the colours of the hand and of the ground. */
+/** Green level between the colours of the hand and of the background. */
 const LIT_GREEN = 195;
 const LIT_GRAY = 126;
 
-/** The part of the disc that the hand has covered, from 0 to 1, at a moment. */
+/** A picture of the camera: the covered part of the disc, from 0 to 1, and its time. */
 export interface CameraPicture {
   covered: number;
   ms: number;
 }
 
-/** Collects the pictures that a page with the camera shows from now on, in wall-clock time. */
+/** Starts recording the pictures of the camera in a page, with wall-clock times. */
 export const watchCamera = (page: RemoteWindow): Promise<unknown> =>
   page.evaluate(`(() => {
     const video = document.querySelector('video');
@@ -38,7 +38,7 @@ export const watchCamera = (page: RemoteWindow): Promise<unknown> =>
 export const watchedPictures = async (page: RemoteWindow): Promise<CameraPicture[]> =>
   (await page.evaluate('window.cameraPictures')) as CameraPicture[];
 
-/** For each picture in a video of the camera, how much of the disc is covered. */
+/** Returns the covered part of the disc for each picture in a camera video. */
 export function readCovered(file: string): number[] {
   const filters = `crop=ih/2:ih/2,scale=${SIDE}:${SIDE}`;
   const gray = execFileSync(

@@ -12,7 +12,7 @@ export const readPhoto = () =>
 
 const BOX = { x: 0.2, y: 0.2, width: 0.2, height: 0.1 };
 
-/** A frame with a wallpaper and a shadow, and one layer of each common kind. */
+/** Creates edits with a wallpaper, a shadow, and one layer of each common kind. */
 export const makeFramedEdits = (padding: number) => ({
   settings: { video: { padding, shadow: { enabled: true } }, background: { wallpaperId: 'custom-1' } },
   shapeOverlays: [{ id: 'arrow', ...BOX, kind: 'arrow', color: '#FF0000' }],
@@ -20,7 +20,7 @@ export const makeFramedEdits = (padding: number) => ({
   textOverlays: [{ id: 'text', text: 'Look here' }],
 });
 
-/** Starts the application with a project of a 5K screenshot and these edits. */
+/** Starts the application with a project that has a 5K screenshot and these edits. */
 export async function openLargeScreenshot(machine: Machine, edits: object) {
   const bundle = path.join(machine.home, 'Large.lumarek');
   const [pngPath, manifestPath] = [path.join(bundle, 'screenshot.png'), path.join(bundle, 'manifest.json')];
@@ -31,7 +31,10 @@ export async function openLargeScreenshot(machine: Machine, edits: object) {
   return { lumarek, editor: await ScreenshotEditor.find(lumarek), manifestPath };
 }
 
-/** An expression: how long the page takes from the screenshot's file to a PNG of this size with nothing else drawn. */
+/**
+ * An expression that measures how long the page takes to convert the screenshot's file into a PNG of this size, without
+ * anything else.
+ */
 export const barePictureMs = ({ width, height }: Size) => `(async () => {
   const start = performance.now();
   const picture = await createImageBitmap(await (await fetch(document.querySelector('img[alt="Screenshot"]').src)).blob());

@@ -1,4 +1,4 @@
-/** Recents and projects that lie on a machine before the application starts. */
+/** Adds recent files and projects to a machine before the application starts. */
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { DashboardReceipt } from '../../src/contracts/library/dashboard';
@@ -14,7 +14,7 @@ export function writeFileIn(folder: string, name: string, content: Buffer | stri
   return path.join(folder, name);
 }
 
-/** The first is the newest. */
+/** Adds recent files, the newest first. */
 export function seedRecents(machine: Machine, filePaths: string[]): void {
   const receipts = filePaths.map((filePath, index): DashboardReceipt => {
     const { name, ext } = path.parse(filePath);

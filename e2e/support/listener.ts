@@ -3,12 +3,12 @@ import { listenTo } from '../../stand-ins/desktop/loudspeaker';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { Sound } from './numbered-video';
 
-/** Collects what a machine's loudspeaker plays, silence included. */
+/** Records everything that a machine's loudspeaker plays, including silence. */
 export class Listener {
   private readonly chunks: Buffer[] = [];
   private readonly stopListening: () => void;
 
-  /** Resolves once nothing that is played can be missed. */
+  /** Starts recording. Resolves when no sound can be missed any more. */
   static async start(server: string): Promise<Listener> {
     const listener = new Listener(server);
     await until('the loudspeaker to be heard', () => listener.chunks.length > 0 || undefined);
@@ -19,7 +19,7 @@ export class Listener {
     this.stopListening = listenTo(server, (samples) => this.chunks.push(samples));
   }
 
-  /** Everything since the start. */
+  /** Returns the sound since the start. */
   heard(): Sound {
     const bytes = Buffer.concat(this.chunks);
     const samples = Float32Array.from(

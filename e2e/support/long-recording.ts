@@ -7,7 +7,7 @@ import { recordingPath } from './open-editor';
 
 const FRAME_MS = 1000 / 60;
 
-/** A recording of so many minutes, with its cursor, for `openEditor`. Its pictures are those of one minute. */
+/** Creates a recording of this length with a cursor track, for `openEditor`. Its pictures repeat every minute. */
 export async function makeLongRecording(
   machine: Machine,
   minutes: number,

@@ -19,27 +19,27 @@ import { Listener } from './listener';
 import { killAll, processesOf } from './processes-of';
 
 export interface MachineOptions {
-  /** Such as "1600x1000" or "1280x800@2", from left to right. */
+  /** Sizes of the displays from left to right, such as "1600x1000" or "1280x800@2". */
   displays?: string[];
   /** Opens a terminal and a document on the captured screen. */
   withWindows?: boolean;
 }
 
 interface LaunchOptions {
-  /** Files and links to open. */
+  /** Files and links to open at the start. */
   arguments?: string[];
-  /** Nobody signs in before this start; the first one without this does. */
+  /** True to start without an account. Otherwise, the first start signs in. */
   isSignedOut?: boolean;
-  /** Of the runtime, such as "--packaged". */
+  /** Options of the desktop runtime, such as "--packaged". */
   runtimeOptions?: string[];
-  /** The files of a packaged application, in place of this project's build. */
+  /** Folder of a packaged application, to run instead of this project's build. */
   applicationFolder?: string;
-  /** A WAV file that the microphone hears, from the moment that it is opened. Without one it beeps. */
+  /** A WAV file that the microphone plays from the moment it is opened. Without a file, it beeps. */
   microphoneFile?: string;
   environment?: NodeJS.ProcessEnv;
 }
 
-/** One run of the application, with the desktop that shows it. */
+/** A running application and the desktop that shows it. */
 export class Lumarek {
   constructor(
     private readonly machine: Machine,
@@ -50,7 +50,7 @@ export class Lumarek {
   get processId(): number {
     return this.application.process.pid!;
   }
-  /** Its exit code; null while it runs and after a signal. */
+  /** The exit code; null while the application runs and after a signal. */
   get exitCode(): number | null {
     return this.application.process.exitCode;
   }
@@ -60,14 +60,14 @@ export class Lumarek {
   get output(): string {
     return this.application.output();
   }
-  /** Of the page that shows its desktop in any browser. */
+  /** Address of the desktop page. */
   get address(): Promise<string> {
     return this.application.address;
   }
 
   window = (route: string, limitMs?: number) => this.desktop.window(route, limitMs);
 
-  /** The application that follows this one, which has asked for its own restart. */
+  /** Waits for the relaunch that the application has requested. */
   async restarted(): Promise<Lumarek> {
     if (this.exitCode === null) await once(this.application.process, 'exit');
     const desktop = await until('the application to start anew', async () =>
@@ -76,34 +76,34 @@ export class Lumarek {
     return new Lumarek(this.machine, this.application, desktop);
   }
 
-  /** As a person quits it. Resolves once it has ended. */
+  /** Quits like a person. Resolves once the application has ended. */
   async quit(): Promise<void> {
     this.desktop.call('quit').catch(() => {});
     await this.ended;
   }
 
-  /** The end that no program can prepare for. */
+  /** Kills the application without a warning. */
   async kill(): Promise<void> {
     this.application.process.kill('SIGKILL');
     await this.ended;
   }
 
-  /** Everything that a person sees of the windows, over the captured screen, as PNG. */
+  /** Returns a PNG of the captured screen with all visible windows. */
   async picture(): Promise<Buffer> {
     return pictureOfDesktop(this.machine.screen, this.desktop);
   }
 }
 
-/** A machine of its own for one scenario: folders, accounts, network services and displays that nobody else uses. */
+/** An isolated machine for a scenario, with its own folders, accounts, network services and displays. */
 export class Machine {
   readonly folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-scenario-'));
   readonly home = path.join(this.folder, 'home');
   readonly temporaryFolder = path.join(this.folder, 'tmp');
-  /** Where the application keeps its documents; "--packaged" ones use "Lumarek". */
+  /** Folder of the application's own files. With "--packaged", it is called "Lumarek". */
   readonly userData = path.join(this.home, '.config', 'Lumarek Dev');
-  /** Where recordings lie until they are saved, and videos until they are uploaded. */
+  /** Folder of unsaved recordings and of videos that are being uploaded. */
   readonly unsavedWork = path.join(this.userData, 'unsaved-work');
-  /** What the system's tools and the native helpers keep. */
+  /** Folder of the system tools and native helpers. */
   readonly system = path.join(this.folder, 'system');
   readonly files: string[] = [];
   readonly launches: Lumarek[] = [];
@@ -131,7 +131,9 @@ export class Machine {
     return new Machine(scenarioName, displays, cloud, screen, loudspeaker);
   }
 
-  /** Lays the icons on the desktop now. Else they come some time after a start, while a scenario compares pixels. */
+  /**
+   * Draws the desktop icons now. Otherwise, they appear some time after the start, while a scenario compares pixels.
+   */
   paintDesktop(): void {
     const environment = prepareSystem(this.system, this.screen);
     updateSystemState(this.system, { displays: arrangeDisplays(this.displays) });
@@ -140,7 +142,7 @@ export class Machine {
     });
   }
 
-  /** Starts the application and connects to its desktop. What an earlier start left is still there. */
+  /** Starts the application and connects to its desktop. Files of earlier starts are still there. */
   async start(options: LaunchOptions = {}): Promise<Lumarek> {
     const signsIn = !this.hasSignedIn && !options.isSignedOut;
     const application = this.launch(options, signsIn);
@@ -150,14 +152,14 @@ export class Machine {
     return lumarek;
   }
 
-  /** What the machine's own restart does to a person's files: the system then empties its temporary folder. */
+  /** Simulates a restart of the computer, which deletes temporary files. */
   restart(): void {
     for (const name of readdirSync(this.temporaryFolder)) {
       rmSync(path.join(this.temporaryFolder, name), { recursive: true });
     }
   }
 
-  /** A further launch, which hands over to the application that runs. Resolves with its exit code. */
+  /** Starts the program again, which notifies the running application. Resolves with the exit code. */
   async startAgain(...args: string[]): Promise<number | null> {
     const application = this.launch({ arguments: args }, false, false);
     await application.ended;
@@ -187,13 +189,13 @@ export class Machine {
     });
   }
 
-  /** The processes that the application has started, itself included, as far as they still run. */
+  /** Returns the running processes of the application, including itself. */
   processes = () => processesOf(this.folder);
 
-  /** Starts to collect what the application plays. */
+  /** Starts recording the application's sound. */
   listen = () => Listener.start(this.loudspeaker.server);
 
-  /** Leaves a file for inspection. */
+  /** Saves a file for inspection. */
   keep(name: string, content: Buffer | string): void {
     const folder = path.join(projectFolder(), '.output/e2e', this.scenarioName);
     mkdirSync(folder, { recursive: true });
@@ -210,7 +212,7 @@ export class Machine {
       this.loudspeaker.close(),
     ]);
     await until('the folder to be deleted', () => {
-      // A program that was only just starting can escape the first look, and goes on writing.
+      // Repeated, because a process that was just starting may have been missed, and would continue to write files.
       killAll(this.processes());
       rmSync(this.folder, { recursive: true, force: true });
       return true;

@@ -14,7 +14,7 @@ export const environmentOf = (machine: Machine) => ({
   XDG_CONFIG_HOME: '',
 });
 
-/** Starts the application as a person does, in this machine's folders. */
+/** Runs `npm start` in this machine's folders. */
 export function npmStart(machine: Machine) {
   const start = spawn('npm', ['start', '--', '--port=0'], {
     cwd: projectFolder(),

@@ -1,6 +1,6 @@
 /**
- * A video that tells where it is. Each frame shows its own number and that of its source as a row of black and white
- * cells, and its sound is a tone that steps up twice a second.
+ * Creates videos whose frames show their number. Each frame has its number and its source's as a row of black and white
+ * cells, and the sound's pitch rises twice a second.
  */
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
@@ -15,12 +15,12 @@ const ffmpeg = async (...args: string[]) =>
 const FRAME_BITS = 14;
 const SOURCE_BITS = 2;
 const CELLS = FRAME_BITS + SOURCE_BITS;
-/** As fractions of the height. A second row below it is the negative of the first, so that a misreading shows. */
+/** Position in fractions of the height. The row below has inverted cells, so that reading errors are noticed. */
 const ROW_TOP = 0.4;
 const ROW_HEIGHT = 0.1;
 const LEAST_CONTRAST = 100;
 
-/** What fills the rest of the picture, by source. */
+/** Background colours by source. */
 export const SOURCE_COLORS = [
   [40, 90, 200],
   [200, 70, 40],
@@ -39,17 +39,17 @@ const SILENCE = 0.01;
 
 interface NumberedVideoOptions {
   seconds: number;
-  /** 0 to 3: tells several videos apart, by picture and by sound. */
+  /** Number of the source from 0 to 3, which identifies its pictures and its sound. */
   source?: number;
   width?: number;
   height?: number;
   fps?: number;
   hasSound?: boolean;
-  /** How often the picture fits into the video's width, in the middle of which it lies. */
+  /** Factor by which the picture is smaller than the video. It is centred. */
   shrink?: number;
 }
 
-/** Writes H.264 and AAC with a key frame every ten frames, like the recorder. The tone repeats after 30 seconds. */
+/** Writes H.264 and AAC with a key frame every ten frames, like the recorder. The tones repeat after 30 seconds. */
 export async function makeNumberedVideo(file: string, options: NumberedVideoOptions): Promise<string> {
   const { seconds, source = 0, width = 1280, height = 720, fps = 30, hasSound = true, shrink = 1 } = options;
   const color = Buffer.from(SOURCE_COLORS[source]!).toString('hex');
@@ -60,7 +60,7 @@ export async function makeNumberedVideo(file: string, options: NumberedVideoOpti
     `color=s=${CELLS}x2:r=${fps}:d=${seconds},format=gray,geq=lum='255*${bit}',scale=${width}:${Math.round(2 * ROW_HEIGHT * height)}:flags=neighbor,format=rgb24[cells]`,
     `[ground][cells]overlay=y=${Math.round(ROW_TOP * height)}:format=rgb,${pad}scale=out_color_matrix=bt709:out_range=tv,format=yuv420p`,
   ];
-  // Every step holds whole periods, so the tone changes without a click.
+  // Each step has whole periods, so that the tone changes without a click.
   const pitch = `${LOWEST_TONE_HZ + source * SOURCE_TONES_HZ}+${TONE_STEP_HZ}*mod(floor(t/${TONE_STEP_SECONDS}),${TONE_STEPS})`;
   const sound = `aevalsrc='0.3*sin(2*PI*t*(${pitch}))':s=${SAMPLE_RATE}:d=${seconds}`;
   await ffmpeg(
@@ -77,7 +77,7 @@ export interface FrameNumber {
   frame: number;
 }
 
-/** Where the whole source picture lies, as fractions of what is read. Its rows of cells must be in view. */
+/** Position of the whole source picture in fractions of the picture that is read. Its cells must be visible. */
 type Placement = Rectangle & { isMirrored?: boolean };
 
 const WHOLE: Placement = { x: 0, y: 0, width: 1, height: 1 };
@@ -98,16 +98,16 @@ export function readCells(gray: Uint8Array, width: number, height: number, at: P
   return { source: value >> FRAME_BITS, frame: value % 2 ** FRAME_BITS };
 }
 
-/** Of a PNG or JPEG picture; null when it shows no numbered frame there. */
+/** Reads the frame number in a PNG or JPEG picture; null if there is none at this position. */
 export async function readFrameNumber(picture: Buffer, at = WHOLE): Promise<FrameNumber | null> {
   const { data, info } = await sharp(picture).removeAlpha().grayscale().raw().toBuffer({ resolveWithObject: true });
   return readCells(data, info.width, info.height, at);
 }
 
-/** One entry for each frame of a video file. */
+/** Reads the number of each frame in a video file. */
 export async function readFrameNumbers(file: string, at = WHOLE): Promise<(FrameNumber | null)[]> {
   const [width, height] = [640, 360];
-  // Only the band with the cells is read, which is most of the work.
+  // Reads only the rows with the cells, because reading pixels takes most of the time.
   const toRow = (share: number) => Math.max(0, Math.min(height, Math.floor(height * (at.y + at.height * share))));
   const top = Math.min(height - 1, toRow(ROW_TOP));
   const rows = Math.max(1, toRow(ROW_TOP + 2 * ROW_HEIGHT) - top);
@@ -123,7 +123,7 @@ export async function readFrameNumbers(file: string, at = WHOLE): Promise<(Frame
   );
 }
 
-/** One channel, -1 to 1. */
+/** Recorded sound with one channel, from -1 to 1. */
 export interface Sound {
   samples: Float32Array;
   sampleRate: number;
@@ -136,13 +136,13 @@ export async function readSound(file: string): Promise<Sound> {
 
 interface Tone {
   source: number;
-  /** Where in the source its step begins. */
+  /** Time in the source at which this tone starts. */
   sourceSeconds: number;
-  /** 0.3 as recorded. */
+  /** Volume of the tone, 0.3 as recorded. */
   amplitude: number;
 }
 
-/** The Goertzel filter under a Hann window. */
+/** Measures a frequency with the Goertzel algorithm and a Hann window. */
 function amplitudeAt(samples: Float32Array, cyclesPerSample: number): number {
   const coefficient = 2 * Math.cos(2 * Math.PI * cyclesPerSample);
   let [last, beforeLast] = [0, 0];
@@ -155,7 +155,7 @@ function amplitudeAt(samples: Float32Array, cyclesPerSample: number): number {
   return (2 * Math.sqrt(last ** 2 + beforeLast ** 2 - coefficient * last * beforeLast)) / samples.length;
 }
 
-/** The loudest tone around this moment, of one source or of any; null in silence. */
+/** Returns the loudest tone around a time, of one source or of any; null in silence. */
 export function toneAt({ samples, sampleRate }: Sound, seconds: number, ofSource?: number): Tone | null {
   const start = Math.max(0, Math.round((seconds - TONE_WINDOW_SECONDS / 2) * sampleRate));
   const window = samples.subarray(start, start + TONE_WINDOW_SECONDS * sampleRate);

@@ -5,14 +5,14 @@ import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import type { Lumarek, Machine } from './machine';
 
-/** A path in the folder where recordings wait for their editor. Cursor and stroke files must lie there. */
+/** Returns a path in the folder for new recordings. Cursor and stroke files must be there. */
 export function recordingPath(machine: Machine, fileName: string): string {
   const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
   mkdirSync(folder, { recursive: true });
   return path.join(folder, fileName);
 }
 
-/** Does what opens a recording editor, and gives that editor once it is shown and has loaded what it was given. */
+/** Runs `open`, which opens a recording editor. Returns the editor once it is visible and has loaded. */
 export async function expectEditor(lumarek: Lumarek, open: () => Promise<unknown>): Promise<RemoteWindow> {
   const listEditors = async () => (await lumarek.desktop.windows()).filter(({ route }) => route === '/');
   const knownIds = (await listEditors()).map(({ id }) => id);
@@ -30,7 +30,7 @@ export async function untilLoaded(editor: RemoteWindow): Promise<void> {
   await until('the editor to load', async () => (await isLoaded()) || undefined);
 }
 
-/** Opens a recording as the dock does when it has ended, or a saved project. */
+/** Opens a new recording like the dock, or a saved project. */
 export async function openEditor(
   lumarek: Lumarek,
   what: (Partial<RecordingHandoff> & { videoPath: string }) | { projectDir: string },

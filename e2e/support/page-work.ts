@@ -4,8 +4,8 @@ import type { Lumarek } from './machine';
 export const NEXT_FRAMES = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))';
 
 /**
- * Gives a function that tells the processor time which a page's thread has used, in milliseconds, once its next frame is
- * drawn. How busy the machine is doesn't count, nor does the time that the page takes to answer the inspector.
+ * Starts measuring a page. The returned function tells the processor time of the page's thread in milliseconds, up to
+ * its next frame. It doesn't depend on the machine's load and excludes the measurement itself.
  */
 export async function followPageWork({ desktop }: Lumarek, window: RemoteWindow): Promise<() => Promise<number>> {
   const inspect = (command: string, params?: object) => desktop.call('inspectWindow', window.id, command, params);
@@ -22,18 +22,18 @@ interface TraceEntry {
   name: string;
   pid: number;
   tid: number;
-  /** Its start, and the processor time that its thread has used for it, in microseconds. */
+  /** Start of the task, and the processor time of its thread in microseconds. */
   ts: number;
   tdur?: number;
   args?: { data?: { message?: string } };
 }
 
-/** The processor time of the longest task that a page's thread runs from the start of `act` to the frame after its end. */
+/** Returns the processor time of the longest task that the page runs during `act` and until the next frame. */
 export async function timeLongestTask({ desktop }: Lumarek, window: RemoteWindow, act: () => Promise<void>) {
   const inspect = (command: string, params?: object) => desktop.call('inspectWindow', window.id, command, params);
   const includedCategories = ['devtools.timeline', 'disabled-by-default-devtools.timeline'];
   await inspect('Tracing.start', { traceConfig: { includedCategories, excludedCategories: ['*'] } });
-  // A trace holds every thread of the browser. The mark tells which is the page's.
+  // The trace contains all threads of the browser. This mark identifies the page's.
   await window.evaluate(`console.timeStamp('measured')`);
   await act();
   await window.evaluate(NEXT_FRAMES);

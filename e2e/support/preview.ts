@@ -5,16 +5,16 @@ import { type FrameNumber, readFrameNumber } from './numbered-video';
 
 export const PREVIEW_CANVAS = 'canvas[aria-label="Preview"]';
 
-/** Where a 16:9 video lies on the canvas with the default padding and no zoom. */
+/** Position of a 16:9 video on the canvas with the default padding and without a zoom. */
 export const DEFAULT_VIDEO_PLACE: Rectangle = { x: 0.0593, y: 0.0593, width: 0.8814, height: 0.8814 };
 
-/** The preview's canvas as a PNG file. */
+/** Returns the preview's canvas as a PNG. */
 export async function previewPicture(editor: RemoteWindow): Promise<Buffer> {
   const url = String(await editor.evaluate(`document.querySelector('${PREVIEW_CANVAS}')?.toDataURL() ?? ''`));
   return Buffer.from(url.slice(url.indexOf(',') + 1), 'base64');
 }
 
-/** The frame of a numbered video that the preview shows; null when it shows none at that place. */
+/** Returns the frame number that the preview shows, or null if there is none at this position. */
 export async function shownFrame(editor: RemoteWindow, at = DEFAULT_VIDEO_PLACE): Promise<FrameNumber | null> {
   const picture = await previewPicture(editor);
   return picture.length > 0 ? readFrameNumber(picture, at) : null;

@@ -13,7 +13,7 @@ const readText = (file: string) => {
   }
 };
 
-/** The running processes that were started with this folder in their environment or their arguments. */
+/** Finds running processes with this folder in their environment or arguments. */
 export function processesOf(folder: string): FoundProcess[] {
   return readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name) && Number(name) !== process.pid)
@@ -26,7 +26,7 @@ export function processesOf(folder: string): FoundProcess[] {
     .map(({ pid, command }) => ({ pid, command: command.slice(0, 200) }));
 }
 
-/** Ends them as nothing can prevent. Those that have ended by themselves meanwhile are no fault. */
+/** Kills the processes. Those that have already ended are ignored. */
 export function killAll(processes: FoundProcess[]): void {
   for (const { pid } of processes) {
     try {

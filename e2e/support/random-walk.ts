@@ -3,30 +3,30 @@ import type { Machine, MachineOptions } from './machine';
 import { driveOnce, finish, type ScenarioResult } from './scenario';
 
 export interface Random {
-  /** A fraction from 0 up to the limit. */
+  /** Returns a number from 0 up to the limit. */
   below(limit: number): number;
   pick<Item>(items: readonly Item[]): Item;
 }
 
 export interface Step<World> {
-  /** How often it is taken, compared with the others that are possible. */
+  /** How often the step is chosen, relative to the other possible steps. */
   weight: number;
   isPossible?: (world: World) => boolean;
-  /** Whatever it chooses, it chooses with `random`, so that it does the same when it is repeated. */
+  /** Takes the step. All choices must use `random`, so that the step can be repeated. */
   take: (world: World, random: Random) => Promise<void>;
 }
 
-/** Steps by name, each with the number that its choices follow from: "draw:17 copy". */
+/** Names of steps, each with the seed for its choices: "draw:17 copy". */
 type StepList = string;
 
 interface Walk<World> extends MachineOptions {
-  /** Also the name of the file. */
+  /** Name of the scenario and its file. */
   name: string;
   steps: Record<string, Step<World>>;
   begin(machine: Machine): Promise<World>;
-  /** Throws when something is missing after a step, or there is too much. */
+  /** Checks the result after each step, and throws if something is wrong. */
   check?: (world: World) => Promise<void>;
-  /** The walks that are taken when nothing else is asked for. */
+  /** Walks that run by default. */
   usual: (StepList | { seed: number; count: number })[];
 }
 
@@ -34,7 +34,7 @@ const NUMBERS = 1000;
 
 function createRandom(seed: number): Random {
   let state = seed;
-  // Mulberry32: neighbouring seeds give unrelated numbers from the first one on.
+  // The Mulberry32 algorithm, which gives unrelated numbers for neighbouring seeds.
   const next = () => {
     state = (state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
@@ -45,7 +45,7 @@ function createRandom(seed: number): Random {
   return { below, pick: (items) => items[Math.floor(below(items.length))]! };
 }
 
-/** Says which step comes next, and nothing at the end. */
+/** Returns the name of the next step, or undefined at the end. */
 type Guide<World> = (world: World) => string | undefined;
 
 function chooseSteps<World>(steps: Walk<World>['steps'], seed: number, count: number): Guide<World> {
@@ -63,7 +63,7 @@ function chooseSteps<World>(steps: Walk<World>['steps'], seed: number, count: nu
   };
 }
 
-/** What isn't possible since earlier steps were left out is left out, too. */
+/** Repeats a list of steps. Steps that are impossible, because earlier ones were removed, are skipped. */
 function repeatSteps<World>(steps: Walk<World>['steps'], list: readonly string[]): Guide<World> {
   const left = [...list];
   return (world) => {
@@ -77,7 +77,7 @@ function repeatSteps<World>(steps: Walk<World>['steps'], list: readonly string[]
 
 type Failure = ScenarioResult & { taken: string[] };
 
-/** Takes the steps on a machine of its own, up to the first that fails. */
+/** Takes the steps on a new machine until one fails. */
 async function walkOnce<World>(walk: Walk<World>, folder: string, guide: Guide<World>): Promise<Failure | null> {
   const taken: string[] = [];
   async function drive(machine: Machine): Promise<void> {
@@ -94,14 +94,14 @@ async function walkOnce<World>(walk: Walk<World>, folder: string, guide: Guide<W
   return result.ok ? null : { ...result, taken };
 }
 
-/** Tells one fault from another, whatever the numbers in its message are. */
+/** Identifies an error by its message without numbers. */
 const nameFault = (error: unknown) => String(error).split('\n')[0]!.replaceAll(/\d+/g, '');
 
-/** Leaves out ever smaller parts, as long as the same fault shows without them. */
+/** Removes steps as long as the same error still happens, first many at a time, then fewer. */
 async function shorten<World>(walk: Walk<World>, { taken, error }: Failure): Promise<string[]> {
   let steps = taken;
   for (let size = steps.length >> 1; size >= 1; size >>= 1) {
-    // The last step is the one that shows it.
+    // The last step is kept, because it fails.
     for (let end = steps.length - 1; end > 0; end = Math.min(end - size, steps.length - 1)) {
       const fewer = steps.toSpliced(Math.max(0, end - size), Math.min(size, end));
       const failure = await walkOnce(walk, `${walk.name}/shortened`, repeatSteps(walk.steps, fewer));
@@ -123,8 +123,8 @@ function readOptions() {
 }
 
 /**
- * The whole program of a scenario that takes a person's steps in random order. Options ask for another walk than the
- * usual ones: a `--seed`, a number of `--steps`, or a list to `--repeat`. `--shorten` finds the steps that a fault needs.
+ * Runs a scenario that takes a person's steps in random order. Options choose another walk than the usual ones: a
+ * `--seed`, a number of `--steps`, or a list to `--repeat`. `--shorten` finds the steps that cause an error.
  */
 export async function walkAtRandom<World>(walk: Walk<World>): Promise<never> {
   const start = performance.now();

@@ -1,7 +1,7 @@
 import { Machine, type MachineOptions } from './machine';
 import { untilWindowsArePainted } from './screen-pixels';
 
-/** What went wrong, as far as the machine can still tell. */
+/** Saves what is left on the machines after an error. */
 async function keepEvidence(machines: Machine[]): Promise<void> {
   const launches = machines.flatMap((machine) => machine.launches.map((lumarek) => ({ machine, lumarek })));
   for (const [index, { machine, lumarek }] of launches.entries()) {
@@ -12,18 +12,18 @@ async function keepEvidence(machines: Machine[]): Promise<void> {
 }
 
 interface ScenarioOptions extends MachineOptions {
-  /** How many the scenario needs at the same time. */
+  /** Number of machines that the scenario uses at the same time. */
   machineCount?: number;
 }
 
 export interface ScenarioResult {
   ok: boolean;
   error?: unknown;
-  /** What the machines have left for inspection. */
+  /** Files that were saved for inspection. */
   files: string[];
 }
 
-/** Drives once on machines of its own and cleans up, whatever happens. */
+/** Runs the scenario once on new machines, and always cleans up. */
 export async function driveOnce(
   name: string,
   drive: (...machines: Machine[]) => Promise<void>,
@@ -53,13 +53,13 @@ export async function driveOnce(
   }
 }
 
-/** The last line of output is the result in JSON. */
+/** Prints the result as JSON on the last line and ends the process. */
 export function finish(name: string, start: number, { ok, files }: Omit<ScenarioResult, 'error'>): never {
   console.log(JSON.stringify({ scenario: name, ok, ms: Math.round(performance.now() - start), files }));
   process.exit(ok ? 0 : 1);
 }
 
-/** The whole program of one scenario. */
+/** Runs a scenario as a complete program. */
 export async function scenario(...[name, drive, options]: Parameters<typeof driveOnce>): Promise<never> {
   const start = performance.now();
   return finish(name, start, await driveOnce(name, drive, options));

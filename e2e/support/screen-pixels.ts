@@ -11,7 +11,7 @@ const CHANNELS = 3;
 export const runOnScreen = ({ screen }: Machine, program: string, ...args: string[]): Buffer =>
   execFileSync(program, args, { env: { ...process.env, DISPLAY: screen.display }, maxBuffer: 1024 ** 3 });
 
-/** What the captured screen shows there now, by other means than the application's. */
+/** Reads pixels of the captured screen, without the application. */
 export function grabPixels(machine: Machine, { x, y, width, height }: Rectangle): Buffer {
   const source = ['-video_size', `${width}x${height}`, '-i', `${machine.screen.display}+${x},${y}`];
   const output = ['-frames:v', '1', '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'];
@@ -26,16 +26,16 @@ export async function readPicture(file: string | Buffer) {
   return { width, height, pixels: raw.filter((_, index) => index % channels < CHANNELS) };
 }
 
-/** The part of the pixels that differ. */
+/** Returns the share of differing pixels, from 0 to 1. */
 export function difference(one: Uint8Array, other: Uint8Array): number {
   assert.equal(one.length, other.length);
   return one.reduce((count, value, index) => count + (value === other[index] ? 0 : 1), 0) / one.length;
 }
 
-/** Of the document on the captured screen. */
+/** Pixels in the background colour of the document on the captured screen. */
 const PAPER = Buffer.from('f4f1ea'.repeat(100), 'hex');
 
-/** On a busy machine the captured windows take longer to start than the application. */
+/** Waits for the windows on the captured screen, which start more slowly than the application on a busy machine. */
 export async function untilWindowsArePainted(machine: Machine): Promise<void> {
   machine.paintDesktop();
   const { width, height } = machine.screen;

@@ -9,7 +9,7 @@ import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import type { Lumarek, Machine } from './machine';
 
-/** A place on the canvas, in fractions of it. */
+/** A position in fractions of the canvas. */
 export type Place = readonly [x: number, y: number];
 
 const AT_REST = `(async () => {
@@ -17,14 +17,14 @@ const AT_REST = `(async () => {
   await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
 })()`;
 
-/** The window of the screenshot editor, with the mouse on its canvas. */
+/** Controls a screenshot editor and uses the mouse on its canvas. */
 export class ScreenshotEditor {
   constructor(
     private readonly lumarek: Lumarek,
     readonly window: RemoteWindow,
   ) {}
 
-  /** The newest editor, once it shows its screenshot. */
+  /** Returns the newest editor once it shows its screenshot. */
   static async find(lumarek: Lumarek): Promise<ScreenshotEditor> {
     const window = await lumarek.window('/capture-editor');
     await window.waitUntilShown();
@@ -33,14 +33,14 @@ export class ScreenshotEditor {
     return new ScreenshotEditor(lumarek, window);
   }
 
-  /** Takes a screenshot, of an area or else of the display, and presses Edit on its card. */
+  /** Takes a screenshot of an area, or else of the display, and clicks "Edit" on its card. */
   static async take(lumarek: Lumarek, rect?: Rectangle): Promise<{ editor: ScreenshotEditor; file: string }> {
     const { card, file } = await takeScreenshot(lumarek, rect);
     await card.click({ role: 'button', name: 'Edit' });
     return { editor: await ScreenshotEditor.find(lumarek), file };
   }
 
-  /** An element's box in fractions of the page. */
+  /** Returns an element's bounds in fractions of the page. */
   private async measure(selector: string): Promise<Rectangle> {
     await this.window.evaluate(AT_REST);
     return (await this.window.evaluate(`(({ x, y, width, height }) =>
@@ -48,7 +48,7 @@ export class ScreenshotEditor {
       document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect())`)) as Rectangle;
   }
 
-  /** As points of the desktop. */
+  /** Converts positions on the canvas into points of the desktop. */
   async locate(...places: Place[]): Promise<Point[]> {
     const frame = await this.measure('[data-capture-frame]');
     const { bounds } = this.window.record;
@@ -68,26 +68,26 @@ export class ScreenshotEditor {
     await this.lumarek.desktop.drag(start!, end!, options);
   }
 
-  /** Chooses a tool by its key and drags with it. */
+  /** Chooses a tool by its key and drags from one position to another. */
   async draw(key: string, from: Place, to: Place): Promise<void> {
     await this.window.press(key);
     await this.drag(from, to);
   }
 
-  /** Presses an entry of the application's menu in the top bar. */
+  /** Clicks an item in one of the submenus of the application's menu. */
   async menu(name: 'File' | 'Edit' | 'Preferences', entry: string): Promise<void> {
     await this.window.click({ role: 'button', name: 'Lumarek Capture menu' });
     await this.window.hover({ role: 'menuitem', name });
     await this.window.click({ role: 'menuitem', name: entry });
   }
 
-  /** Types into the box of a slider or another number. */
+  /** Types a number into a field, such as that of a slider. */
   async setNumber(name: string, value: number): Promise<void> {
     await this.window.fill({ role: 'spinbutton', name }, String(value));
     await this.window.press('Enter');
   }
 
-  /** Counts the layers that the canvas shows. */
+  /** Counts the layers on the canvas. */
   countLayers = async (): Promise<number> =>
     Number(
       await this.window.evaluate(
@@ -95,7 +95,7 @@ export class ScreenshotEditor {
       ),
     );
 
-  /** What the stage shows of the canvas, as PNG. */
+  /** Returns a PNG of the canvas as the editor shows it. */
   async pictureOfCanvas(): Promise<Buffer> {
     const shown = await this.measure('[data-capture-window]');
     const picture = sharp(await this.window.picture());
@@ -119,7 +119,7 @@ export async function takeScreenshot(lumarek: Lumarek, rect?: Rectangle) {
   return { card, file: shot.path };
 }
 
-/** Waits until the edits that were saved for the one loose screenshot are the expected ones. */
+/** Waits until the stored edits of the only loose screenshot are the expected ones. */
 export function untilAutosaved(machine: Machine, what: string, isIt: (manifest: CaptureManifest) => boolean) {
   const folder = path.join(machine.userData, 'capture-manifests');
   return until(`the autosave of ${what}`, () => {

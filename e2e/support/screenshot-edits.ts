@@ -1,22 +1,22 @@
-/** What somebody has made of a screenshot of the word grid, and whether a picture shows it. */
+/** Models the edits of a screenshot of the word grid, and compares them with pictures. */
 import { FatalError, until } from '../../stand-ins/desktop/remote/deadline';
 import type { ScreenshotEditor } from './screenshot-editor';
 import { hasMargin, PLACE_COUNT, pointIn, readWordGrid } from './word-grid';
 
 /**
- * One letter for each place: its word, a mark, or a blur. Capitals are pixels of the picture, the others layers over it.
- * Like the editor's document it is replaced by each edit, and comes back itself with an undo.
+ * Edits of a screenshot. `places` has a letter for each place: its word, a mark, or a blur. Capital letters are pixels
+ * of the picture, lower-case ones are layers. Each edit creates a new object, and undo restores the old one.
  */
 export interface Edits {
   readonly places: string;
-  /** Whether the wallpaper lies around the picture. */
+  /** True if there is a wallpaper around the picture. */
   readonly isFramed: boolean;
-  /** The pixels of earlier frames at each side of the picture. */
+  /** Width of earlier frames that are now part of the picture. */
   readonly marginPx: number;
 }
 
 export const NOTHING: Edits = { places: ' '.repeat(PLACE_COUNT), isFramed: false, marginPx: 0 };
-/** What the editor offers first. */
+/** Default width of a new frame. */
 export const FRAME_PX = 64;
 
 const outerPx = ({ isFramed, marginPx }: Edits) => marginPx + (isFramed ? FRAME_PX : 0);
@@ -25,7 +25,7 @@ export const burnIn = (edits: Edits): Edits => ({
   isFramed: false,
   marginPx: outerPx(edits),
 });
-/** Without the layers and the frame. */
+/** Returns the edits without layers and frame. */
 export const pixelsOf = ({ places, marginPx }: Edits): Edits => ({
   places: places.replaceAll(/[a-z]/g, ' '),
   isFramed: false,
@@ -38,7 +38,7 @@ export const describe = (contents: Edits[]) =>
   [...new Set(contents.map((edits) => JSON.stringify(edits)))].join(' or ');
 const countLayers = ({ places }: Edits) => places.replaceAll(/[^a-z]/g, '').length;
 
-/** The places whose letter is one of these. */
+/** Returns the places that have one of these letters. */
 export const placesWith = ({ places }: Edits, letters: RegExp) =>
   [...places].flatMap((letter, place) => (letters.test(letter) ? place : []));
 
@@ -47,11 +47,14 @@ export const put = (edits: Edits, place: number, letter: string): Edits => ({
   places: edits.places.slice(0, place) + letter + edits.places.slice(place + 1),
 });
 
-/** A point of a place, in fractions of the canvas. */
+/** Returns a position inside a place, in fractions of the canvas. */
 export const pointOf = (edits: Edits, place: number, across = 0.5, down = 0.5) =>
   pointIn(place, across, down, outerPx(edits));
 
-/** Waits until the editor shows one of these, and gives it. While it opens, nothing may be read that is blurred. */
+/**
+ * Waits until the editor shows one of these contents, and returns it. While the editor opens, blurred words must never
+ * be readable.
+ */
 export function expectOneOf(editor: ScreenshotEditor, contents: Edits[], isOpening = false): Promise<Edits> {
   return until(`the editor to show ${describe(contents)}`, async () => {
     const [picture, layerCount] = [await editor.pictureOfCanvas(), await editor.countLayers()];

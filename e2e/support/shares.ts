@@ -1,4 +1,4 @@
-/** What a person does with shares, and shares that lie on the local service before a scenario begins. */
+/** Uses shares like a person, and creates shares on the local service before a scenario starts. */
 import { randomUUID } from 'node:crypto';
 import { DAY_MS, type Share } from '../../stand-ins/cloud/share-service/share-records';
 import type { ShareService } from '../../stand-ins/cloud/share-service/share-service';
@@ -18,7 +18,7 @@ export async function openLibrary(lumarek: Lumarek): Promise<RemoteWindow> {
   return library;
 }
 
-/** Presses Share in the open form, and gives the link once the popover shows it. */
+/** Clicks "Share" in the open form. Returns the link once it is shown. */
 export async function submitShare({ desktop }: Lumarek, editor: RemoteWindow): Promise<string> {
   const copy = { role: 'button', name: 'Copy shared link' };
   await editor.click(SHARE_FORM_BUTTON);
@@ -35,7 +35,7 @@ export async function downloadShare(publicUrl: string): Promise<Buffer> {
   return Buffer.from(await response.arrayBuffer());
 }
 
-/** A live share without a video, older than those that there are. */
+/** Adds a live share without a video. It is older than all existing ones. */
 export function seedShare({ records }: ShareService, ownerId: string, fields: Partial<Share>): Share {
   const output = { sizeBytes: 48_300_000, durationMs: 154_000, checksumSha256: '', width: 1920, height: 1080 };
   const version = {

@@ -1,6 +1,6 @@
 /**
- * Loaded by the runtime before the application: stores a session as a completed sign-in would, and settles the
- * onboarding. The file that LUMAREK_SIGN_IN names is used once, so that a relaunch keeps what has happened since.
+ * Loaded by the runtime before the application. Stores a session like a completed sign-in and finishes the onboarding.
+ * The file named by LUMAREK_SIGN_IN is used only once, so that a relaunch keeps later changes.
  */
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
@@ -45,7 +45,7 @@ standInForMailDomains();
 
 const sessionFile = process.env.LUMAREK_SIGN_IN;
 if (sessionFile && existsSync(sessionFile)) {
-  // The application's own first step waits for the same promise, and was added to it later.
+  // Runs before the application's own first step, which waits for the same promise but was added later.
   void app.whenReady().then(() => {
     storeSession(JSON.parse(readFileSync(sessionFile, 'utf8')));
     settleOnboarding();

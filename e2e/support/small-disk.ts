@@ -5,7 +5,10 @@ import { rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { startProgram } from '../../stand-ins/start-program';
 
-/** Runs this scenario anew in a process that may mount disks. Nobody else sees them, and they end with it. */
+/**
+ * Runs this scenario again in a process with its own mount namespace, so that it can mount disks. They disappear with
+ * the process.
+ */
 export async function takeOwnMounts(): Promise<void> {
   if (process.env.HAS_OWN_MOUNTS) return;
   const command = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
@@ -18,18 +21,18 @@ export async function takeOwnMounts(): Promise<void> {
   process.exit(status ?? 1);
 }
 
-/** Lays an empty disk over the folder while the work goes on. */
+/** Mounts a small empty disk over the folder while `work` runs. */
 export async function onSmallDisk(folder: string, sizeMib: number, work: () => Promise<void>): Promise<void> {
   execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${sizeMib}m`, 'tmpfs', folder]);
   try {
     await work();
   } finally {
-    // The folder can't be deleted while a disk is mounted on it.
+    // A folder can't be deleted while a disk is mounted on it.
     execFileSync('umount', ['--lazy', folder]);
   }
 }
 
-/** Takes what is left of the disk. Returns the function that gives it back. */
+/** Fills the disk completely. Returns a function that frees the space. */
 export function fillDisk(folder: string): () => void {
   const file = path.join(folder, 'filling');
   for (let bytes = 1024 * 1024; bytes >= 1; bytes /= 2) {

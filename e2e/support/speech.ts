@@ -1,4 +1,4 @@
-/* Speech for tests: made by a synthesiser, and recognised by what stands in for the engine. */
+/* Creates speech for tests with a synthesiser, and recognises it with the replacement of the speech engine. */
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { recognizeWords, SAMPLE_RATE, type SpokenWord } from '../../stand-ins/tools/speech/recognize-words';
@@ -7,7 +7,7 @@ const ffmpeg = async (...args: string[]) =>
   (await promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args], { encoding: 'buffer', maxBuffer: 2 ** 28 }))
     .stdout;
 
-/** A WAV file in which each sentence begins at its second. Sentences are plain words, without punctuation. */
+/** Writes a WAV file in which each sentence starts at its time in seconds. Sentences must not contain punctuation. */
 export async function makeSpeech(file: string, script: [start: number, sentence: string][], seconds: number) {
   const voices = script.map(
     ([start, sentence], index) => `flite=voice=rms:text='${sentence}',adelay=${start * 1000}:all=1[voice${index}]`,
@@ -17,7 +17,7 @@ export async function makeSpeech(file: string, script: [start: number, sentence:
   return file;
 }
 
-/** What is said in a sound or video file. */
+/** Returns the words spoken in a sound or video file. */
 export async function recognizeFile(file: string): Promise<SpokenWord[]> {
   const bytes = await ffmpeg('-i', `file:${file}`, '-vn', '-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 'f32le', '-');
   return recognizeWords(new Float32Array(new Uint8Array(bytes).buffer));

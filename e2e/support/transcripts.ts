@@ -1,4 +1,4 @@
-/** What a person does with a recording editor's transcript and voiceovers, and what that leaves on the machine. */
+/** Uses transcripts and voiceovers in the recording editor like a person, and checks the files that remain. */
 import { existsSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
@@ -7,7 +7,7 @@ import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window'
 import { choosingPath } from './editor-projects';
 import type { Lumarek, Machine } from './machine';
 
-/** For recognising speech and for exporting, on a machine that is busy. */
+/** Time limit for speech recognition and exports on a busy machine. */
 export const LONG_WORK_MS = 120_000;
 
 export const button = (name: string) => ({ role: 'button', name });
@@ -27,7 +27,7 @@ export async function showTranscriptPanel(editor: RemoteWindow): Promise<void> {
   await editor.waitFor({ css: 'section[aria-label=Transcript]' });
 }
 
-/** The words in reading order. With a filter such as "[data-played]", only those that it matches. */
+/** Returns the words in reading order. A filter such as "[data-played]" selects some of them. */
 export const readWords = async (editor: RemoteWindow, filter = '') =>
   (await editor.evaluate(
     `[...document.querySelectorAll('[data-transcript-word-id]${filter}')].map((word) => word.textContent.trim())`,
@@ -47,7 +47,7 @@ export const untilWords = (editor: RemoteWindow, what: string, areRight: (words:
 export const readPlayhead = async (editor: RemoteWindow) =>
   Number(await editor.evaluate(`document.querySelector('[aria-label=Playhead]').ariaValueNow`));
 
-/** Exports in the smallest size, and declines to save the project. */
+/** Exports in the smallest size and answers that the project shouldn't be saved. */
 export async function exportSmallVideo(lumarek: Lumarek, editor: RemoteWindow, file: string): Promise<void> {
   await editor.click(button('Export settings'));
   await editor.click(button('720p'));

@@ -1,4 +1,4 @@
-/** A screenshot with a word in each of its places, which tells what an editor has made of each. */
+/** A screenshot with a word at each of several places, which shows how an editor has changed each place. */
 import sharp from 'sharp';
 import type { Size } from '../../src/contracts/base/geometry';
 
@@ -7,7 +7,7 @@ const COLUMNS = 4;
 const WORDS =
   'harbour lantern meadow thunder velvet copper orchard whisper marble saffron glacier timber pepper canyon willow ember';
 
-/** What a place shows: its word, something red over it, or neither. */
+/** Content of a place: its word (' '), a red mark over it ('m'), or a blur ('b'). */
 export type Place = ' ' | 'm' | 'b';
 
 const cell = { width: GRID_SIZE.width / COLUMNS, height: GRID_SIZE.height / COLUMNS };
@@ -17,7 +17,7 @@ const cornerOf = (place: number) => ({
   y: Math.floor(place / COLUMNS) * cell.height,
 });
 
-/** A point of a place, in fractions of the picture with a margin around it. Both parts are 0.5 in its middle. */
+/** Returns a position inside a place, in fractions of the picture with its margin. The centre is at 0.5, 0.5. */
 export function pointIn(place: number, across: number, down: number, marginPx = 0): readonly [x: number, y: number] {
   const { x, y } = cornerOf(place);
   return [
@@ -38,9 +38,9 @@ export function drawWordGrid(): Promise<Buffer> {
 }
 
 const LEAST_PIXELS = 40;
-/** What is darker than any word is a page without its picture. */
+/** Maximum number of dark pixels in a place. More mean that the page doesn't show its picture. */
 const MOST_DARK_PIXELS = 2000;
-/** Around each place. At the picture's edge, what lies behind shows in its round corners. */
+/** Space around each place. At the picture's round corners, the background is visible. */
 const GAP_PX = 12;
 
 function readPlace(pixels: Buffer, place: number): Place {
@@ -63,13 +63,16 @@ const withMargin = (marginPx: number): Size => ({
   height: GRID_SIZE.height + 2 * marginPx,
 });
 
-/** Whether a picture has the shape of one with this margin. With another, its words could be read all the same. */
+/**
+ * Whether the picture has the aspect ratio that this margin gives. Its words would be readable with another margin,
+ * too.
+ */
 export async function hasMargin(picture: Buffer, marginPx: number): Promise<boolean> {
   const [shown, expected] = [await sharp(picture).metadata(), withMargin(marginPx)];
   return Math.abs((shown.width * expected.height) / (shown.height * expected.width) - 1) < 0.02;
 }
 
-/** One letter for each place, of a picture in any size. The margin is that of its original size. */
+/** Reads a letter for each place in a picture of any size. The margin is given for its original size. */
 export async function readWordGrid(picture: Buffer, marginPx = 0): Promise<string> {
   const { width, height } = GRID_SIZE;
   const whole = withMargin(marginPx);

@@ -6,7 +6,7 @@ import {
 } from '../../src/pages/recording-editor/document/recording-project';
 import { PROJECT_FILE_VERSION } from '../../src/pages/recording-editor/session/project/project-file';
 
-/** Makes a bundle of some videos, which are moved into it, as if a person had edited and saved them. */
+/** Creates a project from some videos, which are moved into it, as if a person had edited and saved them. */
 export function writeProject(
   projectDir: string,
   { sources, camera }: { sources: string[]; camera?: string },

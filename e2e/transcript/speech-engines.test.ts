@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** The host's own redirect is one more. */
+/** The host adds another redirect itself. */
 const afterRedirects = (count: number): Delivery => {
   let left = count;
   return (response, bytes) => (left-- > 0 ? response.writeHead(307, { Location: 'model' }).end() : response.end(bytes));

@@ -51,7 +51,7 @@ async function makeVideoWith(machine: Machine, name: string, soundFile: string, 
   return { videoPath, hasMicAudio: true };
 }
 
-/** No extracted sound, no half download, no recogniser at work. */
+/** Waits until there is no extracted sound, no partial download and no running recogniser. */
 const untilNothingIsLeft = (machine: Machine) =>
   until('all that the attempt made to go', () => {
     const halves = listFolder(speechFolder(machine)).filter((name) => !name.startsWith('sherpa-onnx'));
@@ -67,7 +67,7 @@ async function failsWith(machine: Machine, editor: RemoteWindow, start: typeof G
   await untilNothingIsLeft(machine);
 }
 
-/** A failed download makes its worker wait for a minute. One that has died while it was parked knows nothing of that. */
+/** Kills the parked worker. It would otherwise wait for a minute after the failed download. */
 async function skipTheWait(machine: Machine): Promise<void> {
   const workers = findWorkers(machine);
   assert.equal(workers.length, 1);
@@ -114,7 +114,7 @@ async function failWithTheRealEngine(machine: Machine, speech: string): Promise<
   };
   assert.deepEqual(await generateAndRemove(DOWNLOAD), await generateAndRemove(GENERATE));
 
-  // The engine ends its process over this.
+  // The engine ends its process after this error.
   await skipTheWait(machine);
   writeFileSync(path.join(folder, listFolder(folder)[0]!, 'tokens.txt'), 'not a token at all\n'.repeat(100));
   await failsWith(machine, editor, GENERATE, /Parakeet model failed to load\. Delete ~/);
@@ -142,7 +142,7 @@ async function failWhileRecognizing(machine: Machine, speech: string): Promise<v
   await long.click(GENERATE);
   await untilRecognizing();
   await long.close();
-  // The page may be gone before it has answered the click.
+  // The window may close before it confirms the click.
   await long.click(button('Discard')).catch((error) => assert.match(error.message, /has been closed/));
   await long.waitUntilClosed();
   await untilNothingIsLeft(machine);
@@ -162,7 +162,7 @@ async function failWhileRecognizing(machine: Machine, speech: string): Promise<v
 }
 
 await takeOwnMounts();
-/** Each way in which a transcript can fail is told, leaves nothing behind, and can be tried again. */
+/** Checks that every failure of a transcript is reported, leaves no files behind, and can be repeated. */
 await scenario(
   'transcript-failures',
   async (machine) => {

@@ -43,7 +43,7 @@ async function record(lumarek: Lumarek): Promise<RemoteWindow> {
   return expectEditor(lumarek, () => dock.click(button('Stop recording')));
 }
 
-/** The host holds the second half of the archive back until the bar has shown the first. */
+/** Creates a transcript. The host delays the second half of the archive until the progress bar has shown the first. */
 async function generate(machine: Machine, editor: RemoteWindow): Promise<void> {
   let sendRest = () => {};
   machine.cloud.modelHost.fault = (response, bytes) => {
@@ -62,7 +62,7 @@ async function generate(machine: Machine, editor: RemoteWindow): Promise<void> {
   await untilWords(editor, 'the transcript', (words) => words.length > 0);
 }
 
-/** Of the highlight colour that the scenario chooses, which nothing else in the picture has. */
+/** Counts pixels in the chosen highlight colour, which nothing else in the picture has. */
 async function countGreenPixels(picture: Buffer): Promise<number> {
   const pixels = await sharp(picture).removeAlpha().raw().toBuffer();
   let count = 0;
@@ -74,7 +74,7 @@ async function countGreenPixels(picture: Buffer): Promise<number> {
 
 const word = (text: string) => ({ text });
 
-/** A person records a talk, edits it by its words, gives it captions and exports it. */
+/** A person records a talk, edits it by deleting words, adds captions and exports it. */
 await scenario(
   'transcript',
   async (machine) => {
@@ -88,7 +88,7 @@ await scenario(
     }
     await until('the extracted sound to be deleted', () => listSoundFiles(machine).length === 0 || undefined);
 
-    // A paragraph lies where it was said, and the words light up as they are played.
+    // A click on a paragraph moves the playhead to it, and words are highlighted while they are played.
     await editor.click(word('telephone'));
     const start = await until('the playhead to move', async () => (await readPlayhead(editor)) || undefined);
     assert.ok(Math.abs(start - 7.15) < 0.4, `The paragraph begins at ${start}.`);
@@ -105,7 +105,7 @@ await scenario(
     await editor.type('s now\n');
     await editor.waitFor(word('gardens now'));
 
-    // Dragged from the middle of one word to the middle of another.
+    // Selects words by dragging from the middle of one to the middle of another.
     await lumarek.desktop.drag(await editor.place(word('this')), await editor.place(word('mistake')));
     await editor.click(button('Delete'));
     await untilWords(editor, 'the sentence to go', (words) => !words.includes('this') && !words.includes('mistake'));
@@ -116,7 +116,8 @@ await scenario(
     await editor.click(button('Recover'));
     await editor.waitFor(word('weather'));
 
-    // The engine that stands in hears "um" or "bum", by the millisecond at which it falls. Corrections count as said.
+    // The speech engine's replacement recognises "um" or "bum", depending on the exact time. Corrected words count as
+    // spoken.
     await editor.click(word(spoken[spoken.indexOf('garden') + 1]!), { count: 2 });
     await editor.fill({ role: 'textbox', name: 'Correct word' }, 'Um,\n');
     await editor.click(button('Options'));
@@ -161,7 +162,7 @@ await scenario(
     const captioned = await frameAt(find('weather')!.start + 0.2);
     machine.keep('exported.png', captioned);
     assert.ok((await countGreenPixels(captioned)) > 50);
-    // The muted words, just before, have no caption.
+    // The muted words just before must have no caption.
     assert.equal(await countGreenPixels(await frameAt(find('weather')!.start - 0.6)), 0);
   },
   { displays: ['1440x900'] },

@@ -13,7 +13,7 @@ import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
 import { makeSpeech } from '../support/speech';
 import { button, exportSmallVideo, listFolder, readPlayhead } from '../support/transcripts';
 
-/** What the microphone hears from the moment that it is opened. The first sentence is trimmed away. */
+/** Sentences that the microphone plays from the moment it is opened. The first one will be trimmed away. */
 const SCRIPT: [number, string][] = [
   [0.8, 'hello'],
   [3, 'welcome to the garden'],
@@ -39,7 +39,7 @@ const untilDevicesAreClosed = (editor: RemoteWindow) =>
     async () => (await editor.evaluate(`tracks.every((track) => track.readyState === 'ended')`)) || undefined,
   );
 
-/** The seconds at which a sound begins after at least a second of quiet, and the first one. */
+/** Returns the times at which sound starts after at least a second of silence, and the first start. */
 function findOnsets({ samples, sampleRate }: Sound): number[] {
   const onsets: number[] = [];
   let lastLoud = -Infinity;
@@ -66,7 +66,7 @@ async function seek(editor: RemoteWindow, seconds: number): Promise<void> {
   );
 }
 
-/** Leaves a cut of a second and a title card at the beginning. */
+/** Cuts out a second and adds a title card at the beginning. */
 async function cutAndAddCard(editor: RemoteWindow): Promise<void> {
   for (const [index, seconds] of [1, 2].entries()) {
     await seek(editor, seconds);
@@ -112,7 +112,10 @@ async function failToRecord(lumarek: Lumarek, editor: RemoteWindow): Promise<voi
 }
 
 await takeOwnMounts();
-/** A person speaks over an edited recording with the camera on, places the clip, loses the editor, and exports. */
+/**
+ * A person records a voiceover with the camera over an edited recording, moves the clip, crashes the editor, and
+ * exports.
+ */
 await scenario(
   'voiceover',
   async (machine) => {
@@ -157,7 +160,7 @@ await scenario(
       const [clip] = project.voiceoverSegments;
       const [camera] = project.cameraSegments;
       assert.ok(Math.abs(clip.sourceOffset - TRIMMED_SECONDS) < 0.3, `${clip.sourceOffset} s are trimmed away.`);
-      // The card comes before it, and a second of the video is cut.
+      // Before this clip, there is a title card, and a second of the video was cut out.
       assert.ok(Math.abs(camera.startTime - (clip.startTime - project.fillerBlocks[0].duration + 1)) < 0.05);
       assert.ok(Math.abs(camera.recordingStartTime - clip.sourceOffset) < 0.001);
 
@@ -182,7 +185,7 @@ await scenario(
         onsets.length === 1 && Math.abs(onsets[0]! - spokenAt) < 0.08,
         `Heard at ${onsets}, not at ${spokenAt}.`,
       );
-      // The test camera's picture is green, and the bubble lies in the lower right corner.
+      // Whether the camera is visible: its test picture is green, and the bubble is in the lower right corner.
       const showsCamera = async (seconds: number) => {
         const corner = ['-vf', 'crop=8:8:iw*0.96:ih*0.93,scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
         const [red, green, blue] = await runMediaTool(
@@ -202,7 +205,7 @@ await scenario(
         [false, true],
       );
 
-      // On a full disk the take stays in the editor, and is saved once there is room.
+      // On a full disk, the voiceover stays in the editor, and is saved once there is space.
       const free = fillDisk(recordings);
       await editor.click(button('Skip back'));
       await record(editor, 0.5);

@@ -1,4 +1,4 @@
-// What a release is built for. `packaging/release.example.json` shows every setting.
+// Reads the settings of a release. `packaging/release.example.json` shows all of them.
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import * as v from 'valibot';
@@ -10,7 +10,7 @@ const httpsOrigin = v.pipe(
   v.transform((address) => new URL(address).origin),
 );
 
-/** Paths count from the folder of the settings file. */
+/** Resolves paths relative to the settings file. */
 function settingsIn(folder) {
   const filePath = v.pipe(
     text,
@@ -40,7 +40,7 @@ export function readReleaseSettings(file) {
   throw new Error(`The settings in "${file}" were refused.\n${v.summarize(result.issues)}`);
 }
 
-/** The files that the main process reads beside its scripts, by name. */
+/** Returns the configuration files of the main process, by name. */
 export const toRuntimeConfigs = ({ backend, shareServiceUrl, updates, analytics, speechModel }) => ({
   'supabase-runtime-config.json': { supabaseUrl: backend.url, supabaseAnonKey: backend.publishableKey },
   'share-runtime-config.json': { shareServiceUrl },
@@ -49,7 +49,7 @@ export const toRuntimeConfigs = ({ backend, shareServiceUrl, updates, analytics,
   'speech-runtime-config.json': speechModel ?? {},
 });
 
-/** What is compiled into the pages. */
+/** Returns the settings that are compiled into the pages. */
 export const toPageVariables = ({ backend, captchaSiteKey, websiteUrl }) => ({
   VITE_SUPABASE_URL: backend.url,
   VITE_SUPABASE_PUBLISHABLE_KEY: backend.publishableKey,

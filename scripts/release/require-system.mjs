@@ -1,12 +1,15 @@
 import { appendFileSync, readFileSync } from 'node:fs';
 import * as plist from 'plist';
 
-/** macOS 13 runs on Darwin 22, macOS 15 on Darwin 24 and macOS 26, which followed it, on Darwin 25. */
+/**
+ * Converts a macOS version into its Darwin version: 13 is Darwin 22, 15 is Darwin 24, and 26, which followed it, is
+ * Darwin 25.
+ */
 const darwinOf = (macVersion) => macVersion + (macVersion < 26 ? 9 : -1);
 
 /**
- * Says in the update feed which system the packaged application needs, in the numbers of `os.release()`, with which
- * installed applications compare it. Without that, they install a release that their Mac can't open.
+ * Adds the minimum system version to the update feed, in the format of `os.release()`, which installed applications
+ * compare. Without it, they would install a release that their Mac can't open.
  */
 export function requireSystem(feedFile, infoFile) {
   const { LSMinimumSystemVersion: version } = plist.parse(readFileSync(infoFile, 'utf8'));

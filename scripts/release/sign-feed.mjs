@@ -2,7 +2,7 @@ import { createHash, sign } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
-/** Gives each file of the update feed the signature without which installed applications refuse it. */
+/** Signs each file of the update feed. Installed applications refuse unsigned files. */
 export function signFeed(feedFile, version, privateKey) {
   const signed = readFileSync(feedFile, 'utf8').replace(/^( *)- url: (.+)$/gm, (line, indent, name) => {
     const content = readFileSync(path.join(path.dirname(feedFile), name));

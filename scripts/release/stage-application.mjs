@@ -1,4 +1,4 @@
-// Builds what goes into a package, and nothing else: no stand-in, no source map, no package that only the pages need.
+// Builds the content of a package, without stand-ins, source maps and packages that are only needed by pages.
 import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { buildMainProcess, buildPagesWith } from '../build.mjs';
@@ -8,7 +8,7 @@ const root = path.resolve(import.meta.dirname, '../..');
 const readJson = (name) => JSON.parse(readFileSync(path.join(root, name), 'utf8'));
 const writeJson = (file, content) => writeFileSync(file, `${JSON.stringify(content, null, 2)}\n`);
 
-/** Loaded by name when a transcript is made, which the bundler doesn't see. */
+/** Added by name, because the bundler doesn't see that it is loaded when a transcript is made. */
 const SPEECH_ENGINE = 'sherpa-onnx-node';
 
 function importedPackages(bundles) {
@@ -18,7 +18,7 @@ function importedPackages(bundles) {
     .map(({ path: name }) => /^(@[^/]+\/)?[^/]+/.exec(name)[0]);
 }
 
-/** The folders of these packages and of all that they need, as far as they are installed for this system. */
+/** Returns the folders of these packages and their dependencies, as far as they are installed for this system. */
 function packageFolders(names) {
   const { packages } = readJson('package-lock.json');
   const folders = new Set();

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import sharp from 'sharp';
 
-/** The entries of an ICNS file that hold a PNG, with its size in pixels. */
+/** PNG entries of an ICNS file and their size in pixels. */
 const ICON_SIZES = { ic11: 32, ic12: 64, ic07: 128, ic08: 256, ic13: 256, ic09: 512, ic14: 512, ic10: 1024 };
 
 function entry(type, content) {

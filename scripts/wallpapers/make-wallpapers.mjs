@@ -1,5 +1,5 @@
-// Draws the built-in wallpapers with shaders, in the installed browser. Names of pictures as arguments draw only these;
-// --preview DIR draws them small, to look at while changing a scene.
+// Draws the built-in wallpapers with shaders in the installed browser. Names as arguments select some; --preview DIR
+// draws small versions for working on a scene.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { chromium } from 'playwright';
@@ -10,9 +10,12 @@ const publicFolder = path.join(root, 'src/pages/public');
 const readShader = (name) => readFileSync(path.join(import.meta.dirname, name), 'utf8');
 
 const FULL = { width: 3840, height: 2160 };
-/** Landscapes take minutes at full size; a little smaller, they lose nothing that the file would keep. */
+/**
+ * Scale for slow scenes. Landscapes take minutes at full size, and look the same after compression if they are drawn
+ * slightly smaller.
+ */
 const RENDER_SCALES = { terrain: 2 / 3 };
-/** Smooth tones need more bits than details, which hide what is lost. */
+/** Compression quality by scene. Smooth gradients need a higher one than details, which hide losses. */
 const QUALITIES = {
   stars: 0.72,
   rock: 0.72,
@@ -25,7 +28,7 @@ const QUALITIES = {
 };
 const THUMBNAIL = { width: 480, height: 270 };
 
-/** Runs in the page: paints a scene tile by tile and gives the picture in several sizes as base64. */
+/** Runs in the page. Draws a scene in tiles and returns it in several sizes as base64. */
 async function render({ shader, colors, settings, seed, width, height, files }) {
   const canvas = new OffscreenCanvas(width, height);
   const gl = canvas.getContext('webgl2', { preserveDrawingBuffer: true });

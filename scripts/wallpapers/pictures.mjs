@@ -1,4 +1,4 @@
-// Every wallpaper of the catalogue: its scene, the scene's colours and settings, and a seed that places its details.
+// All built-in wallpapers: the scene, its colours and settings, and a random seed for its details.
 const mac = (stem, look) => ({
   full: `wallpapers/mac/${stem}.webp`,
   thumb: `wallpapers/mac/thumbs/${stem}.jpg`,

@@ -5,7 +5,7 @@ import { CUSTOM_WALLPAPERS, MAC_WALLPAPERS } from '#contracts/project/wallpaper-
 
 const publicFolder = path.resolve(import.meta.dirname, '../../src/pages/public');
 
-/** A lossy WebP file tells its size in 14 bits each, after the marker of its first frame. */
+/** Reads the size of a lossy WebP file: 14 bits for each side, after the marker of the first frame. */
 const readWebpSize = (file: Buffer): number[] => {
   const marker = file.indexOf(Buffer.from([0x9d, 0x01, 0x2a]));
   return [marker + 3, marker + 5].map((offset) => file.readUInt16LE(offset) & 0x3fff);

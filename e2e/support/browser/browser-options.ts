@@ -1,7 +1,7 @@
 import { findChromium } from '../../../stand-ins/desktop/chromium/find-chromium';
 import { TOOL_BAR_FEATURES } from '../../../stand-ins/desktop/chromium/tool-bar-features';
 
-/** This list takes the place of Playwright's own, of which these matter: no input is dropped, and nothing is fetched. */
+/** Replaces Playwright's own list. It keeps those that prevent dropped input and network requests. */
 const FEATURES_OFF = [
   ...TOOL_BAR_FEATURES,
   'PaintHolding',
@@ -12,7 +12,7 @@ const FEATURES_OFF = [
   'Translate',
 ];
 
-/** How Playwright starts the installed Chromium. */
+/** Returns the options with which Playwright starts the installed Chromium. */
 export const getBrowserOptions = () => ({
   executablePath: findChromium(),
   args: ['--disable-quic', `--disable-features=${FEATURES_OFF.join(',')}`],

@@ -6,8 +6,8 @@ import type { RemoteWindow } from '../../../stand-ins/desktop/remote/remote-wind
 import type { Lumarek } from '../machine';
 
 /**
- * Somebody at the desktop page. Every press and key goes through their browser; the application's windows are only
- * asked where things are and what they show.
+ * A person who uses the desktop page in a browser. All mouse and keyboard input goes through this browser; the
+ * application's windows are only asked for positions and content.
  */
 export class Person {
   constructor(
@@ -15,7 +15,7 @@ export class Person {
     private readonly lumarek: Lumarek,
   ) {}
 
-  /** The page scales the desktop to fit its viewport. */
+  /** Moves the pointer. The page scales the desktop to fit its viewport. */
   private async pointAt({ x, y }: Point, steps = 1): Promise<void> {
     const stage = (await this.page.locator('.stage').boundingBox())!;
     const scale = stage.width / this.lumarek.desktop.state.displays[0]!.bounds.width;
@@ -50,7 +50,7 @@ export class Person {
     await this.page.getByRole('menuitem', { name: item }).click();
   }
 
-  /** Does what opens a save dialog, and types a name into it. */
+  /** Runs `ask`, which opens a save dialog, and types a name into it. */
   async saveAs(name: string, ask: () => Promise<void>): Promise<void> {
     const dialog = this.lumarek.desktop.expectDialog();
     await ask();

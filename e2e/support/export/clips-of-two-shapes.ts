@@ -1,4 +1,4 @@
-/** Two cropped clips, the second wider than the first, with a picture and a text that lie over both. */
+/** Creates two cropped clips, the second wider than the first, with a picture and a text over both. */
 import assert from 'node:assert/strict';
 import path from 'node:path';
 import sharp from 'sharp';
@@ -23,7 +23,7 @@ const COLORS = {
   text: [255, 255, 255],
 } as const;
 const PICTURE: Size = { width: 400, height: 300 };
-/** At this size, a rounding leaves more than a pixel of the canvas beside the first clip. */
+/** With this size, a rounding error leaves more than a pixel of the canvas beside the first clip. */
 const CLIPS: Size[] = [
   { width: 620, height: 408 },
   { width: 600, height: 240 },
@@ -31,7 +31,7 @@ const CLIPS: Size[] = [
 
 const toHex = (color: Color) => `#${Buffer.from(color).toString('hex')}`;
 
-/** As the editor hands it over, when a person has put both overlays on the first clip. */
+/** Creates the scene that the editor exports after a person has placed both overlays on the first clip. */
 export async function makeClipsOfTwoShapes(folder: string): Promise<ExportScene> {
   const sources = await Promise.all(
     CLIPS.map(async ({ width, height }, index) => {
@@ -73,12 +73,12 @@ export async function makeClipsOfTwoShapes(folder: string): Promise<ExportScene>
   return { ...buildExportScene(getExportInput(editor.getState(), exportSettings)), includeAudioTrack: false };
 }
 
-/** Red, green and blue of each pixel of one frame. */
+/** A frame with red, green and blue of each pixel. */
 interface Frame extends Size {
   pixels: Buffer;
 }
 
-/** What encloses all that has nearly this colour. */
+/** Returns the bounds of all pixels with approximately this colour. */
 function findColor({ pixels, width, height }: Frame, color: Color): Rectangle {
   const [columns, rows]: [number[], number[]] = [[], []];
   for (let index = 0; index < width * height; index++) {
@@ -98,7 +98,7 @@ const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
   inner.x + inner.width <= outer.x + outer.width &&
   inner.y + inner.height <= outer.y + outer.height;
 
-/** Fails for a frame of either clip that shows an overlay out of shape or out of place. */
+/** Throws if an overlay has the wrong shape or position in a frame. */
 export function checkShapes(frame: Frame, clip: 0 | 1): void {
   const [video, picture, box, text] = [COLORS.clips[clip]!, COLORS.picture, COLORS.box, COLORS.text].map((color) =>
     findColor(frame, color),

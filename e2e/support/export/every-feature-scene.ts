@@ -1,7 +1,7 @@
 /**
- * Six seconds with everything that an export can show, each thing at a place and a time of its own. At 30 frames a
- * second: a moved segment from frame 0, a title card from 30, a second source at double speed from 60, and the first at
- * half speed from 120, which ends in a zoom.
+ * A scene of six seconds with everything that an export can show, each at its own place and time. At 30 frames per
+ * second: a moved segment from frame 0, a title card from 30, a second source at double speed from 60, and the first
+ * source at half speed from 120, which ends in a zoom.
  */
 import path from 'node:path';
 import sharp from 'sharp';
@@ -11,13 +11,13 @@ import type { ExportScene } from '../../../src/contracts/export/export-scene';
 import { createSampleScene, createSampleSettings } from '../../../src/export-engine/testing/sample-scene';
 import { makeNumberedVideo } from '../numbered-video';
 
-/** As fractions of the canvas. */
+/** Position of the video in fractions of the canvas. */
 export const VIDEO_PLACE = { x: 1 / 12, y: 1 / 12, width: 10 / 12, height: 10 / 12 };
 export const BUBBLE_PLACE = { x: 0.75, y: 0.75, width: 0.25, height: 0.25, isMirrored: true };
 
 export const COLORS = { wallpaper: [230, 200, 60], card: [48, 192, 128], image: [250, 250, 30] } as const;
 
-/** As fractions of the video. */
+/** Positions of the overlays in fractions of the video. */
 export const PLACES = {
   image: { x: 0.05, y: 0.05, width: 0.15, height: 0.15 },
   text: { x: 0.3, y: 0.05, width: 0.3, height: 0.15 },

@@ -1,4 +1,4 @@
-/** Runs the export helper on its own, with the manifest that the editor would write for a scene. */
+/** Runs the export helper alone, with the same manifest that the editor would write. */
 import { execFile } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, writeFileSync } from 'node:fs';
@@ -26,7 +26,7 @@ interface HelperEvent {
   [field: string]: unknown;
 }
 
-/** The manifest of a scene whose media are all files. */
+/** Creates the manifest of a scene whose media are files. */
 export function describeForHelper(scene: ExportScene) {
   const wallpaper = scene.settings.background.wallpaperUploadUrl;
   const asset = { id: 'wallpaper', kind: 'wallpaper-upload', originalSource: '', filename: '', isTemporary: false };
@@ -37,7 +37,7 @@ export function describeForHelper(scene: ExportScene) {
   });
 }
 
-/** The helper's own temporary files go to a new folder inside `workFolder`. */
+/** Starts the helper. Its temporary files are created in a new folder inside `workFolder`. */
 export function startExportHelper(scene: ExportScene, finalPath: string, workFolder: string) {
   const temporaryFolder = mkdtempSync(path.join(workFolder, 'run-'));
   const manifestPath = path.join(temporaryFolder, 'manifest.json');

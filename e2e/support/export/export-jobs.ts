@@ -1,4 +1,4 @@
-/** Starts exports in the running application as the editor does, from scenes of the scenario's own. */
+/** Starts exports of given scenes in the running application, like the editor. */
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import type { ExportEngine, ExportJobSnapshot, ExportTelemetrySummary } from '../../../src/contracts/export/export-job';
@@ -14,7 +14,7 @@ const EXPORT_LIMIT_MS = 240_000;
 const FOLLOW_JOBS = `{
   globalThis.exportUpdates = {};
   pageBridge.onExportJobUpdate((snapshot) => (exportUpdates[snapshot.jobId] ??= []).push(snapshot));
-  // Answers null after a second. Asking again and again would take more time than some exports do.
+  // Answers null after a second. Polling more often would take more time than some exports.
   globalThis.waitForExport = (jobId, progress) => new Promise((resolve) => {
     const end = (snapshot) => (stop(), clearTimeout(timer), resolve(snapshot));
     const check = (snapshot) =>
@@ -26,7 +26,7 @@ const FOLLOW_JOBS = `{
   null;
 }`;
 
-/** A folder whose files the application may read. */
+/** Creates a folder whose files the application may read. */
 export function makeMediaFolder(machine: Machine): string {
   const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
   mkdirSync(folder, { recursive: true });
@@ -45,7 +45,7 @@ export class ExportJobs {
     return new ExportJobs(lumarek, page);
   }
 
-  /** Picks the file in the save dialog, which lets the application write to its folder. */
+  /** Chooses the file in the save dialog, which allows the application to write there. */
   async chooseOutput(finalPath: string): Promise<void> {
     const dialog = this.lumarek.desktop.expectDialog();
     const chosen = this.page.request('chooseExportOutputPath', 'mp4');
@@ -53,7 +53,7 @@ export class ExportJobs {
     await chosen;
   }
 
-  /** Gives the id of the job. */
+  /** Starts an export and returns the job's id. */
   async start(engine: ExportEngine, scene: ExportScene, finalPath: string): Promise<string> {
     const manifest = describeForHelper(scene);
     const written =
@@ -78,10 +78,10 @@ export class ExportJobs {
 
   listRunning = () => this.page.request('listExportJobs');
 
-  /** Every state that the job has been in. */
+  /** Returns all states of the job so far. */
   updatesOf = (jobId: string) => this.page.evaluate(`exportUpdates['${jobId}']`) as Promise<ExportJobSnapshot[]>;
 
-  /** The job as soon as it has come this far, or has ended. */
+  /** Waits until the job has reached this progress or has ended. */
   untilProgress(jobId: string, progress: number): Promise<ExportJobSnapshot> {
     const probe = async () =>
       ((await this.page.evaluate(`waitForExport('${jobId}', ${progress})`)) as ExportJobSnapshot | null) ?? undefined;
@@ -97,7 +97,7 @@ export class ExportJobs {
   }
 }
 
-/** The paths that a runner has tried, in their order. */
+/** Returns the renderers that a runner has tried, in order. */
 export const listTriedPaths = ({ telemetrySummary }: ExportJobSnapshot): string[] =>
   (telemetrySummary as ExportTelemetrySummary).events.flatMap(({ event, details }) => {
     if (event === 'worker_job_timing' || event === 'worker_job_fallback') return 'whole job';

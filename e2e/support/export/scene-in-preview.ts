@@ -12,7 +12,7 @@ import { writeProject } from '../write-project';
 
 const toUrl = (file: string) => `lumarek-file://${encodeURI(file)}`;
 
-/** What a person would have said in the recording, for the editor to make the scene's captions of. */
+/** Creates the transcript from which the editor makes the scene's captions. */
 function transcribeCaptions({ subtitleCaptions, videoSegments }: ExportScene): TranscriptResult {
   const place = (start: VideoTime, end: VideoTime) => {
     const {
@@ -32,7 +32,7 @@ function transcribeCaptions({ subtitleCaptions, videoSegments }: ExportScene): T
   return { language: 'en', duration: segments.at(-1)?.end ?? 0, segments };
 }
 
-/** Opens an editor whose project is this scene, but for its sound. */
+/** Opens an editor with this scene as its project, but without sound. */
 export async function showSceneInPreview(machine: Machine, lumarek: Lumarek, scene: ExportScene) {
   function copy(file: string, index: number): string {
     const copied = recordingPath(machine, `copy-${index}.mp4`);
@@ -64,7 +64,7 @@ export async function showSceneInPreview(machine: Machine, lumarek: Lumarek, sce
     blurOverlays: scene.blurOverlays,
     transcriptData: transcribeCaptions(scene),
     showSubtitles: true,
-    // The scene's captions end with their last word.
+    // The scene's captions end exactly with their last word.
     activeSubtitlePreset: { ...getDefaultPreset(), lingerSeconds: 0 },
   };
   await editor.evaluate(`{

@@ -1,4 +1,4 @@
-/** What the export benchmarks export: a document on a 1080p screen that scrolls for a third of the time. */
+/** The video for export benchmarks: a document on a 1080p screen that scrolls for a third of the time. */
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
@@ -10,13 +10,13 @@ import { runMediaTool } from './export-helper';
 const WALLPAPER = path.join(projectFolder(), 'src/pages/public/wallpapers/library/blue-ridge.webp');
 const [PADDING, RADIUS] = [90, 24];
 const VIDEO = { x: 160, y: PADDING, width: 1600, height: 900 };
-/** In every ten seconds, one zoom of four. */
+/** Every ten seconds, there is a zoom of four seconds. */
 const ZOOM = { everySeconds: 10, from: 3, to: 7, level: 2 };
 
 const svg = (width: number, height: number, content: string) =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`);
 
-/** With sound. */
+/** Writes the video with sound. */
 export async function makeScreenRecording(folder: string, height = 1080, seconds = 60): Promise<string> {
   const [page, file] = [path.join(folder, 'page.png'), path.join(folder, 'screen.mp4')];
   const line = (row: number) =>
@@ -50,7 +50,7 @@ export async function makeScreenRecording(folder: string, height = 1080, seconds
   return file;
 }
 
-/** The recording on a wallpaper, with corners, a shadow, a cursor that rests now and then, and zooms. */
+/** Creates a scene with a wallpaper, rounded corners, a shadow, zooms, and a cursor that sometimes rests. */
 export function createScreenScene(file: string, seconds: number): ExportScene {
   const { background, video } = createSampleSettings({
     padding: PADDING,
@@ -80,7 +80,10 @@ export function createScreenScene(file: string, seconds: number): ExportScene {
   });
 }
 
-/** Draws backdrop and cursor beforehand, and returns what makes the same picture with ffmpeg alone. */
+/**
+ * Draws background and cursor in advance. Returns a function that creates the same video with ffmpeg alone, for
+ * comparison.
+ */
 export async function preparePeer(file: string, folder: string): Promise<() => Promise<unknown>> {
   const [backdrop, cursor] = [path.join(folder, 'backdrop.png'), path.join(folder, 'cursor.png')];
   const frame = `x="${VIDEO.x}" y="${VIDEO.y}" width="${VIDEO.width}" height="${VIDEO.height}" rx="${RADIUS}"`;

@@ -1,6 +1,6 @@
 /**
- * The controls of the recording editor's sidebars, in the order in which a person goes through them on a recording of
- * 12 seconds. Its cursor moves until 2 s, rests as a text cursor until 9 s and then moves again.
+ * The controls in the recording editor's sidebars, in the order in which a person uses them on a recording of 12
+ * seconds. The cursor moves until 2 s, rests as a text cursor until 9 s, and then moves again.
  */
 import type { RecordingProjectState } from '../../../src/pages/recording-editor/document/recording-project';
 import {
@@ -25,20 +25,20 @@ import {
   within,
 } from './gestures';
 
-/** By path within the panel's subject: the value, a pattern of it, or a test of it. */
+/** Expected values by their path in the panel's subject: a value, a pattern, or a test function. */
 export type Outcome = Record<
   string,
   string | number | boolean | null | undefined | RegExp | ((value: number) => boolean)
 >;
 
 /**
- * "unseen": it shows only while playing, or elsewhere than at the playhead. "quieter": it is heard instead.
- * "taken back": the rows below need the state before it.
- * "no step": there is nothing to undo. The next row's Undo must lead back to it.
+ * "unseen": only visible during playback, or away from the playhead. "quieter": audible instead of visible. "taken
+ * back": undone at once, because later rows need the state before. "no step": without an undo step of its own; the next
+ * row's Undo leads back to the state before it.
  */
 type Remark = 'unseen' | 'quieter' | 'taken back' | 'no step';
 
-/** A gesture alone must change nothing in the project. */
+/** A row of a gesture alone must not change the project. */
 export type Row = Gesture | [Gesture, Outcome, ...Remark[]];
 
 export interface Panel {
@@ -57,11 +57,11 @@ const IMAGE_URL = /^(blob|data):/;
 const animationSetting = (name: string, value: number) =>
   inTurn(click('Open animation settings'), enter(DIALOG, name, value));
 
-/** A selected overlay shows without its animation, so it is selected only for the gesture. */
+/** Selects an overlay only during the gesture, because a selected overlay is shown without its animation. */
 const inOverlay = (row: string, gesture: Gesture) =>
   inTurn(click(row), gesture, click({ css: `${RIGHT} header` }), press('Escape'), see(row));
 
-/** Of a text overlay and of a title card's text. */
+/** Controls of a text overlay and of a title card's text. */
 const TEXT_STYLE: Row[] = [
   [choose('Font family', 'Courier New'), { fontFamily: 'Courier New' }],
   [choose('Font weight', 'Thin'), { fontWeight: 100 }],
@@ -146,7 +146,7 @@ export const PANELS: Panel[] = [
       inTurn(click('Skip back'), press('Shift+ArrowRight')),
       [click('Split'), { count: 2 }, 'unseen'],
       inTurn(seek(1), click('Video 00:05'), see({ text: 'Clip Settings' })),
-      // Passing through the project's padding must not make it the clip's own.
+      // Pressing Tab in the project's padding must not store it as the clip's own.
       inTurn(click(within(RIGHT, 'Padding')), press('Tab')),
       [enter(RIGHT, 'Padding', 200), { padding: 200 }],
       [click('Reset to global'), { padding: undefined }, 'taken back'],
@@ -342,7 +342,7 @@ export const PANELS: Panel[] = [
     subject: ({ videoSegments }) => videoSegments.find(({ endTime }) => endTime <= 5),
     rows: [
       [drag('[aria-label="Video segment 1"] ~ [data-handle=start]', 40), { startTime: (time) => time > 0 }, 'unseen'],
-      // An edge that was trimmed before and has no room to be dragged back asks for the length.
+      // A trimmed edge without room for dragging is changed by typing its length.
       inTurn(
         drag('[aria-label="Video segment 1"] ~ [data-handle=start]', 30),
         see({ text: 'Full Video Time: 0:05.0' }),

@@ -1,4 +1,4 @@
-/** What a person does with one control of the recording editor's sidebars. */
+/** Mouse and keyboard actions on a single control of the recording editor's sidebars. */
 import type { ElementQuery } from '../../../stand-ins/desktop/remote/element-query';
 import type { RemoteWindow } from '../../../stand-ins/desktop/remote/remote-window';
 import { choosingPath } from '../editor-projects';
@@ -9,7 +9,7 @@ export interface Desk {
   lumarek: Lumarek;
   editor: RemoteWindow;
   timeline: ReturnType<typeof workWithTimeline>;
-  /** A picture of 1600 by 900 pixels. */
+  /** Path of a picture with 1600 × 900 pixels. */
   imagePath: string;
 }
 
@@ -22,11 +22,11 @@ export const LEFT = 'section[aria-label=Settings]';
 export const RIGHT = 'section[aria-label=Inspector]';
 export const DIALOG = '[role=dialog]';
 
-/** A text is the name of a button. */
+/** Converts a control into a query. A text is the name of a button. */
 const toQuery = (control: string | ElementQuery): ElementQuery =>
   typeof control === 'string' ? { role: 'button', name: control } : control;
 
-/** For a name that the page has more than once. */
+/** Finds a control by its place, for names that appear more than once. */
 export const within = (place: string, name: string) => ({ css: `${place} :not(section)[aria-label="${name}"]` });
 
 export const inTurn = (...gestures: Gesture[]): Gesture => ({
@@ -78,7 +78,7 @@ export const drag = (css: string, x: number): Gesture => ({
   make: ({ editor }) => editor.drag({ css }, { x, y: 0 }),
 });
 
-/** To a time of the finished video. */
+/** Moves the playhead to a time of the finished video. */
 export const seek = (time: number): Gesture => ({
   name: `seek to ${time} s`,
   make: ({ timeline }) => timeline.clickRuler(time),

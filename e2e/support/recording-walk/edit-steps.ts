@@ -10,7 +10,7 @@ type Take = Step<Session>['take'];
 
 const button = (name: string) => ({ role: 'button', name });
 
-/** All that goes along with the footage, or goes with it. */
+/** Everything that moves or is deleted together with its footage. */
 export const FOOTAGE: Piece[] = [
   'videoSegments',
   'segmentTrimBaselines',
@@ -27,7 +27,7 @@ export const FOOTAGE: Piece[] = [
   'voiceoverSegments',
 ];
 
-/** One of those that show so many seconds of the recording. */
+/** Chooses a clip that shows at least this many seconds of the recording. */
 function pickClip({ now }: Session, random: Random, leastSeconds = 0) {
   const places = listParts(now).flatMap(({ clip, ...place }) => (clip ? [{ ...place, clip }] : []));
   const place = random.pick(places.filter(({ clip }) => clip.to - clip.from > leastSeconds));
@@ -39,7 +39,7 @@ const overlayCount = ({ now }: Session) => now.blurOverlays.length + now.textOve
 const hasClip = (session: Session, leastSeconds: number) =>
   listClips(session.now).some(({ from, to }) => to - from > leastSeconds);
 
-/** Does what divides a clip at the playhead. */
+/** Runs `make`, which splits a clip at the playhead. */
 async function divide(session: Session, random: Random, make: () => Promise<unknown>): Promise<void> {
   const { start, end, clip, index } = pickClip(session, random, 2);
   await session.timeline.clickRuler(start + (end - start) * (0.3 + random.below(0.4)));
@@ -75,7 +75,7 @@ const changeSpeed: Take = async (session, random) => {
   });
 };
 
-/** Pulls the end of a clip inwards. */
+/** Drags the end of a clip inwards. */
 const trim: Take = async (session, random) => {
   const { lumarek, window, timeline, now } = session;
   const { start, end, clip, index } = pickClip(session, random, 2);
@@ -84,17 +84,17 @@ const trim: Take = async (session, random) => {
   if (!handle) return;
   const pull = async () => {
     await lumarek.desktop.drag(handle, { x: handle.x - Math.round(pixels * (0.2 + random.below(0.4))), y: handle.y });
-    // Near the end of the timeline, the trim waits in the inspector.
+    // Near the end of the timeline, the trim has to be applied in the inspector.
     const apply = button('Apply');
     if ((await window.count(apply)) > 0) await window.click(apply);
   };
-  // How far a pixel goes depends on what was trimmed before.
+  // The scale of the drag depends on what was trimmed before, so the result is read from the editor.
   const clips: ExpectedClip[] = listClips(now);
   clips[index] = { ...clip, to: (clip.from + clip.to) / 2, slack: (clip.to - clip.from) / 2 };
   await edit(session, pull, { pieces: FOOTAGE, clips });
 };
 
-/** A title card this near to the pointer takes a clip that is dropped, with a pixel or two for rounding. */
+/** Distance in which a title card attracts a dropped clip, with a tolerance for rounding. */
 const CARD_REACH_PX = 34;
 
 const move: Take = async (session, random) => {
@@ -111,7 +111,7 @@ const move: Take = async (session, random) => {
     if (clip) slot += 1;
     const isNear =
       to.x > (await timeline.getX(start)) - CARD_REACH_PX && to.x < (await timeline.getX(end)) + CARD_REACH_PX;
-    // The clip would land beside this card, and not beside the target.
+    // The clip would be placed at this card instead of the target.
     if (!clip && isNear && target.index !== (index < slot ? slot - 1 : slot)) return;
   }
   const carry = async () => {
@@ -128,7 +128,7 @@ const move: Take = async (session, random) => {
 
 const pickNumber = (items: readonly unknown[], random: Random) => 1 + Math.floor(random.below(items.length));
 
-/** The clips from which something is trimmed, with what they showed before. */
+/** Returns the trimmed clips and what they showed before. */
 const listTrimmed = ({ now }: Session) =>
   now.videoSegments
     .toSorted((one, other) => one.startTime - other.startTime)
@@ -159,11 +159,11 @@ const connect: Take = async (session) => {
   if ((await window.count({ css: control })) === 0) return;
   const name = String(await window.evaluate(`document.querySelector('${control}').ariaLabel`));
   const number = Number(/\d+/.exec(name));
-  // The playhead may stand on the cut.
+  // Uses the middle of the longest part, so that the playhead isn't on the cut.
   const { start, end } = listParts(now).toSorted((one, other) => other.end - other.start - one.end + one.start)[0]!;
   await timeline.clickRuler((start + end) / 2);
   const press = async () => {
-    // The gap opens under a resting pointer.
+    // The gap opens while the pointer rests on it.
     await window.hover({ css: `:has(> [aria-label="${name}"])` });
     await window.click(button(name));
   };
@@ -186,7 +186,7 @@ const changeWallpaper: Take = async (session, random) => {
   await edit(session, () => window.click({ css: wallpaper }), { pieces: ['settings'] });
 };
 
-/** Leaves out the lowest part of the video, or shows all of it again. */
+/** Crops the lowest part of the video, or removes the crop. */
 const crop: Take = async (session) => {
   const { window, now } = session;
   const pull = async () => {
@@ -197,7 +197,7 @@ const crop: Take = async (session) => {
   await edit(session, pull, { pieces: ['cropRegion', 'blurOverlays', 'imageOverlays', 'textOverlays', 'zoomPoints'] });
 };
 
-/** Lets the camera fill the screen, or makes it a bubble again. */
+/** Switches the camera between full screen and bubble. */
 const changeCamera: Take = async (session, random) => {
   const { window, timeline, now } = session;
   const number = pickNumber(now.cameraSegments, random);
@@ -243,7 +243,7 @@ const addImage: Take = async (session, random) => {
   copyFileSync(imagePath, pickedPath);
   const upload = () => choosingPath(lumarek, pickedPath, () => window.click({ text: 'Upload Image...' }));
   await edit(session, upload, { pieces: ['imageOverlays'] });
-  // From now on the picture is the project's own.
+  // The project has its own copy of the picture now.
   rmSync(pickedPath);
 };
 
@@ -251,7 +251,7 @@ const removeOverlay =
   (kind: 'text' | 'blur' | 'image'): Take =>
   async (session, random) => {
     const piece = `${kind}Overlays` as const;
-    // A blur over footage that was trimmed away isn't on the timeline.
+    // A blur over trimmed footage isn't shown on the timeline.
     const blocks = await session.window.count({ css: `[data-kind=${kind}]` });
     if (blocks === 0) return;
     const block = `:nth-child(${pickNumber(Array(blocks), random)} of [data-kind=${kind}])`;
@@ -259,7 +259,7 @@ const removeOverlay =
     await edit(session, () => session.window.press('Backspace'), { pieces: [piece], showsBlurred: kind === 'blur' });
   };
 
-/** Speaks for a second. */
+/** Records a voiceover of one second. */
 const addVoiceover: Take = async (session, random) => {
   const { window, timeline } = session;
   const start = random.below((await timeline.getLength()) - 3);
@@ -290,7 +290,7 @@ const removeZoom: Take = async (session, random) => {
   await edit(session, () => session.window.press(keys), { pieces: ['zoomPoints'] });
 };
 
-/** By keys, in the editor's own menu or in the menu bar. */
+/** Chooses the command with its keys, in the editor's own menu or in the menu bar. */
 function command({ lumarek, window }: Session, random: Random, name: 'Undo' | 'Redo', keys: string): Promise<void> {
   const way = random.below(4);
   if (way < 2) return window.press(keys);
@@ -309,7 +309,7 @@ const redo: Take = async (session, random) => {
   await command(session, random, 'Redo', 'Meta+Shift+z');
 };
 
-/** The stage shows the frame that the edits leave there. */
+/** Checks that the preview shows the frame that the edits lead to. */
 const look: Take = async ({ window, timeline, now }, random) => {
   await timeline.clickRuler(random.below(0.98) * (await timeline.getLength()));
   const expected = frameAt(now, await timeline.getTime());
@@ -321,11 +321,11 @@ const look: Take = async ({ window, timeline, now }, random) => {
   });
 };
 
-/** The recording's own sound leaves no room for a voice. */
+/** Whether a voiceover is possible: not with the recording's own sound. */
 const canSpeak = ({ hasRecordedAudio, voiceoverSegments }: Edits) =>
   !hasRecordedAudio && voiceoverSegments.length === 0;
 
-/** More than two at a time are refused. */
+/** The editor refuses more than two overlays at the same time. */
 const hasRoomForOverlay = (session: Session) => overlayCount(session) < 2 && hasClip(session, 2);
 
 const canDivide = (session: Session) => clipCount(session) < 6 && hasClip(session, 2);
@@ -336,7 +336,7 @@ const step = (weight: number, take: Take, isPossible: (session: Session) => bool
   isPossible,
 });
 
-/** All that changes the open project. */
+/** All steps that change the open project. */
 export const EDIT_STEPS: Record<string, Step<Session>> = {
   split: step(6, split, canDivide),
   speed: step(3, changeSpeed),

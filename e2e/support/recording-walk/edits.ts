@@ -1,4 +1,6 @@
-/** What a recording editor's edits are, and what they show, worked out anew and as simply as possible. */
+/**
+ * Reads a recording editor's edits and calculates what they show, with code of its own that is as simple as possible.
+ */
 
 import { HISTORY_PIECES } from '../../../src/pages/recording-editor/document/document-pieces';
 import type { RecordingProjectState } from '../../../src/pages/recording-editor/document/recording-project';
@@ -9,7 +11,10 @@ import { EDITOR_ROOT } from '../editor-handle';
 import { DEFAULT_VIDEO_PLACE } from '../preview';
 
 const FPS = 30;
-/** Without what nobody sees. The duration also counts footage behind the last clip, which a saved project may drop. */
+/**
+ * The compared pieces, without invisible ones. The duration includes footage after the last clip, which a saved project
+ * may drop.
+ */
 const PIECES = HISTORY_PIECES.filter(
   (piece) => piece !== 'cursorData' && piece !== 'annotationData' && piece !== 'duration',
 );
@@ -17,9 +22,9 @@ export type Piece = (typeof PIECES)[number];
 export type Edits = Pick<RecordingProjectState, Piece>;
 
 const SHRINK = 8;
-/** Its cells are so small that a blur makes them unreadable. */
+/** Size of the numbered picture. Its cells are so small that a blur makes them unreadable. */
 export const NUMBERS_PICTURE = { width: 640 / SHRINK, height: 360 / SHRINK, shrink: SHRINK };
-/** Where they are, in the preview and in an export. */
+/** Position of the cells in the preview and in an export. */
 export const NUMBERS_PLACE = {
   x: DEFAULT_VIDEO_PLACE.x + (DEFAULT_VIDEO_PLACE.width * (1 - 1 / SHRINK)) / 2,
   y: DEFAULT_VIDEO_PLACE.y + (DEFAULT_VIDEO_PLACE.height * (1 - 1 / SHRINK)) / 2,
@@ -27,7 +32,7 @@ export const NUMBERS_PLACE = {
   height: DEFAULT_VIDEO_PLACE.height / SHRINK,
 };
 
-/** Media have other addresses each time. */
+/** Parses edits. Media URLs are removed, because they change each time. */
 export function parseEdits(json: string): Edits {
   const isAddress = (value: unknown) => typeof value === 'string' && /^(blob|data|https?|lumarek-file):/.test(value);
   const project = JSON.parse(json, (key, value) =>
@@ -36,13 +41,13 @@ export function parseEdits(json: string): Edits {
   return Object.fromEntries(PIECES.map((piece) => [piece, project[piece]])) as unknown as Edits;
 }
 
-/** Everything that Undo knows of. */
+/** Reads everything that Undo can restore. */
 export async function readEdits(editor: RemoteWindow): Promise<Edits> {
   const pick = `${JSON.stringify(PIECES)}.map((piece) => [piece, ${EDITOR_ROOT}.editor.getDocument()[piece]])`;
   return parseEdits(String(await editor.evaluate(`JSON.stringify(Object.fromEntries(${pick}))`)));
 }
 
-/** The addresses of media that can't be read any more. A saved project lacks the videos of clips that were deleted. */
+/** Returns the URLs of media that can't be read any more. A saved project lacks the videos of deleted clips. */
 export const listLostMedia = (editor: RemoteWindow) =>
   editor.evaluate(`(async () => {
     const project = ${EDITOR_ROOT}.editor.getDocument();
@@ -58,7 +63,10 @@ export const listLostMedia = (editor: RemoteWindow) =>
     return answers.flat();
   })()`);
 
-/** Waits until the last edit has become a step, so that Undo has this many. What the editor fills in by itself is none. */
+/**
+ * Waits until Undo has this many steps, so that the last edit is complete. Automatic changes of the editor aren't
+ * steps.
+ */
 export async function untilStepEnds(editor: RemoteWindow, stepCount: number): Promise<void> {
   const pieces = PIECES.filter((piece) => piece !== 'settings' && piece !== 'textOverlays');
   const hasEnded = `(({ editor, session }) => {
@@ -73,9 +81,9 @@ export async function untilStepEnds(editor: RemoteWindow, stepCount: number): Pr
   await until('the last edit to end', async () => (await editor.evaluate(hasEnded)) || undefined);
 }
 
-/** A stretch of the recording that plays, in its seconds. */
+/** A part of the recording that plays, in its seconds. */
 export interface Clip {
-  /** Which file it is from. */
+  /** Index of the video source. */
   source: number;
   from: number;
   to: number;
@@ -83,14 +91,14 @@ export interface Clip {
 }
 
 interface Part {
-  /** Seconds of the finished video. */
+  /** Start in seconds of the finished video. */
   start: number;
   end: number;
-  /** What it shows of the recording; a title card shows nothing. */
+  /** The part of the recording that is shown; null for a title card. */
   clip: (Clip & { videoTime: number; recordingTime: number }) | null;
 }
 
-/** What plays one after the other. */
+/** Returns the clips and title cards in playing order. */
 export function listParts({ videoSegments, fillerBlocks }: Edits): Part[] {
   const parts: Part[] = [];
   const add = (seconds: number, clip: Part['clip']) => {
@@ -118,7 +126,7 @@ export const listClips = (edits: Edits): Clip[] =>
 
 const UNSURE_SECONDS = 0.1;
 const CARD_FADE_SECONDS = 1.1;
-/** A blur fades outside of its span, all of which is hidden. */
+/** Time for which a blur fades outside of its span. Inside, it hides everything. */
 const BLUR_FADE_SECONDS = 0.3;
 const ZOOM_SECONDS = 2;
 
@@ -126,7 +134,7 @@ export const isCropped = ({ cropRegion }: Edits) => (cropRegion?.height ?? 1) < 
 const fillsScreen = ({ cameraSettingsById }: Edits) =>
   Object.values(cameraSettingsById).some(({ positionMode }) => positionMode === 'screen');
 
-/** The frame of the recording that can be read at a time: null for none, undefined where something is in between. */
+/** Returns the frame number that is readable at a time: null for none, undefined if it is uncertain. */
 export function frameAt(edits: Edits, time: number): number | null | undefined {
   const part = listParts(edits).find(({ start, end }) => time >= start && time < end);
   const isWithin = (start: number, end: number, at: number, margin: number) => at > start - margin && at < end + margin;
@@ -148,16 +156,16 @@ export function frameAt(edits: Edits, time: number): number | null | undefined {
 
 interface Moment {
   isBlurred: boolean;
-  /** Which moment of the camera's video goes with it; null for none. */
+  /** Matching time in the camera's video; null without a camera. */
   cameraTime: number | null;
 }
 
-/** Each tenth of a second of each file that plays. */
+/** Lists what is shown with each tenth of a second of each source. */
 export function listMoments(edits: Edits): Map<string, Moment> {
   const moments = new Map<string, Moment>();
   for (const { clip } of listParts(edits)) {
     if (!clip) continue;
-    // Where two clips meet, either may have the last word.
+    // Moments at a cut are skipped, since they can belong to either clip.
     for (let tenth = Math.ceil(clip.from * 10 + 0.1); tenth < clip.to * 10 - 0.1; tenth++) {
       const time = clip.videoTime + tenth / 10 - clip.from;
       const covers = ({ startTime, endTime }: Span) => time >= startTime - 0.001 && time <= endTime + 0.001;

@@ -9,19 +9,19 @@ const MOST_STEPS_BACK = 49;
 
 export interface Work {
   now: Edits;
-  /** What was last opened, saved or exported. */
+  /** Edits that were last opened, saved or exported. */
   safe: Edits | null;
-  /** The project that it is saved to. */
+  /** Path of the project to which the editor saves. */
   project: string | null;
 }
 
 export interface Session extends Work {
   lumarek: Lumarek;
-  /** Of a picture that can be added. */
+  /** Path of a picture for the steps that add one. */
   imagePath: string;
   window: RemoteWindow;
   timeline: ReturnType<typeof workWithTimeline>;
-  /** What Undo and Redo bring back. */
+  /** States that Undo and Redo restore. */
   past: Edits[];
   future: Edits[];
 }
@@ -36,22 +36,22 @@ export const isSame = (one: unknown, other: unknown) => {
 };
 
 export interface ExpectedClip extends Clip {
-  /** How far from its end it may end. */
+  /** Tolerance for the clip's end. */
   slack?: number;
 }
 
 interface Outcome {
-  /** What the edit may change. */
+  /** Pieces of the document that the edit may change. */
   pieces: Piece[];
-  /** What plays then; as before, if nothing is said. */
+  /** Clips that must play after the edit; by default the same as before. */
   clips?: ExpectedClip[];
   showsBlurred?: boolean;
 }
 
-/** Makes an edit that is one step of Undo, and checks what comes of it. */
+/** Makes an edit, which must be a single undo step, and checks its result. */
 export async function edit(session: Session, make: () => Promise<unknown>, { pieces, clips, showsBlurred }: Outcome) {
   const before = session.now;
-  // Any sooner, it would join the step of the last edit.
+  // An earlier edit would join the previous undo step.
   await untilStepEnds(session.window, session.past.length);
   await make();
   const after = await until('the edit', async () => {

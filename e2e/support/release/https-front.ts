@@ -11,7 +11,7 @@ import { findChromium } from '../../../stand-ins/desktop/chromium/find-chromium'
 const NEW_CERTIFICATE =
   'req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -days 1 -subj /CN=localhost -addext subjectAltName=IP:127.0.0.1';
 
-/** Puts local services behind HTTPS, with a certificate that only an application started with `environment` trusts. */
+/** Adds HTTPS to local services. Only an application started with `environment` trusts its certificate. */
 export function createHttpsFront(folder: string) {
   const keyFile = path.join(folder, 'key.pem');
   const certificateFile = path.join(folder, 'certificate.pem');
@@ -27,7 +27,7 @@ export function createHttpsFront(folder: string) {
 
   return {
     environment: { NODE_EXTRA_CA_CERTS: certificateFile, CHROMIUM: browser },
-    /** Gives the HTTPS origin of a service. It is served until this process ends. */
+    /** Returns the HTTPS origin of a service. It is available until this process ends. */
     async serve(origin: string): Promise<string> {
       const { hostname, port } = new URL(origin);
       const server = createServer({ key, cert }, (client) =>

@@ -8,8 +8,8 @@ import path from 'node:path';
 const RELEASE = Buffer.from('a new release');
 
 /**
- * Serves an update feed with one release until this process ends, and writes what an installed application knows of it
- * into its resources. Returns the requests for the release so far.
+ * Serves an update feed with one release until this process ends, and configures the installed application for it.
+ * Returns the requests for the release, which keep being added.
  */
 export async function publishRelease(version: string, resources: string): Promise<string[]> {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519');

@@ -2,7 +2,9 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import * as plist from 'plist';
 
-/** Marks the place of the fuses in the runtime's program. Their version and their number follow, then one digit each. */
+/**
+ * Marks the position of the fuses in the runtime's program. Their version, their number and one digit for each follow.
+ */
 const FUSE_MARK = 'dL7pKGdnNz796PbbjQWNKmHXBZaB9tsX\x01\x08';
 const DEFAULT_FUSES = '10110001';
 const FRAMEWORK = 'Frameworks/Electron Framework.framework/Electron Framework';
@@ -19,7 +21,7 @@ function writeBundle(folder: string, name: string): string {
   return contents;
 }
 
-/** The folders and files of the macOS runtime that packaging touches, without any program in them. */
+/** Creates the files of the macOS runtime that packaging changes, without any programs. */
 export function writeRuntimeSkeleton(folder: string): void {
   const contents = writeBundle(folder, 'Electron');
   writeBundle(path.join(contents, 'Frameworks'), 'Electron Helper');
