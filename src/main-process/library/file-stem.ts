@@ -1,3 +1,5 @@
+import { refreshTimeZone } from '../time-zone';
+
 export type NamedFileKind = 'Screenshot' | 'Recording';
 
 const twoDigits = (part: number) => String(part).padStart(2, '0');
@@ -7,6 +9,7 @@ const twoDigits = (part: number) => String(part).padStart(2, '0');
  * keeps it apart from the system's own screenshots.
  */
 export function formatLumarekFileStem(kind: NamedFileKind, date = new Date()): string {
+  refreshTimeZone();
   const day = [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
   const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join('.');
   return `${kind} LK-${day} at ${time}`;

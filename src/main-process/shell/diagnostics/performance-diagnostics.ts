@@ -7,6 +7,7 @@ import type {
   ProcessRecord,
 } from '#contracts/application/diagnostics';
 import { isMac, platform } from '../../platform';
+import { refreshTimeZone } from '../../time-zone';
 import { getFileRangeMetricsSnapshot } from '../files/file-range-metrics';
 import { registerIpc, registerIpcEvent } from '../ipc/register-ipc';
 import { gpuDiagnosticEvents, latestGpuFeatureStatus } from './gpu-diagnostics';
@@ -101,6 +102,7 @@ async function getDiagnosisSnapshot(): Promise<PerformanceDiagnosisSnapshot> {
 }
 
 function getDiagnosisDefaultPath(): string {
+  refreshTimeZone();
   const now = new Date();
   const parts = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()];
   const time = [now.getFullYear(), ...parts.map((part) => String(part).padStart(2, '0'))].join('-');
