@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { readdirSync, readFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
@@ -28,8 +29,19 @@ async function workOnFullDisk(machine: Machine): Promise<void> {
   assert.equal((await dock.request('getAppPreferences')).loopPlayback, true);
   free();
   assert.equal((await dock.request('captureTake', { mode: 'full-screen' })).ok, true);
+
+  const captureFolder = path.join(machine.home, 'Archive');
+  mkdirSync(captureFolder);
+  execFileSync('mount', ['-t', 'tmpfs', '-o', 'ro', 'tmpfs', captureFolder]);
+  await dock.request('updateAppPreferences', { captureFolder });
+  const fromReadOnlyDisk = await dock.request('captureTake', { mode: 'full-screen' });
+  assert.ok(fromReadOnlyDisk.ok, JSON.stringify(fromReadOnlyDisk));
+  assert.equal(fromReadOnlyDisk.dir, path.join(machine.home, 'Desktop'));
 }
 
 await takeOwnMounts();
-/** Checks that a full disk is reported, loses nothing, and that work continues once there is space. */
+/**
+ * Checks that a full disk is reported, loses nothing, and that work continues once there is space, and that screenshots
+ * for a read-only disk go to the desktop.
+ */
 await scenario('full-disk', (machine) => onSmallDisk(machine.home, 16, () => workOnFullDisk(machine)));

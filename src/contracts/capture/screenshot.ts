@@ -15,7 +15,13 @@ export interface CaptureTakeOptions {
   hideDesktopIcons?: boolean;
 }
 
-export type CaptureTakeResult = ActionResult<{ path: string; dir: string; timestamp: number }>;
+export type CaptureTakeResult = ActionResult<{
+  path: string;
+  dir: string;
+  timestamp: number;
+  /** Tells the person that the screenshot is not in the folder that they have chosen. */
+  notice?: string;
+}>;
 
 /** Text recognised in a picture. Its box is in fractions of the picture's size. */
 export interface OcrTextRegion {

@@ -1,12 +1,32 @@
-import { mkdirSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { accessSync, constants, mkdirSync } from 'node:fs';
+import { rm, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { isDiskFull } from '#contracts/base/is-disk-full';
 
-/** The folder that the user has chosen, or the usual one while that can't be made: its disk may not be connected. */
+/** Returns the folder that the user has chosen, or the usual one while its disk is missing or read-only. */
 export function chooseFolder(chosen: string | null, usual: string): string {
   if (chosen === null) return usual;
   try {
     mkdirSync(chosen, { recursive: true });
+    accessSync(chosen, constants.W_OK);
     return chosen;
   } catch {
     return usual;
+  }
+}
+
+/**
+ * Tells whether the folder takes a new file, by writing one: a folder that macOS protects passes every other check. A
+ * full disk doesn't count, as there is a message of its own for that.
+ */
+export async function acceptsFiles(folder: string): Promise<boolean> {
+  const trial = path.join(folder, `.lumarek-${randomUUID()}`);
+  try {
+    await writeFile(trial, '');
+    await rm(trial);
+    return true;
+  } catch (error) {
+    return isDiskFull(error);
   }
 }

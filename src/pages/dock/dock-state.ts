@@ -60,7 +60,7 @@ export interface DockState extends Settings {
   /** The area that is selected next is captured at once. */
   areaCaptureShortcutPending: boolean;
 
-  /** Why nothing was recorded or captured. */
+  /** Why nothing was recorded or captured, or why a screenshot isn't in the chosen folder. */
   failure: { title: string; message: string } | null;
   recordingNotice: RecordingNotice | null;
   settingsOpen: boolean;

@@ -216,11 +216,26 @@ test('a frozen picture that doesn’t come is not waited for', async () => {
 test('a folder that can’t be made leaves no selection lying over the screen', async () => {
   appState.preferences.captureFolder = path.join(folder, 'screen.png', 'shots');
   app.setPath('desktop', path.join(folder, 'screen.png', 'Desktop'));
-  expect(await takeFrozen()).toEqual({ ok: false, error: expect.stringContaining('ENOTDIR') });
+  const error = 'Lumarek can\'t save files in "Desktop". Choose another capture folder in the settings.';
+  expect(await takeFrozen()).toEqual({ ok: false, error });
   expect(events).toEqual(['hide the dock', 'park the selection', 'hide the picker', 'show the dock']);
   // Only the disk of the chosen folder is missing.
   app.setPath('desktop', path.join(folder, 'Desktop'));
   expect(await takeFrozen()).toMatchObject({ ok: true, dir: path.join(folder, 'Desktop') });
+});
+
+test('a folder that refuses only the file itself costs no screenshot, and the person hears where it is', async () => {
+  app.setPath('desktop', path.join(folder, 'Desktop'));
+  const breakFolder = `rm -r '${folder}/shots'; touch '${folder}/shots'; exit 1`;
+  screencapture(`[[ "$out" = */shots/* ]] && { ${breakFolder}; }; cp '${folder}/screen.png' "$out"`);
+  const result = await take({ mode: 'full-screen' });
+  expect(result).toMatchObject({
+    ok: true,
+    dir: path.join(folder, 'Desktop'),
+    notice: expect.stringContaining('Lumarek can\'t save files in "shots", so this screenshot is in "Desktop".'),
+  });
+  expect(readFileSync((result as { path: string }).path)).toEqual(picture);
+  expect(recents).toHaveLength(1);
 });
 
 test('a selection that opens meanwhile doesn’t take the frozen picture away', async () => {

@@ -5,7 +5,7 @@ import { messageOf } from '#contracts/base/message-of';
 import type { CaptureTakeResult } from '#contracts/capture/screenshot';
 import { appState, appWindows, isLiveWindow } from '../../app-state';
 import { writePngToClipboard } from '../../copy-to-clipboard';
-import { chooseFolder } from '../../library/choose-folder';
+import { acceptsFiles, chooseFolder } from '../../library/choose-folder';
 import { formatLumarekFileStem } from '../../library/file-stem';
 import { reserveUniquePath } from '../../library/unique-path';
 import { assertPngDecodes } from '../../png-file';
@@ -95,8 +95,11 @@ async function takePermittedPicture(
   }
 }
 
-async function makeScreenshot(screenshot: Screenshot, freeze: AreaFreeze | null): Promise<void> {
-  const { request, filePath } = screenshot;
+/** Takes everything off the screen that doesn't belong in the picture. Returns the frozen picture, if there is one. */
+async function clearTheScreen(
+  request: ScreenshotRequest,
+  freeze: AreaFreeze | null,
+): Promise<AreaSelectionScreenshot | null> {
   if (!hadScreencaptureAccess() && !(await validateScreencaptureAccess())) {
     // The selection overlay would cover the permission dialog.
     if (request.useFrozenAreaScreenshot) hideSelectionSurfaces();
@@ -107,12 +110,46 @@ async function makeScreenshot(screenshot: Screenshot, freeze: AreaFreeze | null)
   // Before anything that can fail or last: a selection that stayed would go on taking every click, and the next one,
   // begun meanwhile, would be hidden in its place.
   hideSelectionSurfaces();
-  const frozen = freeze && (await waitForFreeze(freeze));
-  const folder = path.dirname(filePath);
-  await mkdir(folder, { recursive: true });
-  // The card, the editor and the library read and write the file.
-  await registerManagedRoot(folder);
-  await announce(screenshot, await takePermittedPicture(screenshot, frozen));
+  return freeze && (await waitForFreeze(freeze));
+}
+
+/** Returns the path of the new file. */
+async function saveScreenshot(
+  folder: string,
+  { request, timestamp }: Omit<Screenshot, 'filePath'>,
+  frozen: AreaSelectionScreenshot | null,
+): Promise<string> {
+  const name = `${formatLumarekFileStem('Screenshot', new Date(timestamp))}.png`;
+  const { filePath, release } = reserveUniquePath(folder, name);
+  const screenshot = { request, filePath, timestamp };
+  try {
+    await mkdir(folder, { recursive: true });
+    // The card, the editor and the library read and write the file.
+    await registerManagedRoot(folder);
+    await announce(screenshot, await takePermittedPicture(screenshot, frozen));
+    return filePath;
+  } finally {
+    release();
+  }
+}
+
+/** Saves the screenshot in the usual folder, with a notice, if no file can be written to this one. */
+async function saveWherePossible(
+  folder: string,
+  screenshot: Omit<Screenshot, 'filePath'>,
+  frozen: AreaSelectionScreenshot | null,
+): Promise<{ filePath: string; notice?: string }> {
+  try {
+    return { filePath: await saveScreenshot(folder, screenshot, frozen) };
+  } catch (error) {
+    if (await acceptsFiles(folder)) throw error;
+    const refusal = `Lumarek can't save files in "${path.basename(folder)}"`;
+    const advice = 'Choose another capture folder in the settings.';
+    const usual = getDefaultCaptureRoot();
+    if (folder === usual) throw new Error(`${refusal}. ${advice}`, { cause: error });
+    const { filePath } = await saveWherePossible(usual, screenshot, frozen);
+    return { filePath, notice: `${refusal}, so this screenshot is in "${path.basename(usual)}". ${advice}` };
+  }
 }
 
 async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
@@ -125,15 +162,14 @@ async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
     return { ok: false, error: messageOf(error) };
   }
 
-  const dir = chooseFolder(appState.preferences.captureFolder, getDefaultCaptureRoot());
-  const name = `${formatLumarekFileStem('Screenshot', new Date(timestamp))}.png`;
-  const { filePath, release } = reserveUniquePath(dir, name);
   const freeze = request.useFrozenAreaScreenshot ? takeAreaFreeze() : null;
   try {
-    await makeScreenshot({ request, filePath, timestamp }, freeze);
+    const frozen = await clearTheScreen(request, freeze);
+    const folder = chooseFolder(appState.preferences.captureFolder, getDefaultCaptureRoot());
+    const { filePath, ...notice } = await saveWherePossible(folder, { request, timestamp }, frozen);
     if (freeze) finishAreaCaptureTrace(freeze.traceId, 'screenshot-saved', { mode: request.mode });
     addToRecents(filePath);
-    return { ok: true, path: filePath, dir, timestamp };
+    return { ok: true, path: filePath, dir: path.dirname(filePath), timestamp, ...notice };
   } catch (error) {
     console.error('[capture] screencapture failed:', error);
     if (freeze) finishAreaCaptureTrace(freeze.traceId, 'screenshot-failed', { error: messageOf(error) });
@@ -141,7 +177,6 @@ async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
     return { ok: false, error: messageOf(error) };
   } finally {
     freeze?.drop();
-    release();
   }
 }
 

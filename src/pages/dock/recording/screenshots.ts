@@ -21,6 +21,7 @@ export async function captureOrTell(dock: Dock, what: string, options: CaptureTa
     const result = await getPageBridge().captureTake({ ...options, hideDesktopIcons });
     if (result.ok) {
       console.log('[capture-flow] saved screenshot:', result.path);
+      if (result.notice) dock.update({ failure: { title: 'Saved in another folder', message: result.notice } });
       return true;
     }
     error = result.error;

@@ -39,6 +39,15 @@ test('a screenshot by shortcut that fails brings the dock with the reason', asyn
   expect(dock.state.failure).toEqual({ title: "Couldn't take the screenshot", message: 'The disk is full.' });
 });
 
+test('the person hears that a screenshot is in another folder than the chosen one', async () => {
+  const notice = 'This screenshot is in "Desktop".';
+  const captureTake = () => ({ ok: true, path: '/Desktop/shot.png', dir: '/Desktop', timestamp: 1, notice }) as const;
+  const { dock, main } = openRecordingDock({ areaCaptureShortcutPending: true }, { captureTake });
+  main.push('area-rect-updated', area);
+  await vi.waitFor(() => expect(dock.state.failure).toMatchObject({ message: notice }));
+  expect(main.callsOf('showDock')).toHaveLength(1);
+});
+
 test('an area that could not be captured is offered again, with the reason', async () => {
   const { dock, main } = openRecordingDock(
     { intent: 'capture', captureMode: 'area' },
