@@ -1,12 +1,12 @@
-import type { OutputTime } from '#contracts/base/time-axes';
-import type { AudioSettings } from '#contracts/project/audio-settings';
+import type { OutputTime, SourceTime } from '#contracts/base/time-axes';
+import type { AudioSettings, VoiceoverSegment } from '#contracts/project/audio-settings';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getSegmentAudioSettings, getTimeMaps } from './derived';
 import { changeById, changeEach, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 import { findDeletedParts, followVoiceover } from './voiceover-camera';
-import { getShownMoment } from './voiceover-places';
+import { getShownMoment, holdBackWaiting, isWaiting } from './voiceover-places';
 
 export const SHORTEST_VOICEOVER_SECONDS = 0.05;
 
@@ -68,6 +68,27 @@ export function removeVoiceover(document: Project, id: string, isRecording: bool
   return merge(document, { voiceoverSegments, cameraSegments, ...(isEmpty && ownSound) });
 }
 
+const replaceVoiceover = (document: Project, clip: VoiceoverSegment, changed: VoiceoverSegment): Project =>
+  followVoiceover(
+    merge(document, { voiceoverSegments: changeById(document.voiceoverSegments, clip.id, () => changed) }),
+    changed,
+    findDeletedParts(document, clip) ?? [],
+  );
+
+/** Trims the start of a clip that waits: it stays right behind the one before it, so only its end moves. */
+const trimWaitingVoiceover = (document: Project, clip: VoiceoverSegment, sourceOffset: SourceTime): Project =>
+  replaceVoiceover(
+    document,
+    clip,
+    merge(clip, {
+      endTime: Math.max(
+        clip.startTime + SHORTEST_VOICEOVER_SECONDS,
+        clip.endTime + (clip.sourceOffset ?? 0) - sourceOffset,
+      ),
+      sourceOffset: sourceOffset || undefined,
+    }),
+  );
+
 /** Moves or trims a clip and the camera that was recorded with it. Only a trim of the start skips into their files. */
 export function moveVoiceover(document: Project, id: string, to: Span<OutputTime>): Project {
   const clip = findById(document.voiceoverSegments, id);
@@ -76,17 +97,21 @@ export function moveVoiceover(document: Project, id: string, to: Span<OutputTime
   const offset = clip.sourceOffset ?? 0;
   const isStartTrim = isSameTime(to.endTime, clip.endTime);
   const startTime = Math.max(0, to.startTime, isStartTrim ? clip.startTime - offset : 0);
-  const endTime = Math.max(startTime + SHORTEST_VOICEOVER_SECONDS, Math.min(to.endTime, maps.effectiveDuration));
-  if (overlapsAny({ startTime, endTime }, document.voiceoverSegments, id)) return document;
+  const sourceOffset = Math.max(0, offset + (isStartTrim ? startTime - clip.startTime : 0));
+  if (isStartTrim && isWaiting(document, clip)) return trimWaitingVoiceover(document, clip, sourceOffset);
 
-  const skipped = isStartTrim ? startTime - clip.startTime : 0;
+  const endTime = Math.max(startTime + SHORTEST_VOICEOVER_SECONDS, Math.min(to.endTime, maps.effectiveDuration));
+  // Clips that wait behind this one make room for its end.
+  const others = document.voiceoverSegments.filter(
+    (other) => startTime !== clip.startTime || !isWaiting(document, other),
+  );
+  if (overlapsAny({ startTime, endTime }, others, id)) return document;
   const moved = merge(clip, {
     startTime,
     endTime,
-    sourceOffset: Math.max(0, offset + skipped) || undefined,
+    sourceOffset: sourceOffset || undefined,
     ...(startTime !== clip.startTime && { placedAt: getShownMoment(document, startTime) }),
   });
   if (moved === clip) return document;
-  const voiceoverSegments = changeById(document.voiceoverSegments, id, () => moved);
-  return followVoiceover(merge(document, { voiceoverSegments }), moved, findDeletedParts(document, clip) ?? []);
+  return replaceVoiceover(isStartTrim ? holdBackWaiting(document, clip, startTime) : document, clip, moved);
 }

@@ -43,6 +43,9 @@ function createRandom(seed: number) {
   return { below, index, pick: <Item>(items: readonly Item[]): Item => items[index(items.length)]! };
 }
 
+const listVoices = ({ voiceoverSegments }: RecordingProjectState) =>
+  sortByStartTime(voiceoverSegments).map(({ id }) => id);
+
 /** One entry for each thing that a user can do. Where a track is empty, it is done to an item that doesn't exist. */
 function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof createRandom>) {
   const { segments, zooms, cards, overlays, audio, camera, clipboard, properties, transport }: EditorActions =
@@ -111,6 +114,13 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
       if (clip) editor.edit((document) => addVoiceover(document, clip, pick([null, cameraUrl!])));
     },
     moveVoice: () => audio.moveVoiceover(idIn(project().voiceoverSegments), range()),
+    trimVoice() {
+      const clip = pick(project().voiceoverSegments);
+      if (!clip) return;
+      const order = listVoices(project());
+      audio.moveVoiceover(clip.id, { startTime: clip.startTime + below(2) - 1, endTime: clip.endTime });
+      expect(listVoices(project()), 'a trimmed voiceover keeps its turn').toEqual(order);
+    },
     removeVoice() {
       const clip = pick(project().voiceoverSegments);
       if (clip) audio.remove(clip.id);

@@ -158,7 +158,9 @@ export function followVoiceover(document: Project, clip: VoiceoverSegment, delet
   const wanted = layOutParts(document, clip, kept);
   // Only a deleted part may lie here, but the rest of the take may come back. Until then, a piece waits unseen.
   const [first] = layOutVoiceoverCamera(document, clip, cameras[0]);
-  const waiting = wanted[0] ? [] : [{ ...first!, endTime: first!.startTime + WAITING_CAMERA_SECONDS }];
+  const waiting = wanted[0]
+    ? []
+    : [{ ...first!, endTime: Math.min(first!.endTime, first!.startTime + WAITING_CAMERA_SECONDS) }];
   if (showSame(cameras, [...wanted, ...waiting])) return document;
 
   // In the order of the take, since a part may have been pasted elsewhere.

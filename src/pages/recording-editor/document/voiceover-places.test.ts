@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createSampleEditor } from '../testing/sample-editor';
 import { addVoiceover } from '../voiceover/place-take';
+import { findById } from './pieces';
 
 const voice = (startTime: number, endTime: number) => ({
   id: `at ${startTime}`,
@@ -64,4 +65,27 @@ test('a voiceover waits for the one before it, and returns to its picture when t
   segments.update('b', { speed: 5 });
   // Where it was put, and no longer where it was recorded.
   expect(starts()).toEqual([1, 6.25, 9.5]);
+});
+
+test('trimming a voiceover lets none overtake it, and what was cut off comes back', () => {
+  const { segments, audio, project, starts } = setUp();
+  segments.update('b', { speed: 5 });
+  const trimStart = (id: string, seconds: number) => {
+    const { startTime, endTime } = findById(project().voiceoverSegments, id)!;
+    audio.moveVoiceover(id, { startTime: startTime + seconds, endTime });
+    return starts();
+  };
+  // This one waits until 7 s, and stays right behind the one before it.
+  expect(trimStart('at 10.25', 0.5)).toEqual([1, 5, 7, 8]);
+  expect(trimStart('at 10.25', -0.5)).toEqual([1, 5, 7, 8.25]);
+  for (const endTime of [6.5, 7]) audio.moveVoiceover('at 5', { startTime: 5, endTime });
+  expect(starts()).toEqual([1, 5, 7, 8.25]);
+  segments.update('b', { speed: 1 });
+  expect(starts()).toEqual([1, 5, 10.25, 12]);
+
+  segments.update('b', { speed: 5 });
+  // The next one was placed at 6.25 s.
+  expect(trimStart('at 5', 1.5)).toEqual([1, 6.5, 7, 8.25]);
+  audio.remove('at 5');
+  expect(starts()).toEqual([1, 6.5, 8]);
 });

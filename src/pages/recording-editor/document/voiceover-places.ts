@@ -39,6 +39,25 @@ function findMoment(document: Project, moment: ShownMoment): OutputTime | null {
 export const getVoiceoverPlace = (document: Project, clip: VoiceoverSegment): ShownMoment =>
   clip.placedAt ?? getShownMoment(document, clip.startTime);
 
+const isPlacedBefore = (document: Project, clip: VoiceoverSegment, time: OutputTime): boolean => {
+  const placedAt = clip.placedAt ? findMoment(document, clip.placedAt) : null;
+  return placedAt !== null && placedAt < time - TIME_TOLERANCE_SECONDS;
+};
+
+/** Whether a clip begins later than it was placed, since the one before it is still speaking there. */
+export const isWaiting = (document: Project, clip: VoiceoverSegment): boolean =>
+  isPlacedBefore(document, clip, clip.startTime);
+
+/** Clips that wait behind one would overtake it when that begins later. They take its new place as theirs. */
+export const holdBackWaiting = (document: Project, behind: VoiceoverSegment, startTime: OutputTime): Project =>
+  merge(document, {
+    voiceoverSegments: changeEach(document.voiceoverSegments, (clip) =>
+      clip.startTime > behind.startTime && isPlacedBefore(document, clip, startTime)
+        ? merge(clip, { placedAt: getShownMoment(document, startTime) })
+        : clip,
+    ),
+  });
+
 /** For an edit that shows other footage at the same times. */
 export const keepVoiceoverTimes = (document: Project): Project =>
   merge(document, {

@@ -59,6 +59,18 @@ test.each([
   expect(rangesOf([settleVoiceover(clips, 100, drag, dragVoiceover(plain, clips, drag, by))])).toEqual([to]);
 });
 
+test.each([
+  ['start', -2, [3, 9]],
+  ['end', 2, [5, 10]],
+] as const)('the %s of a voiceover that touches the next can be pulled over that', (part, by, to) => {
+  const touching = [span(1, 5), span(5, 9), span(9, 12)].map((range, index) => ({
+    clip: { ...item(`${index}`, range.startTime, range.endTime), audioUrl: '' },
+    baseline: index === 1 ? span(2, 10) : range,
+  }));
+  const drag = { id: '1', part, original: span(5, 9) };
+  expect(rangesOf([settleVoiceover(touching, 100, drag, dragVoiceover(plain, touching, drag, by))])).toEqual([to]);
+});
+
 test('a voiceover dropped where it has no room returns', () => {
   const drag = { id: 'first', part: 'move', original: span(1, 3) } as const;
   const tight = [...clips, { clip: { ...item('next', 9.5, 11), audioUrl: '' }, baseline: span(9.5, 11) }];

@@ -97,8 +97,19 @@ export function dragSegmentEdge(
   return dragWithin(original, part, delta * speed, { ...bounds, minimum });
 }
 
-const otherClips = (clips: readonly VoiceoverClip[], id: string) =>
-  sortByStartTime(clips.map(({ clip }) => clip).filter((clip) => clip.id !== id));
+/**
+ * The clips that a dragged one can't cover. Where clips wait for each other, they touch. An edge can be pulled out over its
+ * neighbour there, as that makes room, or the dragged clip grows at its other end.
+ */
+function listObstacles(clips: readonly VoiceoverClip[], { id, part, original }: RangeDrag) {
+  const others = sortByStartTime(clips.map(({ clip }) => clip).filter((clip) => clip.id !== id));
+  const isTouched = others.some(({ startTime, endTime }) =>
+    part === 'start'
+      ? Math.abs(endTime - original.startTime) <= EPSILON
+      : part === 'end' && Math.abs(startTime - original.endTime) <= EPSILON,
+  );
+  return isTouched ? [] : others;
+}
 
 /** A moved clip may pass over its neighbours; `settleVoiceover` finds its place at the release. */
 export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverClip[], drag: RangeDrag, delta: number) {
@@ -110,7 +121,7 @@ export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverCli
     startTime: Math.max(0, baseline.startTime),
     endTime: Math.min(timeline.endTime, baseline.endTime),
   };
-  const bounds = narrow(recorded, original, otherClips(clips, id), VOICEOVER_GAP_SECONDS);
+  const bounds = narrow(recorded, original, listObstacles(clips, drag), VOICEOVER_GAP_SECONDS);
   const minimum = Math.min(original.endTime - original.startTime, Math.max(0.05, pixelsToSeconds(scale, 16)));
   return dragWithin(original, part, delta, { ...bounds, minimum });
 }
@@ -119,10 +130,11 @@ export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverCli
 export function settleVoiceover(
   clips: readonly VoiceoverClip[],
   effectiveDuration: number,
-  { id, part, original }: RangeDrag,
+  drag: RangeDrag,
   live: Span,
 ): Span {
-  const others = otherClips(clips, id);
+  const { part, original } = drag;
+  const others = listObstacles(clips, drag);
   const covered = others.filter((other) => overlaps(live, other));
   let range = live;
   if (part === 'move' && covered.length > 0) {
