@@ -117,11 +117,25 @@ test('a cut in the sound makes no click, and a split leaves it as it was', async
   const findSteepest = (samples: Float32Array) =>
     samples.reduce((steepest, sample, index) => Math.max(steepest, Math.abs(sample - (samples[index - 1] ?? 0))), 0);
   const whole = await mixOf({ length: 1 });
-  const split = await mixOf({}, { start: 0.5, sourceStart: 0.5 });
-  expect(findSteepest(whole.map((sample, index) => sample - split[index]!))).toBeLessThan(0.0001);
+  // Cuts seldom lie on a sample.
+  const offsets = [0, 0.3, 0.7];
+  for (const offset of offsets) {
+    const middle = 0.5 + offset / SAMPLE_RATE;
+    const split = await mixOf({ length: middle }, { start: middle, sourceStart: middle, length: 1 - middle });
+    expect(findSteepest(whole.map((sample, index) => sample - split[index]!)), `${offset} samples later`).toBeLessThan(
+      0.0001,
+    );
+  }
 
-  const cut = await mixOf({ length: 0.3 }, { start: 0.3, length: 0.4, sourceStart: 0.501 }, { start: 0.7, speed: 2 });
-  // The tone itself changes by up to 0.04 from one sample to the next.
-  expect(findSteepest(cut)).toBeLessThan(0.06);
-  expect(Math.max(...cut.subarray(0.295 * SAMPLE_RATE, 0.297 * SAMPLE_RATE))).toBeGreaterThan(0.7);
+  for (const offset of offsets) {
+    const [first, second] = [0.3, 0.7].map((time) => time + offset / SAMPLE_RATE) as [number, number];
+    const cut = await mixOf(
+      { length: first },
+      { start: first, length: second - first, sourceStart: 0.501 },
+      { start: second, speed: 2 },
+    );
+    // The tone itself changes by up to 0.04 from one sample to the next.
+    expect(findSteepest(cut), `${offset} samples later`).toBeLessThan(0.06);
+    expect(Math.max(...cut.subarray(0.295 * SAMPLE_RATE, 0.297 * SAMPLE_RATE))).toBeGreaterThan(0.7);
+  }
 });

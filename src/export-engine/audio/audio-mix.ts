@@ -68,7 +68,10 @@ function shapeVolume(volume: AudioParam, clip: AudioClip, length: number, { befo
   const points = [edge, fadeStart, length - edge]
     .filter((seconds) => seconds >= edge && seconds <= length - edge)
     .sort((a, b) => a - b);
-  volume.setValueAtTime(runsOn(before, clip) ? gain : 0, start);
+  const startGain = runsOn(before, clip) ? gain : 0;
+  // The player starts on a whole sample, which may be the one before `start`.
+  volume.value = startGain;
+  volume.setValueAtTime(startGain, start);
   for (const seconds of points) volume.linearRampToValueAtTime(gainAt(seconds), start + seconds);
   volume.linearRampToValueAtTime(runsOn(clip, after) ? endGain : 0, start + length);
 }
