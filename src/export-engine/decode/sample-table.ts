@@ -6,6 +6,8 @@ interface Sample {
   /** True if decoding can start at this sample. */
   isSync: boolean;
   isEmpty: boolean;
+  /** True if the frame comes with its transparency, which a decoder ignores. */
+  hasAlpha: boolean;
 }
 
 /**
@@ -25,6 +27,7 @@ async function describePacket(packet: EncodedPacket, track: InputVideoTrack, isV
     durationUs: toMicroseconds(packet.duration),
     isSync: !isEmpty && (typeInStream ?? packet.type) === 'key',
     isEmpty,
+    hasAlpha: Boolean(packet.sideData.alphaByteLength),
   };
 }
 
@@ -63,6 +66,10 @@ export class SampleTable {
 
   get hasFrames(): boolean {
     return this.frameTimesUs.length > 0;
+  }
+
+  get isTransparent(): boolean {
+    return this.samples.some(({ hasAlpha }) => hasAlpha);
   }
 
   /** Returns the timestamp of the frame to show at a time. Frames from `endUs` on don't belong to the clip. */

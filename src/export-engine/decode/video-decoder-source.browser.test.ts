@@ -153,6 +153,31 @@ test.each([
   expect(describe(picture, picture.width, picture.height)).toEqual(expected);
 });
 
+/** Records a canvas as a browser does: its files are marked as possibly transparent, whatever they show. */
+function recordCanvas(alpha: boolean): Promise<Blob> {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 128, height: 72 });
+  const context = canvas.getContext('2d', { alpha })!;
+  const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm;codecs=vp8' });
+  const drawing = setInterval(() => context.clearRect(0, 0, 128, 72), 20);
+  recorder.start(300);
+  return new Promise((resolve) => {
+    recorder.ondataavailable = ({ data }) => {
+      recorder.ondataavailable = null;
+      recorder.stop();
+      clearInterval(drawing);
+      resolve(data);
+    };
+  });
+}
+
+test('of the videos that a browser records, only transparent ones are left to a media element', async () => {
+  for (const alpha of [false, true]) {
+    const decoder = await VideoDecoderSource.create(URL.createObjectURL(await recordCanvas(alpha)), null);
+    decoder?.close();
+    expect(decoder === null).toBe(alpha);
+  }
+});
+
 test('what is no video gives no decoder', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(await VideoDecoderSource.create(URL.createObjectURL(new Blob(['no video at all'])), null)).toBeNull();

@@ -34,8 +34,9 @@ async function openVideoTrack(input: Input, url: string) {
   if (!track || !config || !(await VideoDecoder.isConfigSupported(config)).supported) return null;
   const table = await SampleTable.collect(track, config.codec);
   const stretches = await readPlayedStretches(url);
-  // A decoder ignores transparency, so the hidden colours of transparent parts would show.
-  if (!table.hasFrames || !stretches || (await track.canBeTransparent())) return null;
+  // A decoder ignores transparency, so the hidden colours of transparent parts would show. The track's own mark doesn't
+  // tell: browsers set it for every video that they record.
+  if (!table.hasFrames || !stretches || table.isTransparent) return null;
   return {
     track,
     config: guessColors(config, await track.getSquarePixelHeight()),
