@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, readFileSync, renameSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { Lumarek, Machine } from '../support/machine';
@@ -96,16 +96,30 @@ async function renameOpenProject(machine: Machine, lumarek: Lumarek): Promise<vo
   const saving = lumarek.desktop.expectDialog();
   await editor.menu('File', 'Save Project');
   await (await saving).choosePaths(bundle);
-  await until('the project', () => statSync(path.join(bundle, 'manifest.json')));
-  await editor.menu('File', 'Save');
-  await until('the layers to become pixels', async () => (await editor.countLayers()) === 0 || undefined);
-  const library = await openLibrary(lumarek);
-  const answer = await library.request('dashboardRenameProject', bundle, 'Renamed');
-  assert.deepEqual(answer, {
+  const dock = await lumarek.window('/dock');
+  const listProjects = () => dock.request('dashboardProjectsList', true);
+  await until(
+    'the project',
+    async () => (await listProjects()).some(({ path: place }) => place === bundle) || undefined,
+  );
+  const renameProject = () => dock.request('dashboardRenameProject', bundle, 'Renamed');
+  assert.deepEqual(await renameProject(), {
     ok: false,
     error: 'This project is open in an editor. Close the editor, then try again.',
   });
+
+  // From now on, the editor holds a flat picture that has nothing to do with the project.
+  await editor.menu('File', 'Save');
+  await until('the layers to become pixels', async () => (await editor.countLayers()) === 0 || undefined);
+  assert.ok((await renameProject()).ok);
+  await drawRectangle(editor, 1);
   await close(editor);
+  const renamed = path.join(machine.home, 'Renamed.lumarek');
+  assert.deepEqual(
+    readdirSync(machine.home).filter((name) => name.endsWith('.lumarek')),
+    ['Renamed.lumarek'],
+  );
+  assert.equal(JSON.parse(readFileSync(path.join(renamed, 'manifest.json'), 'utf8')).shapeOverlays.length, 1);
 }
 
 /**

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
 import { stretchedForLoad, until } from '../../stand-ins/desktop/remote/deadline';
@@ -126,8 +126,13 @@ const lookAlike = (one: Edits | null, other: Edits | null) =>
 
 /** Updates the model for an editor that is closed normally. */
 function closeModel(world: World): void {
-  const { item, edits, copied, safe, first } = world.open!;
-  const kept = world.asksBeforeClosing && edits !== safe ? (safe ?? first) : edits;
+  const { item, project, edits, copied, safe, first } = world.open!;
+  const mayBeDiscarded = world.asksBeforeClosing && edits !== safe;
+  const kept = mayBeDiscarded ? (safe ?? first) : edits;
+  // The project of a loose screenshot gets the edits made since its save, unless they are discarded.
+  if (project && project !== item && !isAsked(world)) {
+    project.contents = mayBeDiscarded ? [...project.contents, edits] : [edits];
+  }
   // A copied picture replaces its screenshot, unless there were edits after the copy.
   const replaced = item.kind === 'screenshot' && lookAlike(copied, kept) ? [burnIn(kept)] : [];
   item.contents = replaced.length > 0 && copied === kept ? replaced : [...replaced, kept];
@@ -327,13 +332,40 @@ async function copy({ lumarek, open }: World): Promise<void> {
   open!.safe = open!.edits;
 }
 
-async function save({ open }: World): Promise<void> {
-  const burned = burnIn(open!.edits);
-  await open!.editor.menu('File', 'Save');
-  await expectOneOf(open!.editor, [burned]);
-  Object.assign(open!, { edits: burned, past: [], future: [], safe: burned, copied: null, earlier: [] });
-  open!.item.contents = [burned];
-  open!.base = open!.item;
+/** Once the finished picture has replaced the screenshot, which no longer belongs to a project then. */
+async function expectFlat(open: OpenEditor): Promise<void> {
+  const burned = burnIn(open.edits);
+  await expectOneOf(open.editor, [burned]);
+  Object.assign(open, { edits: burned, past: [], future: [], safe: burned, copied: null, earlier: [] });
+  open.item.contents = [burned];
+  open.base = open.item;
+  open.project = null;
+}
+
+async function save(world: World): Promise<void> {
+  const open = world.open!;
+  if (open.item.kind === 'project') return saveProject(world, 'Save');
+  await open.editor.menu('File', 'Save');
+  await expectFlat(open);
+}
+
+/** Exports the screenshot over its own file, and saves the project of that export. */
+async function replaceByExport(world: World): Promise<void> {
+  const open = world.open!;
+  const { editor, edits, item } = open;
+  const chooser = world.lumarek.desktop.expectDialog();
+  await editor.menu('File', 'Export PNG');
+  await (await chooser).choosePaths(item.path);
+  const folder = path.join(world.machine.home, 'Lumarek');
+  const listProjects = () => (existsSync(folder) ? readdirSync(folder) : []);
+  const known = listProjects();
+  await editor.window.click(button('Save project'));
+  await editor.window.waitFor(button('Saved'));
+  const [name] = listProjects().filter((each) => !known.includes(each));
+  world.items.push({ kind: 'project', path: path.join(folder, name!), contents: [edits] });
+  await editor.window.press('Escape');
+  await editor.window.waitUntilGone(button('Open in Finder'));
+  await expectFlat(open);
 }
 
 async function exportPicture(world: World): Promise<void> {
@@ -349,12 +381,12 @@ async function exportPicture(world: World): Promise<void> {
   world.open!.safe = edits;
 }
 
-async function saveProject(world: World): Promise<void> {
+async function saveProject(world: World, entry = 'Save Project'): Promise<void> {
   const open = world.open!;
   if (open.project) {
     const manifest = path.join(open.project.path, 'manifest.json');
     const { mtimeMs } = statSync(manifest);
-    await open.editor.menu('File', 'Save Project');
+    await open.editor.menu('File', entry);
     await until('the project to be saved', () => statSync(manifest).mtimeMs > mtimeMs || undefined);
   } else {
     const bundle = path.join(world.machine.home, `Project ${++world.count}.lumarek`);
@@ -431,6 +463,7 @@ const isOpen = ({ open }: World) => open !== null;
 const hasWork = ({ open, offers }: World) => open !== null || offers.length > 0;
 const hasRoom = ({ open }: World) => open !== null && placesWith(open.edits, / /).length > 0;
 const hasLayer = ({ open }: World) => open !== null && placesWith(open.edits, /[a-z]/).length > 0;
+const isScreenshot = ({ open }: World) => open?.item.kind === 'screenshot';
 const isOffered = ({ open, offers }: World) => open === null && offers.length > 0;
 
 const steps: Record<string, Step<World>> = {
@@ -445,7 +478,8 @@ const steps: Record<string, Step<World>> = {
   copy: { weight: 4, isPossible: isOpen, take: copy },
   save: { weight: 2, isPossible: isOpen, take: save },
   export: { weight: 2, isPossible: isOpen, take: exportPicture },
-  'save-project': { weight: 3, isPossible: isOpen, take: saveProject },
+  replace: { weight: 1, isPossible: isScreenshot, take: replaceByExport },
+  'save-project': { weight: 3, isPossible: isOpen, take: (world) => saveProject(world) },
   close: { weight: 5, isPossible: isOpen, take: close },
   'keep-editing': { weight: 3, isPossible: isAsked, take: keepEditing },
   open: { weight: 4, isPossible: ({ items }) => items.length > 0, take: openItem },
@@ -467,6 +501,7 @@ await walkAtRandom({
     // Each of these walks has found a fault before.
     'take draw copy draw close open draw kill open draw draw close open draw kill discard open close',
     'take save-project save rename:700 blur:1 blur:2 blur:3 blur:4 blur:5 blur:6 blur:7 blur:8 blur:9 kill continue close',
+    'take draw save-project blur close open:1 draw save undo close open:0 draw replace draw save-project close open:2',
     { seed: 1, count: 40 },
   ],
 });

@@ -40,6 +40,11 @@ export const editorsIncoming = defineIncoming({
       }) => DialogResult<{ projectDir: string; pngPath: string }>
     >(1),
   },
+  /** Before the editor of a loose screenshot closes. The answer names the project that has these edits now, if any. */
+  'capture-editor:complete-project': {
+    member: 'completeCaptureProject',
+    call: signature<(edits: { manifestJson: string }) => DialogResult<{ projectDir: string | null }>>(1),
+  },
   'capture-editor:open-project': {
     member: 'openCaptureProject',
     call: signature<() => DialogResult<{ projectDir: string }>>(),

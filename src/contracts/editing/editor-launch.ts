@@ -89,10 +89,10 @@ export interface CaptureEditorLaunchData {
 }
 
 /**
- * Reason for writing a screenshot's edits. If somebody else has changed the project, an autosave asks once and a save
- * every time. A discard restores the earlier edits, but keeps changes by others.
+ * Reason for storing a screenshot's edits. If somebody else has changed the project, an autosave asks once whether to
+ * replace their version. A discard restores the earlier edits, but keeps changes by others.
  */
-export type CaptureSaveReason = 'autosave' | 'save' | 'discard';
+export type CaptureSaveReason = 'autosave' | 'discard';
 
 /** Unsaved work of an editor that didn't close normally, as the dock and the status menu offer it. */
 export interface RecoverySummary {

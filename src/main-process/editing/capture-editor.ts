@@ -24,19 +24,33 @@ export type CaptureFacts = Pick<
   'captureMode' | 'displayDimensions' | 'defaultSource' | 'initialFrameStyle'
 >;
 
-/** The screenshot that is being edited. */
+/** The project that the open screenshot was opened from or saved as. */
+export interface OwnProject {
+  readonly dir: string;
+  /** Hashes of its edits that this editor has last read or written. Any others are somebody else's. */
+  ownEdits: string[];
+  /** The user keeps somebody else's edits: no autosave goes to the project before the next save. */
+  keepsNewerEdits: boolean;
+  /** The edits of a loose screenshot with which it was saved as the project. Null when they aren't known. */
+  savedManifest: CaptureManifest | null;
+  /** It was made for an exported picture. The one of the next export takes its place. */
+  readonly isOfExport: boolean;
+}
+
+/**
+ * The screenshot that is being edited. Its picture, `data.pngPath`, lies in a project or is a loose file. A project keeps
+ * the bare picture and its layers; only a loose file is ever replaced by a finished picture.
+ */
 export interface OpenCapture {
   data: CaptureEditorLaunchData;
   manifestPath: string;
   /** The content of the file at `manifestPath`. */
   storedManifest: CaptureManifest | null;
   readonly recovery: RecoveredSession | null;
-  /** Hashes of the edits in the project that this editor has last read or written. Any others are somebody else's. */
-  ownEdits: string[];
-  /** The user keeps somebody else's edits: no autosave goes to the project before the next save. */
-  keepsNewerEdits: boolean;
-  /** The bundle that it was opened from or last saved as. */
-  projectDir: string | null;
+  /** Null as long as there is none, and again once a finished picture has replaced the loose file. */
+  project: OwnProject | null;
+  /** The bare picture that the last export has replaced, for the project of that export. */
+  replacedByExport: Buffer | null;
   /** One project save at a time: the one before it may ask for the place that the next one goes to. */
   readonly enqueueProjectSave: SerialQueue;
 }
@@ -44,10 +58,10 @@ let openCapture: OpenCapture | null = null;
 
 export const getOpenCapture = (): OpenCapture | null => openCapture;
 
-/** Whether the next project save goes to this folder. After a Save, the recovery session no longer names it. */
+/** Whether the next project save goes to this folder, also when there is no recovery session that would name it. */
 export async function isProjectOfOpenCapture(folder: string): Promise<boolean> {
-  const projectDir = openCapture?.projectDir;
-  return projectDir != null && (await resolvePlace(projectDir)) === (await resolvePlace(folder));
+  const projectDir = openCapture?.project?.dir;
+  return projectDir !== undefined && (await resolvePlace(projectDir)) === (await resolvePlace(folder));
 }
 
 /** From a default name, or from the one that older versions gave. */
@@ -113,9 +127,17 @@ async function readCapture(
     manifestPath,
     storedManifest,
     recovery,
-    ownEdits: recovery?.ownEdits ?? (foundEdits ? [foundEdits] : []),
-    keepsNewerEdits: false,
-    projectDir,
+    project:
+      projectDir === null
+        ? null
+        : {
+            dir: projectDir,
+            ownEdits: recovery?.ownEdits ?? (foundEdits ? [foundEdits] : []),
+            keepsNewerEdits: false,
+            savedManifest: null,
+            isOfExport: false,
+          },
+    replacedByExport: null,
     enqueueProjectSave: createSerialQueue(),
   };
 }

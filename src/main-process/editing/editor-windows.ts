@@ -33,7 +33,7 @@ export interface RecoveredSession {
   checkpoint: unknown;
   /** Where a screenshot was saved as a project. */
   projectDir?: string | null;
-  /** See `OpenCapture`. */
+  /** See `OwnProject`. */
   ownEdits?: string[] | null;
 }
 

@@ -28,8 +28,7 @@ async function openEditor(launch?: Partial<CaptureEditorLaunchData>) {
     onProjectSafe: vi.fn(),
     onCopied: vi.fn(),
     onOutputStarted: vi.fn(),
-    beforeSaving: vi.fn(async () => true),
-    beforeExporting: vi.fn(),
+    beforeReplacing: vi.fn(async () => {}),
     onImageSaved: vi.fn(),
   };
   await render(<CaptureEditor editor={session.editor} output={events} onKeepDrawingToolActiveChange={() => {}} />);
@@ -79,8 +78,8 @@ test('a refused Save keeps the layers; one that succeeds writes scale 1 and flat
   await chooseFromFileMenu('Save');
   await expect.poll(() => events.onImageSaved).toHaveBeenCalledOnce();
   expect(widthOfPng(bridge.callsOf('saveCaptureImage')[1]![0].pngData)).toBe(SAMPLE_SIZE.width);
-  expect(events.beforeSaving).toHaveBeenLastCalledWith(bridge.callsOf('saveCaptureImage')[1]![0].pngData);
-  expect(store.getDocument()).toMatchObject({ shapeOverlays: [], sourceRevision: 1 });
+  expect(events.beforeReplacing).toHaveBeenLastCalledWith(bridge.callsOf('saveCaptureImage')[1]![0].pngData);
+  expect(store.getDocument()).toMatchObject({ shapeOverlays: [], sourceRevision: 1, exportSettings: { scale: 3 } });
 });
 
 test('an export that is cancelled, refused or written, and the project after it', async () => {
@@ -114,13 +113,32 @@ test('an export that is cancelled, refused or written, and the project after it'
   expect((JSON.parse(manifestJson) as CaptureManifest).imageOverlays[0]?.src).toMatch(/^data:image\/png/);
 });
 
-test('an export over the screenshot itself flattens like Save', async () => {
-  const { bridge, events, store } = await openEditor();
+test('an export over the screenshot flattens it, goes on at 1x, and gives its project the layers', async () => {
+  const { bridge, events, store, changeExportSettings } = await openEditor();
   store.edit(addShapeOverlay('circle', box));
-  bridge.answers.captureEditorExport = () => ({ ok: true, path: store.getDocument().pngPath });
-  await button('Export 1x PNG').click();
+  changeExportSettings({ scale: 2 });
+  const { pngPath } = store.getDocument();
+  bridge.answers.captureEditorExport = () => ({ ok: true, path: pngPath });
+  bridge.answers.saveCaptureProject = () => ({ ok: true, projectDir: '/out/shot.lumarek', pngPath });
+  await button('Export 2x PNG').click();
   await expect.poll(() => events.onImageSaved).toHaveBeenCalledOnce();
-  expect(store.getDocument().shapeOverlays).toEqual([]);
+  expect(store.getDocument()).toMatchObject({ shapeOverlays: [], exportSettings: { scale: 1 } });
+
+  await button('Always save').click();
+  await expect.element(page.getByText('Export • 2x • PNG')).toBeVisible();
+  const [{ manifestJson }] = bridge.callsOf('saveCaptureProject')[0]!;
+  expect(JSON.parse(manifestJson)).toMatchObject({ shapeOverlays: [{ kind: 'circle' }], pngDimensions: SAMPLE_SIZE });
+});
+
+test('Save in a project saves that, with its layers', async () => {
+  const { bridge, store } = await openEditor();
+  const pngPath = '/Users/ada/Shot.lumarek/screenshot.png';
+  store.movePicture(pngPath);
+  store.edit(addShapeOverlay('circle', box));
+  bridge.answers.saveCaptureProject = () => ({ ok: true, projectDir: '/Users/ada/Shot.lumarek', pngPath });
+  await chooseFromFileMenu('Save');
+  await expect.poll(() => bridge.callsOf('saveCaptureProject')).toMatchObject([[{ saveAs: false }]]);
+  expect(store.getState()).toMatchObject({ data: { shapeOverlays: [{ kind: 'circle' }] }, historyPast: [{}] });
 });
 
 test('an export that no canvas can hold asks for a smaller scale', async () => {

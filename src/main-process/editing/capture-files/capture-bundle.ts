@@ -1,7 +1,6 @@
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
-import { assertManagedReadPath } from '../../shell/files/managed-paths';
 import { describeWrite, type EditsWrite, withoutOwnersPath } from '../capture-manifests';
 import { assertNoOtherBundleKind, BUNDLE_MANIFEST_NAME, BUNDLE_PNG_NAME } from '../project-paths';
 import { markDirectoryAsPackage } from '../projects/mark-package';
@@ -36,12 +35,11 @@ async function replacePictureAndManifest(projectDir: string, png: Buffer, manife
 
 export async function writeCaptureBundle(
   projectDir: string,
-  pngPath: string,
+  png: Buffer,
   manifest: CaptureManifest,
   beforeWriting: (write: EditsWrite) => Promise<void> = async () => {},
 ): Promise<void> {
   await assertNoOtherBundleKind(projectDir, 'capture');
-  const png = await readFile(await assertManagedReadPath(pngPath, 'capturePath'));
   const isNew = (await mkdir(projectDir, { recursive: true })) !== undefined;
   try {
     const stored = await storeWallpaper(manifest, projectDir);

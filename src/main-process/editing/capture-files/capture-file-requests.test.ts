@@ -214,6 +214,83 @@ test('an export over the screenshot itself is told as such, however the dialog s
   expect(readFileSync(pngPath)).toEqual(imageData);
 });
 
+const flatPng = await makePicture(90, 70);
+const pictureIn = (...parts: string[]) => readFileSync(path.join(...parts, 'screenshot.png'));
+const exportTo = (filePath: string) => {
+  dialog.answers.push({ canceled: false, filePath });
+  return ask('export', { imageData: flatPng, format: 'png' });
+};
+/** As after an export, when its project is saved without a question. */
+async function saveExported(manifestJson: string): Promise<string> {
+  const answer = await ask('save-project', { manifestJson, autoSave: true, exportedFilePath: pngPath });
+  return (answer as { projectDir: string }).projectDir;
+}
+
+test('the picture of a project is never replaced by a finished one', async () => {
+  lay({ 'One.lumarek/screenshot.png': png, 'Two.lumarek/screenshot.png': png });
+  const [one, two] = ['One.lumarek', 'Two.lumarek'].map((name) => path.join(folder, name)) as [string, string];
+  await createCaptureEditorWindow(path.join(one, 'screenshot.png'));
+  for (const answer of [
+    await ask('save-image', { pngData: flatPng }),
+    await exportTo(path.join(one, 'screenshot.png')),
+    await exportTo(path.join(two, 'screenshot.png')),
+  ])
+    expect(answer).toMatchObject({ ok: false, error: expect.stringContaining('keeps its picture without') });
+  expect([pictureIn(one), pictureIn(two)]).toEqual([png, png]);
+});
+
+test('the project of an export over the screenshot has the picture of before it, and stays as it is', async () => {
+  appState.preferences = { ...appState.preferences, recordingProjectFolder: path.join(folder, 'Lumarek') };
+  await createCaptureEditorWindow(pngPath);
+  await exportTo(pngPath);
+  const projectDir = await saveExported('{"layers":1}');
+  expect([pictureIn(projectDir), readFileSync(pngPath)]).toEqual([png, flatPng]);
+
+  // The editor goes on with the flat picture, whose project is another one.
+  const otherDir = path.join(folder, 'Documents/other.lumarek');
+  dialog.answers.push({ canceled: false, filePath: otherDir });
+  expect(await ask('save-project', { manifestJson: '{"layers":0}' })).toMatchObject({ projectDir: otherDir });
+  await exportTo(path.join(folder, 'elsewhere.png'));
+  const laterDir = await saveExported('{"layers":0}');
+  expect([pictureIn(otherDir), pictureIn(laterDir)]).toEqual([flatPng, flatPng]);
+  expect([pictureIn(projectDir), read(projectDir, 'manifest.json')]).toEqual([png, '{"layers":1}']);
+});
+
+test('a project gets what was edited since its save, until a Save makes the screenshot flat', async () => {
+  await createCaptureEditorWindow(pngPath);
+  const complete = (turn: number) => ask('complete-project', { manifestJson: JSON.stringify({ pngPath, turn }) });
+  expect(await complete(0)).toEqual({ ok: true, projectDir: null });
+
+  const projectDir = path.join(folder, 'Documents/a.lumarek');
+  dialog.answers.push({ canceled: false, filePath: projectDir });
+  await ask('save-project', { manifestJson: JSON.stringify({ pngPath, turn: 1 }) });
+  // The project of an export doesn't take the place of the chosen one.
+  appState.preferences = { ...appState.preferences, recordingProjectFolder: path.join(folder, 'Lumarek') };
+  await saveExported('{}');
+  expect(await complete(2)).toEqual({ ok: true, projectDir });
+  expect(read(projectDir, 'manifest.json')).toBe('{"pngPath":"screenshot.png","turn":2}');
+  expect(getOpenCapture()?.data.pngPath).toBe(pngPath);
+
+  await ask('save-image', { pngData: flatPng });
+  expect(await complete(3)).toEqual({ ok: true, projectDir: null });
+  dialog.answers.push({ canceled: true });
+  expect(await ask('save-project', { manifestJson: '{"turn":4}' })).toEqual({ ok: false, cancelled: true });
+  expect(read(projectDir, 'manifest.json')).toBe('{"pngPath":"screenshot.png","turn":2}');
+  expect(pictureIn(projectDir)).toEqual(png);
+});
+
+test('somebody else who has changed the project since is asked about only if there are edits to bring there', async () => {
+  await createCaptureEditorWindow(pngPath);
+  const projectDir = path.join(folder, 'Documents/a.lumarek');
+  dialog.answers.push({ canceled: false, filePath: projectDir });
+  await ask('save-project', { manifestJson: '{"turn":1}' });
+  writeFileSync(path.join(projectDir, 'manifest.json'), '{"turn":"theirs"}');
+  expect(await ask('complete-project', { manifestJson: '{"turn":1}' })).toEqual({ ok: true, projectDir });
+  dialog.answers.push({ response: 1 });
+  expect(await ask('complete-project', { manifestJson: '{"turn":2}' })).toEqual({ ok: false, cancelled: true });
+  expect(read(projectDir, 'manifest.json')).toBe('{"turn":"theirs"}');
+});
+
 test('an export that replaces another screenshot leaves it none of the edits of that one', async () => {
   const filePath = path.join(folder, 'Desktop/other.png');
   const { manifestPath } = await loadCaptureManifest(filePath);

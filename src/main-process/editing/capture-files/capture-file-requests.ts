@@ -1,11 +1,14 @@
 /** What the screenshot editor has the main process write, copy and open. */
 import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { app, shell, type WebContents } from 'electron';
 import { isOneOf } from '#contracts/base/is-one-of';
+import { isSameValue } from '#contracts/base/is-same-value';
 import { isJsonObject } from '#contracts/base/json';
 import { messageOf } from '#contracts/base/message-of';
 import { createSerialQueue } from '#contracts/base/serial-queue';
+import type { CaptureSaveReason } from '#contracts/editing/editor-launch';
 import {
   CAPTURE_EXPORT_FORMATS,
   type CaptureExportFormat,
@@ -17,13 +20,13 @@ import { buildDefaultProjectPath } from '../../library/default-paths';
 import { buildUniquePath } from '../../library/unique-path';
 import { hasPngSignature } from '../../png-file';
 import { services } from '../../services';
-import { assertManagedWritePath } from '../../shell/files/managed-paths';
+import { assertManagedReadPath, assertManagedWritePath } from '../../shell/files/managed-paths';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
 import { assertAbsolutePath, assertUint8ArrayLike } from '../../shell/ipc/argument-validators';
 import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
 import { choosePathToSave } from '../../shell/windows/file-panels';
-import { getOpenCapture, type OpenCapture } from '../capture-editor';
+import { getOpenCapture, type OpenCapture, type OwnProject } from '../capture-editor';
 import {
   assertFolderIsThere,
   forgetStoredEdits,
@@ -107,32 +110,45 @@ function recoverFrom(pngPath: string, { data }: OpenCapture, sender: WebContents
   );
 }
 
-/** The page's edits are flattened now. Recovered over a project that was saved earlier, they would replace its edits. */
-async function leaveProjectOutOfRecovery(capture: OpenCapture, sender: WebContents): Promise<void> {
-  if (capture.projectDir) await recoverFrom(capture.data.pngPath, capture, sender);
+const readPicture = async ({ data }: OpenCapture): Promise<Buffer> =>
+  readFile(await assertManagedReadPath(data.pngPath, 'capturePath'));
+
+/** False when the user keeps what somebody else has saved in the project. */
+async function storeInProject(
+  project: OwnProject,
+  manifest: CaptureManifest,
+  reason: CaptureSaveReason,
+  { id: pageId }: WebContents,
+): Promise<boolean> {
+  if (!(await mayReplaceEdits(project, reason))) return false;
+  const manifestPath = path.join(project.dir, BUNDLE_MANIFEST_NAME);
+  await writeStoredEdits(manifestPath, manifest, (write) => noteOwnEdits(project, write, pageId));
+  return true;
 }
 
 async function saveManifest(capture: OpenCapture, payload: Payload, sender: WebContents) {
   const manifest = readManifest(payload);
-  const reason = isOneOf(['save', 'discard'] as const, payload.reason) ? payload.reason : 'autosave';
+  const reason = payload.reason === 'discard' ? 'discard' : 'autosave';
   return writeManagedFile(
     () => capture.manifestPath,
     'manifestPath',
     async (manifestPath) => {
-      const folder = path.dirname(manifestPath);
-      const isInProject = folder === capture.projectDir;
-      if (isInProject && !(await mayReplaceEdits(capture, reason))) return CANCELLED;
-      await writeStoredEdits(manifestPath, manifest, async (write) => {
-        if (isInProject) await noteOwnEdits(capture, write, sender.id);
-      });
+      const { project } = capture;
+      if (path.dirname(manifestPath) !== project?.dir) await writeStoredEdits(manifestPath, manifest);
+      else if (!(await storeInProject(project, manifest, reason, sender))) return CANCELLED;
       capture.storedManifest = manifest;
       return { ok: true, path: manifestPath } as const;
     },
   );
 }
 
-/** The edits are in the picture from now on. The manifest that the page has just stored names that picture. */
+/**
+ * The edits are in the picture from now on, and the manifest that the page has just stored names that picture. The project
+ * that the screenshot was saved as keeps its layers: the next save or a recovery would replace them with the flat picture.
+ */
 async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender: WebContents): Promise<void> {
+  const projectDir = getBundleOfPng(capture.data.pngPath);
+  if (projectDir) throw new Error(`"${projectDir}" keeps its picture without the layers. Save the project instead.`);
   await keepEditsSavedByPage(sender.id, capture);
   await writeManagedFile(
     () => capture.data.pngPath,
@@ -142,7 +158,9 @@ async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender:
       await writeFileAtomic(pngPath, pngData);
     },
   );
-  await leaveProjectOutOfRecovery(capture, sender);
+  if (!capture.project) return;
+  capture.project = null;
+  await recoverFrom(capture.data.pngPath, capture, sender);
 }
 
 async function saveImage(capture: OpenCapture, payload: Payload, sender: WebContents) {
@@ -165,9 +183,10 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
     return realDir;
   }
   if (autoSave) return buildDefaultProjectPath('Screenshot', exportedFilePath);
-  if (!saveAs && capture.projectDir) {
-    if (existsSync(capture.projectDir)) return capture.projectDir;
-    await tellIsGone(capture.projectDir, `${STILL_OPEN} Put it back to where it was, or choose "Save Project As…".`);
+  if (!saveAs && capture.project) {
+    const { dir } = capture.project;
+    if (existsSync(dir)) return dir;
+    await tellIsGone(dir, `${STILL_OPEN} Put it back to where it was, or choose "Save Project As…".`);
     return null;
   }
   const name = path.basename(capture.data.pngPath).replace(/\.png$/i, '') || 'screenshot';
@@ -185,7 +204,7 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
  */
 async function goOnInProject(
   capture: OpenCapture,
-  projectDir: string,
+  { dir: projectDir }: OwnProject,
   manifest: CaptureManifest,
   oldOwnEdits: readonly string[],
   pageId: number,
@@ -208,24 +227,50 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
   if (projectDir === null) return CANCELLED;
   await registerProjectRoots(projectDir);
   const isFromProject = getBundleOfPng(capture.data.pngPath) !== null;
-  // The project of an exported picture is a copy then.
-  const isCopy = isFromProject && payload.autoSave === true;
+  const isOfExport = payload.autoSave === true;
+  const replacedPicture = isOfExport ? capture.replacedByExport : null;
+  const hasChosenProject = capture.project !== null && !capture.project.isOfExport;
+  // The editor goes on with the flat picture, or with the project that its user has chosen.
+  const isCopy = isOfExport && (replacedPicture !== null || hasChosenProject);
   const isWritten = await enqueueWrite(async () => {
-    if (projectDir === capture.projectDir && !(await mayReplaceEdits(capture, 'save'))) return false;
-    const { ownEdits } = capture;
-    await writeCaptureBundle(projectDir, capture.data.pngPath, manifest, async (write) => {
-      if (!isCopy) await noteOwnEdits(capture, write, sender.id);
+    const oldProject = capture.project;
+    if (projectDir === oldProject?.dir && !(await mayReplaceEdits(oldProject, 'save'))) return false;
+    const project: OwnProject = {
+      dir: projectDir,
+      ownEdits: [],
+      keepsNewerEdits: false,
+      savedManifest: manifest,
+      isOfExport,
+    };
+    const png = replacedPicture ?? (await readPicture(capture));
+    await writeCaptureBundle(projectDir, png, manifest, async (write) => {
+      if (!isCopy) await noteOwnEdits(project, write, sender.id);
     });
-    if (isFromProject && !isCopy) await goOnInProject(capture, projectDir, manifest, ownEdits, sender.id);
+    if (isCopy) return true;
+    capture.project = project;
+    if (isFromProject) await goOnInProject(capture, project, manifest, oldProject?.ownEdits ?? [], sender.id);
     return true;
   });
   if (!isWritten) return CANCELLED;
   await logFailure('Failed to list the saved project:', () => services.savedProjects.record(projectDir));
-  if (!isCopy) {
-    Object.assign(capture, { projectDir, keepsNewerEdits: false });
-    await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
-  }
+  if (!isCopy) await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
   return { ok: true, projectDir, pngPath: capture.data.pngPath } as const;
+}
+
+/**
+ * The edits of a loose screenshot are stored for that file. Those made since it was saved as a project go there as well:
+ * whoever deletes the file, since it is in the project, would lose them.
+ */
+async function completeProject(capture: OpenCapture, payload: Payload, sender: WebContents) {
+  const { project } = capture;
+  if (!project || getBundleOfPng(capture.data.pngPath)) return { ok: true, projectDir: null } as const;
+  const manifest = readManifest(payload);
+  const isComplete =
+    isSameValue(manifest, project.savedManifest) ||
+    (await enqueueWrite(() => storeInProject(project, manifest, 'autosave', sender)));
+  if (!isComplete) return CANCELLED;
+  project.savedManifest = manifest;
+  return { ok: true, projectDir: project.dir } as const;
 }
 
 async function openProject(sender: WebContents) {
@@ -258,8 +303,11 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
   if (chosenPath === null || (await tellOfLostWork('capture', chosenPath))) return CANCELLED;
   // macOS may spell the name in another way than it was written.
   const place = await resolvePlace(chosenPath);
+  if (getBundleOfPng(place))
+    throw new Error(`"${place}" belongs to a project, which keeps its picture without layers.`);
   const isItself = place === (await resolvePlace(pngPath));
   const filePath = isItself ? pngPath : chosenPath;
+  capture.replacedByExport = isItself ? await readPicture(capture) : null;
   if (isItself) await replacePicture(capture, imageData, sender);
   else {
     await enqueueWrite(() => writeFileAtomic(filePath, imageData));
@@ -299,6 +347,10 @@ export function registerCaptureFileRequests(): void {
     forOpenCapture('[capture-editor] save-project failed:', (capture, payload, sender) =>
       capture.enqueueProjectSave(() => saveProject(capture, payload, sender)),
     ),
+  );
+  registerIpc(
+    'capture-editor:complete-project',
+    forOpenCapture('[capture-editor] complete-project failed:', completeProject),
   );
   registerIpc('capture-editor:export', forOpenCapture('[capture-editor] export failed:', exportImage));
   registerIpc('capture-editor:copy-to-clipboard', forOpenCapture('[capture-editor] copy failed:', copyImage));

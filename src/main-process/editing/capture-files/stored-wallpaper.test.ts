@@ -22,6 +22,7 @@ import { loadCaptureManifest, sweepCaptureManifestStore, writeStoredEdits } from
 import { writeCaptureBundle } from './capture-bundle';
 import { openStoredWallpaper } from './stored-wallpaper';
 
+const png = Buffer.from('pixels');
 let folder: string;
 let bundle: string;
 let listed: { filePath: string }[];
@@ -59,13 +60,12 @@ beforeEach(async () => {
     receipts: { listAll: () => listed as never },
   });
   mkdirSync(getTempAssetRoot(), { recursive: true });
-  writeFileSync(at('shot.png'), 'pixels');
   await registerManagedRoot(folder);
 });
 
 test('a project shows its wallpaper on another machine, and holds no other', async () => {
-  await writeCaptureBundle(bundle, at('shot.png'), showWallpaper('1', 'beach'));
-  await writeCaptureBundle(bundle, at('shot.png'), showWallpaper('2', 'hills'));
+  await writeCaptureBundle(bundle, png, showWallpaper('1', 'beach'));
+  await writeCaptureBundle(bundle, png, showWallpaper('2', 'hills'));
   expect(readdirSync(bundle)).toHaveLength(3);
   emptyTemporaryFolder();
   renameSync(bundle, at('Copy.lumarek'));
@@ -108,6 +108,6 @@ test('a project from someone else shows no file from outside it, and takes none 
   expect(await openStoredWallpaper(showing(name), bundle)).toEqual(showing(name));
 
   const foreign = showing(getLocalFileUrl(at('secret')));
-  await writeCaptureBundle(at('New.lumarek'), at('shot.png'), foreign);
+  await writeCaptureBundle(at('New.lumarek'), png, foreign);
   expect(readdirSync(at('New.lumarek')).sort()).toEqual(['manifest.json', 'screenshot.png']);
 });

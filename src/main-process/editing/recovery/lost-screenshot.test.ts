@@ -180,7 +180,7 @@ test.each(['shot.png', 'Shot.lumarek/screenshot.png'])(
 
     const [opened] = await Promise.all([openScreenshot(path.join(folder, name)), openScreenshot(pngPath)]);
     expect(opened).toBe(true);
-    expect(getOpenCapture()).toMatchObject({ projectDir, data: { manifest: lostManifest } });
+    expect(getOpenCapture()).toMatchObject({ project: { dir: projectDir }, data: { manifest: lostManifest } });
     expect(BrowserWindow.getAllWindows()).toHaveLength(2);
     expect(editorRecovery.getLatestSummary()).toBeNull();
     const { sessionId } = (await ask('editor-recovery:begin', { kind: 'capture' })) as { sessionId: string };
@@ -303,13 +303,15 @@ test('no other screenshot replaces a picture or a project with lost work, which 
   expect(await readEdits(path.join(projectDir, 'screenshot.png'))).toBe('saved');
 });
 
-test('a project stays in use by its editor after a Save, which takes it out of what would be recovered', async () => {
+test('a project is in use by its editor until that closes or its picture becomes flat', async () => {
   const { save, saveProject } = await open();
-  for (const step of [() => saveProject('saved'), save]) {
-    await step();
-    expect(await editorRecovery.findUseOfPath(projectDir)).toBe('open');
-  }
+  const findUse = () => editorRecovery.findUseOfPath(projectDir);
+  await saveProject('saved');
+  expect(await findUse()).toBe('open');
+  await save();
+  expect(await findUse()).toBeNull();
+  await saveProject('saved again');
+  expect(await findUse()).toBe('open');
   await close();
-  expect(await editorRecovery.findUseOfPath(projectDir)).toBeNull();
-  expect(existsSync(projectDir) && readFileSync(pngPath).equals(png)).toBe(true);
+  expect(await findUse()).toBeNull();
 });

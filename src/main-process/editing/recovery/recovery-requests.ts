@@ -38,13 +38,13 @@ function findCaptureEditor(page: WebContents): OpenEditor | null {
   const capture = getOpenCapture();
   if (!capture) throw new Error('Capture launch data is unavailable.');
   const { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource, initialFrameStyle } = capture.data;
-  const { manifestPath, storedManifest, recovery, ownEdits } = capture;
+  const { manifestPath, storedManifest, recovery, project } = capture;
   return {
     launchData: { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource, initialFrameStyle },
     borrowedPaths: [manifestPath],
     recovery,
     savedEdits: { manifestPath, storedManifest },
-    ownEdits,
+    ownEdits: project?.ownEdits ?? [],
   };
 }
 

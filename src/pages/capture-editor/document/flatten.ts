@@ -7,6 +7,15 @@ export function resolutionOfOutput({ pngDimensions, exportSettings }: CaptureMan
   return { pixelsPerPoint: exportSettings.scale * pixelsPerPoint, ...(isResolutionGuessed && { isResolutionGuessed }) };
 }
 
+/**
+ * For a document whose output at its own scale replaces the PNG. The picture is enlarged by then: at the same scale, the
+ * next output would be larger again.
+ */
+export const goOnAtSingleScale = (document: CaptureManifest): CaptureManifest => ({
+  ...document,
+  exportSettings: { ...document.exportSettings, scale: 1 },
+});
+
 /** The document after its composed picture has replaced the PNG: whatever is now part of the pixels is switched off. */
 export function flattenCaptureManifest(document: CaptureManifest, pngDimensions: PngSize): CaptureManifest {
   const { video, background } = document.settings;

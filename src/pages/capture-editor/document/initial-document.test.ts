@@ -73,3 +73,18 @@ test('edits that a Save has already drawn into the PNG are not drawn again after
   expect(openStored(stored)).toMatchObject({ blurOverlays: [], settings: { video: { padding: 0 } } });
   expect(openStored(stored, { pngDimensions: stored.pngDimensions }).blurOverlays).toHaveLength(1);
 });
+
+test.each([
+  ['was replaced by a copy at 2x goes on at 1x', 2, 1],
+  ['a Save has rewritten keeps the chosen scale', 1, 2],
+])('a screenshot that %s, also after a crash', (_, pictureScale, scale) => {
+  const size = { width: 800, height: 300 };
+  const stored = { pngDimensions: size, settings: { video: { padding: 0 } }, exportSettings: { scale: 2 } };
+  const pngDimensions = { width: 800 * pictureScale, height: 300 * pictureScale };
+  const composedFingerprint = 'of the picture';
+  const document = openStored(
+    { ...stored, composedFingerprint },
+    { pngDimensions, pngFingerprint: composedFingerprint },
+  );
+  expect(document).toMatchObject({ sourceRevision: 1, exportSettings: { scale } });
+});

@@ -12,7 +12,7 @@ import {
   DEFAULT_CAPTURE_GLOBAL_COLOR,
   DEFAULT_CAPTURE_SETTINGS,
 } from './capture-defaults';
-import { flattenCaptureManifest } from './flatten';
+import { flattenCaptureManifest, goOnAtSingleScale } from './flatten';
 import { changeSettings } from './framing';
 import { readStoredManifest } from './stored-manifest';
 
@@ -45,32 +45,41 @@ const createNewDocument = (launch: CaptureEditorLaunchData, captureTimestamp: nu
 
 const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 
-/**
- * Whether the PNG has the size of the document's output, and so shows the edits already. It stands in for the
- * fingerprint of the composed picture, which some stored documents lack.
- */
-function hasSizeOfOutput(stored: CaptureManifest, pngSize: Size): boolean {
-  if (!stored.pngDimensions || isSameSize(stored.pngDimensions, pngSize)) return false;
-  return [1, stored.exportSettings.scale].some((scale) => {
+/** The scale at which the document's output is as large as the PNG. Undefined when it is so at none. */
+const findScaleOfOutput = (stored: CaptureManifest, pngSize: Size): number | undefined =>
+  [1, stored.exportSettings.scale].find((scale) => {
     const frame = layoutCaptureFrame(stored.settings, resolveVisibleSource(stored), scale);
     return isSameSize(resolvePixelCropRect(stored.canvasCropRegion, frame.width, frame.height) ?? frame, pngSize);
   });
+
+/**
+ * The document of a PNG that shows the edits already; null while it doesn't. The PNG is rewritten first and its flattened
+ * manifest after it. When the application died between the two, drawing the edits again would show everything twice.
+ */
+function flattenIfComposed(
+  { composedFingerprint, ...stored }: CaptureManifest,
+  { pngDimensions, pngFingerprint }: CaptureEditorLaunchData,
+): CaptureManifest | null {
+  if (!pngDimensions) return null;
+  const scale = findScaleOfOutput(stored, pngDimensions);
+  // Some stored documents lack the fingerprint. A new size that is the one of the output stands in for it.
+  const hasSizeOfOutput =
+    scale !== undefined && stored.pngDimensions !== null && !isSameSize(stored.pngDimensions, pngDimensions);
+  const isComposed = composedFingerprint !== undefined && composedFingerprint === pngFingerprint;
+  if (!isComposed && !hasSizeOfOutput) return null;
+  return flattenCaptureManifest(scale === 1 ? stored : goOnAtSingleScale(stored), pngDimensions);
 }
 
 function openStoredDocument(launch: CaptureEditorLaunchData, captureTimestamp: number): CaptureManifest {
-  const { pngPath, pngDimensions, pngFingerprint, displayDimensions } = launch;
-  const { composedFingerprint, ...edits } = readStoredManifest(launch.manifest, captureTimestamp);
-  const stored = { ...edits, pngPath };
-  // The PNG is rewritten first and its flattened manifest after it. When the application died between the two, the
-  // edits are in the pixels, and drawing them again would show everything twice.
-  const isComposed = composedFingerprint !== undefined && composedFingerprint === pngFingerprint;
-  if (pngDimensions && (isComposed || hasSizeOfOutput(stored, pngDimensions))) {
-    return flattenCaptureManifest(stored, pngDimensions);
-  }
+  const { pngPath, pngDimensions, displayDimensions } = launch;
+  const stored = { ...readStoredManifest(launch.manifest, captureTimestamp), pngPath };
+  const flattened = flattenIfComposed(stored, launch);
+  if (flattened) return flattened;
+  const { composedFingerprint: _, ...edits } = stored;
   return {
-    ...stored,
-    pngDimensions: pngDimensions ?? stored.pngDimensions,
-    displayDimensions: displayDimensions ?? stored.displayDimensions,
+    ...edits,
+    pngDimensions: pngDimensions ?? edits.pngDimensions,
+    displayDimensions: displayDimensions ?? edits.displayDimensions,
   };
 }
 

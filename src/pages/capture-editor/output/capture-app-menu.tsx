@@ -65,7 +65,7 @@ export function CaptureAppMenu({ editor, output, onKeepDrawingToolActiveChange }
             item('save-project-as', 'Save Project As…', () => output.saveProject(true)),
           ],
           [
-            item('save-image', isSaving ? 'Saving...' : 'Save', output.saveImage),
+            item('save-image', isSaving ? 'Saving...' : 'Save', output.save),
             item('copy-clipboard', 'Copy to Clipboard', output.copy),
             item('export-image', `Export ${format.toUpperCase()}`, output.exportImage),
           ],

@@ -6,7 +6,9 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { normalizeCaptureExportFormat } from '../document/capture-defaults';
+import { goOnAtSingleScale } from '../document/flatten';
 import type { CaptureOutputEvents } from '../session/capture-output-events';
+import { isInProject } from '../source/capture-bitmap';
 import { inlineBlobAssets } from '../source/embed-images';
 import { CanvasTooLargeError, type ComposedImage, composeCaptureExport } from './compose-capture-export';
 import { explainOutputFailure, OUTPUT_FAILURES } from './output-failures';
@@ -19,7 +21,13 @@ interface CaptureOutputState {
   copy: 'idle' | 'copying' | 'copied' | 'error';
   isExporting: boolean;
   error: AppUiError | null;
-  exported: { filePath: string; scale: number; format: CaptureExportFormat; isProjectSaved: boolean } | null;
+  exported: (ExportedPicture & { isProjectSaved: boolean }) | null;
+}
+
+interface ExportedPicture {
+  filePath: string;
+  /** What the picture shows. If it has replaced the screenshot, the editor goes on with another document. */
+  document: CaptureManifest;
 }
 
 export type CaptureOutput = ReturnType<typeof createCaptureOutput>;
@@ -73,8 +81,8 @@ export function createCaptureOutput(
   const tellFailure = async (failure: AppUiError) =>
     state.update({ error: await explainOutputFailure(failure, store.getDocument()) });
 
-  function continueOnImage({ bytes: _, ...size }: ComposedImage): void {
-    flatten(store.getDocument(), size);
+  function continueOnImage(document: CaptureManifest, { bytes: _, ...size }: ComposedImage): void {
+    flatten(document, size);
     view.update({ cropMode: null });
     events.onImageSaved();
   }
@@ -104,11 +112,12 @@ export function createCaptureOutput(
   async function writeImage(): Promise<boolean> {
     view.update({ isSaving: true });
     try {
-      const image = await composeWith(store.getDocument(), { format: 'png', scale: 1 });
-      if (!(await events.beforeSaving(image.bytes))) return false;
+      const document = store.getDocument();
+      const image = await composeWith(document, { format: 'png', scale: 1 });
+      await events.beforeReplacing(image.bytes);
       const answer = await getPageBridge().saveCaptureImage({ pngData: image.bytes });
       if (!answer.ok) throw new Error(answer.error);
-      continueOnImage(image);
+      continueOnImage(document, image);
       return true;
     } catch (error) {
       console.error('[capture-editor] save failed:', error);
@@ -129,8 +138,7 @@ export function createCaptureOutput(
     return writing;
   }
 
-  async function storeProject(place: ProjectPlace): Promise<string | null> {
-    const document = store.getDocument();
+  async function storeProject(document: CaptureManifest, place: ProjectPlace): Promise<string | null> {
     const manifestJson = JSON.stringify(await inlineBlobAssets(document));
     const answer = await getPageBridge().saveCaptureProject({ manifestJson, ...place });
     if ('cancelled' in answer) return null;
@@ -141,10 +149,14 @@ export function createCaptureOutput(
   }
 
   /** Gives the bundle's folder, or null when nothing was saved. */
-  async function writeProject(action: ProjectAction, place: ProjectPlace): Promise<string | null> {
+  async function writeProject(
+    action: ProjectAction,
+    place: ProjectPlace,
+    document = store.getDocument(),
+  ): Promise<string | null> {
     const isAfterExport = 'autoSave' in place;
     try {
-      const projectDir = await closeAfter(storeProject(place));
+      const projectDir = await closeAfter(storeProject(document, place));
       if (projectDir !== null) trackProjectAction(action, true);
       return projectDir;
     } catch (error) {
@@ -155,16 +167,19 @@ export function createCaptureOutput(
     }
   }
 
+  const writeProjectOfExport = (action: ProjectAction, { filePath, document }: ExportedPicture) =>
+    writeProject(action, { autoSave: true, exportedFilePath: filePath }, document);
+
   /** Gives the path that the user has chosen, or null when nothing was written. */
   async function storeExport(document: CaptureManifest, format: CaptureExportFormat, image: ComposedImage) {
     const suggestedName = suggestName(document.pngPath, format);
     // Stored while the user chooses the place, which may be the screenshot's own.
-    if (format === 'png') events.beforeExporting(image.bytes);
+    if (format === 'png' && !isInProject(document)) void events.beforeReplacing(image.bytes);
     const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
     if ('cancelled' in answer) return null;
     if (!answer.ok) throw new ExportWriteError(answer.error);
     // The suggested name is the screenshot's own, so an export into its folder replaces it.
-    if (answer.path === document.pngPath) continueOnImage(image);
+    if (answer.path === document.pngPath) continueOnImage(goOnAtSingleScale(document), image);
     else events.onProjectSafe(document);
     return answer.path;
   }
@@ -178,10 +193,10 @@ export function createCaptureOutput(
     const filePath = await closeAfter(storeExport(document, format, image));
     if (filePath === null) return;
     trackEvent('capture_exported', { format });
+    const exported = { filePath, document };
     const isProjectSaved =
-      (await resolveAutoSaveAfterExport()) &&
-      (await writeProject('auto_save_after_export', { autoSave: true, exportedFilePath: filePath })) !== null;
-    state.update({ exported: { filePath, scale: document.exportSettings.scale, format, isProjectSaved } });
+      (await resolveAutoSaveAfterExport()) && (await writeProjectOfExport('auto_save_after_export', exported)) !== null;
+    state.update({ exported: { ...exported, isProjectSaved } });
   }
 
   async function exportImage(): Promise<void> {
@@ -208,20 +223,23 @@ export function createCaptureOutput(
     }
   }
 
+  async function saveProject(saveAs: boolean): Promise<void> {
+    if (!isSaving()) await writeProject(saveAs ? 'save_as' : 'save', { saveAs });
+  }
+
   return {
     state,
     copy() {
       if (!isSaving() && state.getState().copy !== 'copying') events.onOutputStarted(writeCopy());
     },
-    saveImage() {
-      if (!isSaving()) events.onOutputStarted(writeImage());
+    /** A project is saved with its layers, a loose screenshot as the finished picture. */
+    save() {
+      if (isInProject(store.getDocument())) void saveProject(false);
+      else if (!isSaving()) events.onOutputStarted(writeImage());
     },
     exportImage,
     openProject,
-    async saveProject(saveAs: boolean): Promise<void> {
-      if (!isSaving()) await writeProject(saveAs ? 'save_as' : 'save', { saveAs });
-    },
-    saveExportedProject: (exportedFilePath: string) =>
-      writeProject('save_from_export_dialog', { autoSave: true, exportedFilePath }),
+    saveProject,
+    saveExportedProject: (exported: ExportedPicture) => writeProjectOfExport('save_from_export_dialog', exported),
   };
 }

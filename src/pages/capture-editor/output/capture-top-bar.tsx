@@ -5,6 +5,7 @@ import { useAutoSaveProjectPrompt } from '#shared/export/use-auto-save-project-p
 import { InfoDialog } from '#ui-kit/dialogs/info-dialog.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
+import { normalizeCaptureExportFormat } from '../document/capture-defaults';
 import type { CaptureOutputEvents } from '../session/capture-output-events';
 import { CaptureAppMenu, type CaptureAppMenuProps } from './capture-app-menu';
 import { type CaptureOutput, createCaptureOutput } from './capture-output';
@@ -27,11 +28,12 @@ function OutputDialog({ output }: { output: CaptureOutput }) {
     );
   }
   if (!exported) return null;
+  const { scale, format } = exported.document.exportSettings;
   return (
     <ExportSuccessDialog
       filePath={exported.filePath}
-      metaParts={[`${exported.scale}x`, exported.format.toUpperCase()]}
-      onSaveProject={exported.isProjectSaved ? undefined : () => output.saveExportedProject(exported.filePath)}
+      metaParts={[`${scale}x`, normalizeCaptureExportFormat(format).toUpperCase()]}
+      onSaveProject={exported.isProjectSaved ? undefined : () => output.saveExportedProject(exported)}
       onClose={() => output.state.update({ exported: null })}
     />
   );

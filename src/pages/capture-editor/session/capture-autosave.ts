@@ -86,8 +86,10 @@ export function createCaptureAutosave({
       if (isAsOpened) savedDocument = document;
     },
     /** Never fails: a picture must not be held back because its edits can't be stored. */
-    saveBeforeWriting: (picture: Uint8Array, reason: CaptureSaveReason = 'autosave'): Promise<boolean> =>
-      save(() => ({ ...getDocument(), composedFingerprint: fingerprintPng(picture) }), reason).catch(() => true),
+    async saveBeforeReplacing(picture: Uint8Array): Promise<void> {
+      const composedFingerprint = fingerprintPng(picture);
+      await save(() => ({ ...getDocument(), composedFingerprint }), 'autosave').catch(() => {});
+    },
     saveUnawaited,
     saveAfterPause: pause.awaitAfterEdit,
     cancel: pause.cancel,

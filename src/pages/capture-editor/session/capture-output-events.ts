@@ -9,12 +9,10 @@ export interface CaptureOutputEvents {
   /** An output has begun, and tells at its end whether it has succeeded. The window closes after it. */
   onOutputStarted(output: Promise<boolean>): void;
   /**
-   * Before Save replaces the PNG with this picture, so that a crash right after it can be told from one before. False when
-   * the user keeps what somebody else has saved in the project.
+   * Before this picture may replace the PNG, so that a crash right after it can be told from one before. Whether an export
+   * does so isn't known until its place is chosen.
    */
-  beforeSaving(picture: Uint8Array): Promise<boolean>;
-  /** The same for an export, whose place is not known yet. */
-  beforeExporting(picture: Uint8Array): void;
-  /** After Save has rewritten the PNG and the store has been flattened: the flattened document is stored at once. */
+  beforeReplacing(picture: Uint8Array): Promise<void>;
+  /** After Save or an export has rewritten the PNG and the store has been flattened: the flattened document is stored at once. */
   onImageSaved(): void;
 }

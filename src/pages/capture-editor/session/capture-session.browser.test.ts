@@ -30,6 +30,7 @@ async function open(preferences: Partial<AppPreferences> = {}, launch = openPict
     getAppPreferences: () => stored,
     saveCaptureManifest: () => ACCEPTED,
     saveCaptureImage: () => ACCEPTED,
+    completeCaptureProject: () => ({ ok: true, projectDir: null }),
     writeEditorRecoveryCheckpoint: () => undefined as never,
     showEditorWindow: () => {},
   });
@@ -143,6 +144,34 @@ test('closing asks nothing about what the editor has filled in by itself', async
   expect(await bridge.requestClose()).toEqual([true]);
 });
 
+test('closing gives the project of a loose screenshot its latest edits, before a copy replaces the file', async () => {
+  const { bridge, session, edit } = await open();
+  bridge.answers.completeCaptureProject = ({ manifestJson }) => {
+    expect(JSON.parse(manifestJson).blurOverlays).toHaveLength(1);
+    expect(bridge.callsOf('saveCaptureImage')).toEqual([]);
+    return { ok: true, projectDir: '/Users/ada/Shot.lumarek' };
+  };
+  edit();
+  copyTo(session);
+  expect(await bridge.requestClose()).toEqual([true]);
+  expect(bridge.callsOf('completeCaptureProject')).toHaveLength(1);
+  expect(bridge.callsOf('saveCaptureImage')).toHaveLength(1);
+});
+
+test.each([
+  ['close-without-project', REFUSED],
+  ['close-beside-newer', { ok: false, cancelled: true }],
+] as const)('closing asks "%s" when the project has not got the latest edits', async (kind, result) => {
+  const { bridge, edit, answer } = await open();
+  bridge.answers.completeCaptureProject = () => result;
+  edit();
+  for (const mayClose of [false, true]) {
+    const closing = bridge.requestClose();
+    await answer(kind, mayClose);
+    expect(await closing).toEqual([mayClose]);
+  }
+});
+
 const STORED = buildInitialDocument(sampleLaunch());
 const inProject = sampleLaunch({ pngPath: '/Users/ada/Shot.lumarek/screenshot.png', manifest: STORED });
 
@@ -188,12 +217,14 @@ test.each([
   await answer('unsaved-changes', true);
   expect(await closing).toEqual([true]);
   expect(getSaved().map(({ blurOverlays }) => blurOverlays.length)).toEqual([2, 1]);
+  expect(bridge.callsOf('completeCaptureProject')).toEqual([]);
 });
 
 test('a copy replaces the file on closing, is tried again after a failure, and leaves a flattened manifest', async () => {
   const { bridge, session, edit, getSaved, getDialog } = await open();
   const accept = bridge.answers.saveCaptureImage!;
   edit();
+  session.editor.changeExportSettings({ scale: 2 });
   copyTo(session);
   bridge.answers.saveCaptureImage = () => REFUSED;
   expect(await bridge.requestClose()).toEqual([false]);
@@ -203,7 +234,11 @@ test('a copy replaces the file on closing, is tried again after a failure, and l
   bridge.answers.saveCaptureImage = accept;
   expect(await bridge.requestClose()).toEqual([true]);
   expect(bridge.callsOf('saveCaptureImage').at(-1)).toEqual([{ pngData: COPIED_PNG }]);
-  expect(getSaved().at(-1)).toMatchObject({ blurOverlays: [], pngDimensions: { width: 300, height: 200 } });
+  expect(getSaved().at(-1)).toMatchObject({
+    blurOverlays: [],
+    pngDimensions: { width: 300, height: 200 },
+    exportSettings: { scale: 1 },
+  });
 });
 
 test('a file that can never be replaced, as on a disk that was taken out, keeps the window open only once', async () => {
@@ -281,10 +316,10 @@ test('closing waits for a copy or Save that is under way, and the window stays o
   expect(bridge.callsOf('captureEditorCopyToClipboard')).toHaveLength(1);
 
   bridge.answers.saveCaptureImage = () => REFUSED;
-  output.saveImage();
+  output.save();
   expect(await bridge.requestClose()).toEqual([false]);
   bridge.answers.saveCaptureImage = () => ACCEPTED;
-  output.saveImage();
+  output.save();
   expect(await bridge.requestClose()).toEqual([true]);
   expect(bridge.callsOf('saveCaptureImage')).toHaveLength(2);
 });

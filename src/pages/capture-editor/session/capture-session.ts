@@ -8,22 +8,20 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { leaveField } from '#ui-kit/leave-field.ts';
 import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
-import { resolutionOfOutput } from '../document/flatten';
-import { canReadSource } from '../source/capture-bitmap';
+import { goOnAtSingleScale, resolutionOfOutput } from '../document/flatten';
+import { canReadSource, isInProject } from '../source/capture-bitmap';
+import { inlineBlobAssets } from '../source/embed-images';
 import { createCaptureAutosave } from './capture-autosave';
 import type { CaptureOutputEvents } from './capture-output-events';
 import { createCapturePreferences } from './capture-preferences';
 
-type SessionQuestion = 'unsaved-changes' | 'close-unsaved' | 'close-beside-newer';
+type SessionQuestion = 'unsaved-changes' | 'close-unsaved' | 'close-beside-newer' | 'close-without-project';
 
 /** The one dialog that the page has open. A question is answered with whether the window may close. */
 type SessionDialog =
   { kind: SessionQuestion; answer: (mayClose: boolean) => void } | { kind: 'save-failed' | 'replace-failed' };
 
 export type CaptureSession = ReturnType<typeof createCaptureSession>;
-
-/** A project keeps its original pixels: its edits are drawn over them again each time it is opened. */
-const isInBundle = (pngPath: string) => /\.lumarek\/screenshot\.png$/i.test(pngPath);
 
 function readPngSize(png: Uint8Array): Size {
   const header = new DataView(png.buffer, png.byteOffset);
@@ -92,12 +90,12 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     if (!(await canReadSource(document))) return true;
     editor.view.update({ isSaving: true });
     try {
-      await autosave.saveBeforeWriting(pngData);
+      await autosave.saveBeforeReplacing(pngData);
       const answer = await getPageBridge().saveCaptureImage({ pngData });
       if (!answer.ok) throw new Error(answer.error);
       // As after Save: the PNG now shows the frame and the layers, so the stored manifest must not draw them again.
       deferredCopy = null;
-      editor.flatten(document, { ...readPngSize(pngData), ...resolutionOfOutput(document) });
+      editor.flatten(goOnAtSingleScale(document), { ...readPngSize(pngData), ...resolutionOfOutput(document) });
       markSafe();
       return true;
     } catch (error) {
@@ -112,11 +110,31 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     }
   }
 
+  /**
+   * A loose screenshot that was saved as a project gives it the edits made since. Not once a finished picture has replaced
+   * the screenshot: then they no longer belong together. Gives whether the window may close.
+   */
+  async function completeProject(): Promise<boolean> {
+    const document = getKept();
+    if (isInProject(document)) return true;
+    try {
+      const manifestJson = JSON.stringify(await inlineBlobAssets(document));
+      const answer = await getPageBridge().completeCaptureProject({ manifestJson });
+      if ('cancelled' in answer) return ask('close-beside-newer');
+      if (!answer.ok) throw new Error(answer.error);
+      if (answer.projectDir !== null) markSafe(document);
+      return true;
+    } catch (error) {
+      logError('capture-editor', error, 'complete the project before closing');
+      return ask('close-without-project');
+    }
+  }
+
   /** The edits of a loose picture are kept under its name: once that was moved or renamed, nothing leads to them. */
   async function canBeOpenedAgain(): Promise<boolean> {
     const { data, historyPast } = store.getState();
     const hasNewEdits = historyPast.length > 0 && data !== safeDocument;
-    return !hasNewEdits || isInBundle(launch.pngPath) || canReadSource(data);
+    return !hasNewEdits || isInProject(launch) || canReadSource(data);
   }
 
   /**
@@ -136,6 +154,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     if (isAsked && !(await ask('unsaved-changes'))) return false;
     // Autosave has stored the unsaved edits already. The save below replaces them.
     if (isAsked) keptDocument = safeDocument ?? firstDocument;
+    // While the picture is still the one of the project: a copy may replace it.
+    if (!isAsked && !(await completeProject())) return false;
     if (!(await commitDeferredCopyReplace())) return false;
     try {
       const isStored = await autosave.saveNow(isAsked ? 'discard' : 'autosave');
@@ -150,18 +170,14 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   const output: CaptureOutputEvents = {
     onProjectSafe: markSafe,
     onCopied(pngData, document) {
-      const replaces = preferences.get().replaceOriginalOnCopy && !isInBundle(launch.pngPath);
+      const replaces = preferences.get().replaceOriginalOnCopy && !isInProject(launch);
       deferredCopy = replaces ? { pngData: pngData.slice(), document } : null;
     },
     onOutputStarted(output) {
       outputsUnderWay.add(output);
       void output.then(() => outputsUnderWay.delete(output));
     },
-    beforeSaving: (picture) => autosave.saveBeforeWriting(picture, 'save'),
-    beforeExporting(picture) {
-      // No export replaces the picture of a project.
-      if (!isInBundle(launch.pngPath)) void autosave.saveBeforeWriting(picture);
-    },
+    beforeReplacing: autosave.saveBeforeReplacing,
     onImageSaved() {
       markSafe();
       deferredCopy = null;

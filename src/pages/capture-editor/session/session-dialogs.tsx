@@ -43,6 +43,19 @@ export function SessionDialogs({ session }: { session: CaptureSession }) {
           onCancel={() => dialog.answer(false)}
         />
       );
+    case 'close-without-project':
+      return (
+        <ConfirmDialog
+          title="Your edits aren't in the project"
+          description="The edits that you have made since you saved the project couldn't be written there. Check whether the project was moved or renamed, free disk space and folder permissions, then try closing the editor again."
+          confirmLabel="Close Anyway"
+          cancelLabel="Keep Editing"
+          destructive
+          zIndex={stacking.unsavedChanges}
+          onConfirm={() => dialog.answer(true)}
+          onCancel={() => dialog.answer(false)}
+        />
+      );
     case 'save-failed':
       return (
         <InfoDialog

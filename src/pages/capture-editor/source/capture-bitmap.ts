@@ -5,6 +5,12 @@ import { toLocalAssetUrl, toLocalFileUrl } from '#page-services/media/local-asse
 /** Names the pixels of a screenshot: Save rewrites the file under the same path and raises the revision. */
 export type CaptureSource = Pick<CaptureManifest, 'pngPath' | 'sourceRevision'>;
 
+/**
+ * Whether the picture lies in a project, which keeps its original pixels: the layers are drawn over them again each time
+ * it is opened. Only a loose file is ever replaced by a finished picture.
+ */
+export const isInProject = ({ pngPath }: CaptureSource): boolean => /\.lumarek\/screenshot\.png$/i.test(pngPath);
+
 export const captureUrlOf = ({ pngPath, sourceRevision }: CaptureSource): string =>
   toLocalAssetUrl(pngPath.startsWith('/') ? toLocalFileUrl(pngPath) : pngPath, sourceRevision);
 
