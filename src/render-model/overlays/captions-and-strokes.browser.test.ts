@@ -76,19 +76,18 @@ describe('captions', () => {
       const { left, right } = surface.drawnBox()!;
       return [left - 200, right - 200];
     };
-    const aspect = vertical.width / vertical.height;
     expect(frameBox(preset)[0]).toBeLessThan(0);
-    const [left, right] = frameBox(fitSubtitlePreset(captions, preset, aspect));
+    const [left, right] = frameBox(fitSubtitlePreset(captions, preset, vertical));
     expect(left).toBeGreaterThan(5);
     expect(left).toBeLessThan(40);
     expect(right).toBeLessThan(535);
-    expect(fitSubtitlePreset(captions, preset, 16 / 9)).toBe(preset);
-    expect(fitSubtitlePreset([captions[0]!], preset, aspect)).toBe(preset);
+    expect(fitSubtitlePreset(captions, preset, canvas)).toBe(preset);
+    expect(fitSubtitlePreset([captions[0]!], preset, vertical)).toBe(preset);
 
     // In a narrow frame, this style's lines are broken instead of made narrower.
     const wide = { ...preset, maxWidth: 1600 };
     const sentence = say('these are quite a few words');
-    expect(fitSubtitlePreset([sentence], wide, aspect).fontSize).toBe(preset.fontSize);
+    expect(fitSubtitlePreset([sentence], wide, vertical).fontSize).toBe(preset.fontSize);
   });
 
   test('keep an emoji of several parts whole, and words with joined letters or from right to left', () => {

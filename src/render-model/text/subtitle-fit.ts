@@ -1,91 +1,108 @@
+import type { Size } from '#contracts/base/geometry';
 import type { SubtitleCaption, SubtitlePreset } from '#contracts/project/subtitles';
-import { isFiniteNumber } from '../base/numbers';
-import {
-  getSubtitleMetrics,
-  measureSpacedText,
-  SUBTITLE_REFERENCE_HEIGHT,
-  type SubtitleMetrics,
-} from './subtitle-layout';
+import { clamp } from '../base/numbers';
+import { EXPORT_RESOLUTION_WIDTHS } from '../frame/export-resolutions';
+import { getSubtitleMetrics, measureSpacedText, SUBTITLE_REFERENCE_HEIGHT } from './subtitle-layout';
 import { getMeasurer } from './text-layout';
 
 /** Minimum margin at each side of a caption, in pixels of the reference height. */
 const SIDE_MARGIN = 20;
 
-interface Fit {
-  inputs: readonly unknown[];
-  preset: SubtitlePreset;
+/** Measures captions of one style against one frame, in pixels of the reference height. */
+export interface CaptionRuler {
+  measure(text: string): number;
+  /**
+   * Returns the style's font size, or the largest smaller one at which a caption of words with these widths fits into the
+   * frame. As in the drawing, lines break after half of the words, or anywhere if both lines then fit into `widestLine`.
+   */
+  findFontSize(wordWidths: readonly number[], widestLine?: number): number;
 }
 
-let lastFit: Fit | undefined;
+let lastRuler: { inputs: readonly unknown[]; ruler: CaptionRuler } | undefined;
+let lastFit: { inputs: readonly unknown[]; preset: SubtitlePreset } | undefined;
 let wordWidths = { key: '', byText: new Map<string, number>() };
 
-/**
- * Returns how much a caption's font must shrink so that it fits on one line, on two lines, or at least in the frame.
- */
-const findFactor = (
-  widths: readonly number[],
-  spaceWidth: number,
-  { widestLine, frameWidth }: { widestLine: number; frameWidth: number },
-): number => {
-  const sum = (words: readonly number[]) =>
-    words.reduce((total, width) => total + width, Math.max(0, words.length - 1) * spaceWidth);
-  const whole = sum(widths);
-  if (whole <= widestLine) return 1;
-  const getLongerLine = (split: number) => Math.max(sum(widths.slice(0, split)), sum(widths.slice(split)));
-  const evenest = Math.min(whole, ...widths.slice(1).map((_, index) => getLongerLine(index + 1)));
-  return Math.min(1, Math.max(widestLine / evenest, frameWidth / getLongerLine(Math.ceil(widths.length / 2))));
-};
+const isSameInput = (inputs: readonly unknown[]) => (input: unknown, index: number) => input === inputs[index];
 
-const shrinkToFit = (
-  captions: readonly SubtitleCaption[],
-  preset: SubtitlePreset,
-  frameWidth: number,
-  metrics: SubtitleMetrics,
-  measure: (text: string) => number,
-): SubtitlePreset => {
-  const widestLine = Math.min(metrics.widestLine, frameWidth);
-  const spaceWidth = measure(' ');
-  let factor = 1;
-  // Runs for every caption at each edit, so it allocates no further lists.
-  for (const { lines } of captions) {
-    const widths: number[] = [];
-    for (const line of lines) {
-      for (const { text } of line) if (text) widths.push(measure(text));
+const getFrameWidth = ({ width, height }: Size): number =>
+  (SUBTITLE_REFERENCE_HEIGHT * width) / height - 2 * SIDE_MARGIN;
+
+/** Each frame rounds the font size to whole pixels: by up to half a pixel of the smallest frame, in reference pixels. */
+function getRoundingError({ width, height }: Size): number {
+  const smallestExport = (EXPORT_RESOLUTION_WIDTHS['720p'] * height) / Math.max(width, height);
+  return (0.5 * SUBTITLE_REFERENCE_HEIGHT) / Math.min(height, smallestExport);
+}
+
+/** Returns the same ruler until font or frame change, and null if text can't be measured or the frame has no room. */
+export function getCaptionRuler(preset: SubtitlePreset, canvas: Size): CaptionRuler | null {
+  const measurer = getMeasurer();
+  const frameWidth = getFrameWidth(canvas);
+  if (!measurer || !(frameWidth > 0)) return null;
+  const { font, letterSpacing } = getSubtitleMetrics(preset, SUBTITLE_REFERENCE_HEIGHT);
+  measurer.font = font;
+  // Words that were measured before the font had loaded have other widths, as this one does.
+  const style = [font, letterSpacing, preset.uppercase, measurer.measureText('Ay').width];
+  const inputs = [...style, preset.fontSize, canvas.width, canvas.height];
+  if (lastRuler?.inputs.every(isSameInput(inputs))) return lastRuler.ruler;
+
+  const key = JSON.stringify(style);
+  if (wordWidths.key !== key) wordWidths = { key, byText: new Map() };
+  const { byText } = wordWidths;
+  const measure = (text: string): number => {
+    let width = byText.get(text);
+    if (width === undefined) {
+      measurer.font = font;
+      width = measureSpacedText(measurer, preset.uppercase ? text.toUpperCase() : text, letterSpacing);
+      byText.set(text, width);
     }
-    factor = Math.min(factor, findFactor(widths, spaceWidth, { widestLine, frameWidth }));
-  }
-  if (!isFiniteNumber(factor) || (factor === 1 && widestLine === preset.maxWidth)) return preset;
-  return { ...preset, maxWidth: widestLine, fontSize: Math.max(1, Math.floor(preset.fontSize * factor)) };
-};
+    return width;
+  };
+  const spaceWidth = measure(' ');
+  const roundingError = getRoundingError(canvas);
 
-/** Returns the style with a font small enough for all captions of the video to fit into a frame of this shape. */
+  const ruler: CaptionRuler = {
+    measure,
+    // Runs for every caption at each edit, so it allocates no lists.
+    findFontSize(widths, widestLine = 0) {
+      const count = widths.length;
+      let whole = (count - 1) * spaceWidth;
+      for (const width of widths) whole += width;
+      let [evenest, middle, first] = [whole, whole, -spaceWidth];
+      for (let split = 1; split < count; split++) {
+        first += widths[split - 1]! + spaceWidth;
+        const longerLine = Math.max(first, whole - first - spaceWidth);
+        evenest = Math.min(evenest, longerLine);
+        if (split === Math.ceil(count / 2)) middle = longerLine;
+      }
+      const scale = Math.max(widestLine / evenest, frameWidth / middle);
+      return clamp(Math.floor(preset.fontSize * scale - roundingError), 1, preset.fontSize);
+    },
+  };
+  lastRuler = { inputs, ruler };
+  return ruler;
+}
+
+/** Returns the style with a font small enough for all captions of the video to fit into their frame. */
 export const fitSubtitlePreset = (
   captions: readonly SubtitleCaption[],
   preset: SubtitlePreset,
-  aspectRatio: number,
+  canvas: Size,
 ): SubtitlePreset => {
-  const measurer = getMeasurer();
-  const frameWidth = SUBTITLE_REFERENCE_HEIGHT * aspectRatio - 2 * SIDE_MARGIN;
-  if (!measurer || captions.length === 0 || !(frameWidth > 0)) return preset;
-  const metrics = getSubtitleMetrics(preset, SUBTITLE_REFERENCE_HEIGHT);
-  const { font, letterSpacing } = metrics;
-  measurer.font = font;
-  // Part of the cache key, because the width changes when the font has loaded.
-  const fontWidth = measurer.measureText('Ay').width;
-  const inputs = [captions, preset, frameWidth, fontWidth];
-  if (!lastFit?.inputs.every((input, index) => input === inputs[index])) {
-    const key = JSON.stringify([font, letterSpacing, fontWidth, preset.uppercase]);
-    if (wordWidths.key !== key) wordWidths = { key, byText: new Map() };
-    const { byText } = wordWidths;
-    const measure = (text: string): number => {
-      let width = byText.get(text);
-      if (width === undefined) {
-        width = measureSpacedText(measurer, preset.uppercase ? text.toUpperCase() : text, letterSpacing);
-        byText.set(text, width);
+  const ruler = captions.length > 0 && getCaptionRuler(preset, canvas);
+  if (!ruler) return preset;
+  const inputs = [captions, preset, ruler];
+  if (!lastFit?.inputs.every(isSameInput(inputs))) {
+    const maxWidth = Math.min(preset.maxWidth, getFrameWidth(canvas));
+    let { fontSize } = preset;
+    for (const { lines } of captions) {
+      const widths: number[] = [];
+      for (const line of lines) {
+        for (const { text } of line) if (text) widths.push(ruler.measure(text));
       }
-      return width;
-    };
-    lastFit = { inputs, preset: shrinkToFit(captions, preset, frameWidth, metrics, measure) };
+      if (widths.length > 0) fontSize = Math.min(fontSize, ruler.findFontSize(widths, maxWidth));
+    }
+    const isFitting = fontSize === preset.fontSize && maxWidth === preset.maxWidth;
+    lastFit = { inputs, preset: isFitting ? preset : { ...preset, maxWidth, fontSize } };
   }
   return lastFit.preset;
 };

@@ -1,6 +1,6 @@
 /* What follows from a project's transcript. Each gives the same object for as long as its inputs stay the same. */
 import type { SubtitleCaption, SubtitlePreset } from '#contracts/project/subtitles';
-import { fitSubtitlePreset } from '#render-model/text/subtitle-fit';
+import { fitSubtitlePreset, getCaptionRuler } from '#render-model/text/subtitle-fit';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
 import { derive, getCanvasDimensions, getTimeMaps, isRecordingHeard } from '../../document/derived';
 import { isSameList } from '../../document/pieces';
@@ -57,9 +57,15 @@ const getCardTimes = derive(
 export const areSubtitlesShown = (document: RecordingProjectState): boolean =>
   document.showSubtitles && isRecordingHeard(document);
 
+/** Frames from this ratio on have room for every caption at the usual sizes. */
+const WIDE_RATIO = 16 / 9;
+
 let last: { inputs: unknown[]; captions: readonly SubtitleCaption[] } | undefined;
 
-/** The captions that show. A change of their look alone, such as a drag of the block, leaves the list as it is. */
+/**
+ * The captions that show. A change of their look alone, such as a drag of the block, leaves the list as it is. In a narrow
+ * frame, the list depends on the font, too.
+ */
 export function getSubtitleCaptions(document: RecordingProjectState): readonly SubtitleCaption[] {
   const view = areSubtitlesShown(document) && getTranscriptView(document);
   if (!view) return NO_CAPTIONS;
@@ -67,9 +73,11 @@ export function getSubtitleCaptions(document: RecordingProjectState): readonly S
   const mutedRanges = getMutedRanges(document);
   const grouping = [preset.maxWordsPerCaption, preset.pauseBreakGap, preset.lingerSeconds, preset.pauseHoldSeconds];
   const video = { videoSegments: document.videoSegments, cardTimes: getCardTimes(document) };
-  const inputs = [view, video.cardTimes, mutedRanges, transcriptWordEdits, ...grouping];
+  const canvas = getCanvasDimensions(document);
+  const ruler = canvas.width / canvas.height < WIDE_RATIO ? getCaptionRuler(preset, canvas) : null;
+  const inputs = [view, video.cardTimes, mutedRanges, transcriptWordEdits, ruler, ...grouping];
   if (!last?.inputs.every((input, index) => input === inputs[index])) {
-    const captions = buildSubtitleCaptions(view, mutedRanges, transcriptWordEdits, preset, video);
+    const captions = buildSubtitleCaptions(view, mutedRanges, transcriptWordEdits, preset, video, ruler);
     last = { inputs, captions: last && isSameList(captions, last.captions) ? last.captions : captions };
   }
   return last.captions;
@@ -77,7 +85,5 @@ export function getSubtitleCaptions(document: RecordingProjectState): readonly S
 
 /** The style in which the captions show. They have to fit the frame. */
 export function getShownSubtitlePreset(document: RecordingProjectState): SubtitlePreset {
-  const canvas = getCanvasDimensions(document);
-  const preset = document.activeSubtitlePreset;
-  return canvas ? fitSubtitlePreset(getSubtitleCaptions(document), preset, canvas.width / canvas.height) : preset;
+  return fitSubtitlePreset(getSubtitleCaptions(document), document.activeSubtitlePreset, getCanvasDimensions(document));
 }

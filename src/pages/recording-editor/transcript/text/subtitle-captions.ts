@@ -4,6 +4,7 @@ import type { SubtitleCaption, SubtitlePreset, SubtitleWord } from '#contracts/p
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
 import { firstIndexWhere } from '#render-model/base/search';
+import type { CaptionRuler } from '#render-model/text/subtitle-fit';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import type { ById } from '../../document/recording-project';
 import { measureFootage, type VideoRange } from './source-to-timeline';
@@ -17,6 +18,7 @@ import {
 
 const MAX_LINE_LENGTH = 42;
 const MAX_LINES = 2;
+const ELLIPSIS = '...';
 /** A shorter sentence shares its caption with the next. */
 const MIN_WORDS_BEFORE_SENTENCE_BREAK = 3;
 
@@ -24,6 +26,12 @@ type CaptionGrouping = Pick<
   SubtitlePreset,
   'maxWordsPerCaption' | 'pauseBreakGap' | 'lingerSeconds' | 'pauseHoldSeconds'
 >;
+
+/** The font that captions have to fit their frame with. */
+interface CaptionFont {
+  ruler: CaptionRuler;
+  size: number;
+}
 
 const endsSentence = ({ text }: SubtitleWord) => text.endsWith('.') || text.endsWith('!') || text.endsWith('?');
 
@@ -40,8 +48,10 @@ function takeCaption(
   pauses: readonly number[],
   from: number,
   grouping: CaptionGrouping,
+  font: CaptionFont | null,
 ) {
   const lines: SubtitleWord[][] = [];
+  const widths: number[] = [];
   let lineLength = 0;
   let count = 0;
   let last: SubtitleWord | undefined;
@@ -49,6 +59,11 @@ function takeCaption(
     if (last && pauses[from + count]! > grouping.pauseBreakGap) return { lines, count, isPause: true };
     // A word may lie before the last one when a segment was moved to an earlier place in the middle of a paragraph.
     if (count >= grouping.maxWordsPerCaption || (last && word.timelineStart < last.timelineStart)) break;
+    if (font) {
+      const isBeforePause = pauses[from + count + 1]! > grouping.pauseBreakGap;
+      widths.push(font.ruler.measure(isBeforePause ? word.text + ELLIPSIS : word.text));
+      if (last && font.ruler.findFontSize(widths) < font.size) break;
+    }
     const line = lines.at(-1);
     if (line && lineLength + 1 + word.text.length <= MAX_LINE_LENGTH) {
       line.push(word);
@@ -103,6 +118,7 @@ function draftCaptions(
   spoken: readonly TranscriptWordPart[],
   wordEdits: ById<string>,
   grouping: CaptionGrouping,
+  font: CaptionFont | null,
 ): DraftCaption[] {
   const drafts: DraftCaption[] = [];
   const words = spoken.map(({ id, text, timelineStart, timelineEnd }) => ({
@@ -113,10 +129,10 @@ function draftCaptions(
   }));
   const pauses = measurePauses(spoken);
   for (let from = 0; from < words.length; ) {
-    const { lines, count, isPause } = takeCaption(words, pauses, from, grouping);
+    const { lines, count, isPause } = takeCaption(words, pauses, from, grouping, font);
     if (count === 0) break;
     const [first, last] = [words[from]!, words[from + count - 1]!];
-    if (isPause && !endsSentence(last)) last.text += '...';
+    if (isPause && !endsSentence(last)) last.text += ELLIPSIS;
     const { timelineStart: startTime } = first;
     const { timelineEnd: spokenUntil } = last;
     const holdSeconds = isPause ? grouping.pauseHoldSeconds : grouping.lingerSeconds;
@@ -131,6 +147,7 @@ interface RowDrafts {
   mutedRanges: readonly VideoRange[];
   wordEdits: ById<string>;
   grouping: CaptionGrouping;
+  font: CaptionFont | null;
   spoken: readonly TranscriptWordPart[];
   drafts: readonly DraftCaption[];
 }
@@ -138,9 +155,15 @@ interface RowDrafts {
 /** A row keeps its drafts until something in them changes: most edits leave most captions as they are. */
 const getDraftSource = rememberFor((row: TextRow) => {
   let last: RowDrafts | undefined;
-  return (mutedRanges: readonly VideoRange[], wordEdits: ById<string>, grouping: CaptionGrouping) => {
+  return (
+    mutedRanges: readonly VideoRange[],
+    wordEdits: ById<string>,
+    grouping: CaptionGrouping,
+    font: CaptionFont | null,
+  ) => {
     const words = getRowWords(row);
-    if (last?.wordEdits === wordEdits && last.grouping === grouping) {
+    const isSameFont = last?.font?.ruler === font?.ruler && last?.font?.size === font?.size;
+    if (last?.wordEdits === wordEdits && last.grouping === grouping && isSameFont) {
       if (last.mutedRanges === mutedRanges) return last.drafts;
       if (areSpoken(last.spoken, words, mutedRanges)) {
         last.mutedRanges = mutedRanges;
@@ -148,7 +171,8 @@ const getDraftSource = rememberFor((row: TextRow) => {
       }
     }
     const spoken = words.filter((word) => !isMuted(word, mutedRanges));
-    last = { mutedRanges, wordEdits, grouping, spoken, drafts: draftCaptions(spoken, wordEdits, grouping) };
+    const drafts = draftCaptions(spoken, wordEdits, grouping, font);
+    last = { mutedRanges, wordEdits, grouping, font, spoken, drafts };
     return last.drafts;
   };
 });
@@ -178,9 +202,27 @@ function findCaptionEnd(
   return Math.min(end, cardTime ?? end);
 }
 
+/** All captions have one font size. It is as large as the longest word allows, and no caption takes more words than fit. */
+function chooseFont(
+  rows: readonly TextRow[],
+  mutedRanges: readonly VideoRange[],
+  wordEdits: ById<string>,
+  ruler: CaptionRuler,
+): CaptionFont {
+  let longest = 0;
+  for (const row of rows) {
+    for (const word of getRowWords(row)) {
+      if (!isMuted(word, mutedRanges))
+        longest = Math.max(longest, ruler.measure(getOwn(wordEdits, word.id) ?? word.text));
+    }
+  }
+  return { ruler, size: ruler.findFontSize([longest]) };
+}
+
 /**
  * The captions in the order of time.
  * @param mutedRanges in order, and not overlapping.
+ * @param ruler measures the words against a narrow frame. Without it, lines are limited by their number of characters alone.
  */
 export function buildSubtitleCaptions(
   view: TranscriptView,
@@ -188,8 +230,11 @@ export function buildSubtitleCaptions(
   wordEdits: ById<string>,
   grouping: CaptionGrouping,
   video: PlayedVideo,
+  ruler: CaptionRuler | null = null,
 ): SubtitleCaption[] {
-  const draftsOfRows = getTextRows(view).map((row) => getDraftSource(row)(mutedRanges, wordEdits, grouping));
+  const rows = getTextRows(view);
+  const font = ruler && chooseFont(rows, mutedRanges, wordEdits, ruler);
+  const draftsOfRows = rows.map((row) => getDraftSource(row)(mutedRanges, wordEdits, grouping, font));
   const drafts = ([] as DraftCaption[]).concat(...draftsOfRows);
   // Once segments were moved, the next caption of the transcript is not the next one of the video.
   drafts.sort((a, b) => a.caption.startTime - b.caption.startTime);
