@@ -90,6 +90,22 @@ describe('captions', () => {
     expect(fitSubtitlePreset([sentence], wide, vertical).fontSize).toBe(preset.fontSize);
   });
 
+  test('keep all letters when their block is nearly as wide as a vertical frame', () => {
+    const frame = { width: 720, height: 1280 };
+    const sentence = 'if it is so very extraordinarily unbelievable'.split(' ').map((each) => word(each, 1));
+    const captions = [{ ...caption, lines: [sentence] }];
+    const cut: number[] = [];
+    for (let maxWidth = 500; maxWidth <= 567; maxWidth++) {
+      const preset = fitSubtitlePreset(captions, { ...getDefaultPreset(), maxWidth }, frame);
+      const surface = createTestCanvas(frame.width + 400, frame.height, '#336699');
+      surface.context.translate(200, 0);
+      drawSubtitlesAtTime(surface.context, captions, 2, { canvas: frame, preset });
+      const { left, right } = surface.drawnBox()!;
+      if (left < 200 || right >= 200 + frame.width) cut.push(maxWidth);
+    }
+    expect(cut).toEqual([]);
+  });
+
   test('keep an emoji of several parts whole, and words with joined letters or from right to left', () => {
     const { context } = createTestCanvas(960, 540);
     const drawn: string[] = [];
