@@ -68,6 +68,7 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
               onUpload={session.uploadVideo}
               onFirstFramePainted={session.reportFirstFrame}
               onSeekLatencySample={session.reportSeekLatency}
+              onVideoLost={session.replaceLostVideo}
             />
             <VoiceoverOverlays editor={editor} onStop={voiceover.stop} />
             <VideoDropLayer onFiles={session.importVideoFiles} />

@@ -10,6 +10,7 @@ import { findFrameStart, openFrame, startsAtOrAfter } from './drawing/held-pictu
 import { PreviewCompositor } from './drawing/preview-compositor';
 import { needsNewWarmUp, warmUpZooms } from './drawing/zoom-warm-up';
 import { createFramePacer } from './playback/frame-pacer';
+import { watchForLostVideos } from './playback/lost-videos';
 import { MediaPair } from './playback/media-pair';
 import { PREVIEW_MEDIA_SETTINGS, takeOpenedVideo } from './playback/opened-video';
 import { measureSeeks, measureStart } from './playback/playback-metrics';
@@ -35,6 +36,8 @@ export interface PreviewReports {
   /** Once for each recording or project that is loaded. */
   onFirstFramePainted?: (() => void) | undefined;
   onSeekLatencySample?: ((latencyMs: number, distanceSeconds: number) => void) | undefined;
+  /** The user's own file, from which the page reads the video, is gone. */
+  onVideoLost?: ((url: string) => void) | undefined;
 }
 
 interface PreviewElements {
@@ -276,6 +279,7 @@ export function startPreviewSession(
 
   const { signal } = listening;
   video.onError = leaveLostProxy;
+  watchForLostVideos([...video.elements, ...sound.elements], (url) => getReports().onVideoLost?.(url), signal);
   measureSeeks(video, (latencyMs, distance) => getReports().onSeekLatencySample?.(latencyMs, distance));
   for (const element of [...video.elements, ...camera.elements]) {
     for (const type of ['loadeddata', 'seeked']) element.addEventListener(type, onMediaArrived, { signal });

@@ -9,6 +9,7 @@ import { createOpenMetrics } from './launch/open-metrics';
 import { followPieces } from './media/follow-pieces';
 import { refreshMediaDevices } from './media/media-devices';
 import { createPlaybackProxies } from './media/playback-proxies';
+import { replaceLostVideo } from './media/replace-lost-video';
 import { followSourceMeasurements } from './media/source-measurements';
 import { followWaveforms } from './media/waveforms';
 import { createOpenCommands } from './project/open-commands';
@@ -114,6 +115,7 @@ export function createEditorSession(editor: Editor) {
       hidingListeners.add(listener);
       return () => void hidingListeners.delete(listener);
     },
+    replaceLostVideo: (url: string) => replaceLostVideo(workspace, url),
     reportFirstFrame: () => metrics.mark('first-frame'),
     async launch(setup: NewRecordingSetup, renderPage: (shown: Promise<void>) => void): Promise<void> {
       await enqueue(() => launchEditor({ workspace, checkpoints, metrics, setup, renderPage }));

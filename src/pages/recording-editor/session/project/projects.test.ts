@@ -716,6 +716,20 @@ test.each(['from the library', 'by a drop'])(
   },
 );
 
+test('a dropped video whose original is gone plays from the copy of it, which is no unsaved work', async () => {
+  const bench = createSessionBench({});
+  const { session, editor, bridge } = await bench.open(null);
+  await session.importVideoFiles([new File([video(7)], 'a.mov', { type: 'video/quicktime' })]);
+  const original = editor.getDocument().videoSrc!;
+  await session.replaceLostVideo(original);
+  const { videoSrc, videoSources, videoSourcePaths } = editor.getDocument();
+  expect([original, videoSrc]).toEqual([expect.stringMatching(/^blob:/), expect.stringMatching(/^http:/)]);
+  expect([videoSources, await bench.readText(videoSrc!)]).toEqual([[videoSrc], video(7)]);
+  await session.replaceLostVideo(original);
+  expect(editor.getDocument()).toMatchObject({ videoSrc, videoSourcePaths });
+  expect([await bridge.requestClose(), editor.getView().error]).toEqual([[true], null]);
+});
+
 test('a clip that was imported twice and deleted once comes back with Undo, also without its project', async () => {
   const { bench, session, editor } = await openWithWork();
   await session.save();

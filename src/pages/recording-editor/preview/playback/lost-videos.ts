@@ -1,0 +1,29 @@
+import { isReadable } from '#page-services/media/is-readable';
+import { HAVE_FUTURE_DATA, type PreviewMedia } from './media-element';
+
+/** An element that has waited for data for so long may wait for a file that is gone. */
+const LONGEST_READ_MS = 500;
+
+/**
+ * Tells of each video that the page reads from the user's own file, once that was renamed, moved or deleted. Its elements
+ * then never end a seek, and most tell no error.
+ */
+export function watchForLostVideos(
+  elements: readonly PreviewMedia[],
+  onLost: (url: string) => void,
+  signal: AbortSignal,
+): void {
+  async function checkFile({ src, seeking, readyState, error }: PreviewMedia): Promise<void> {
+    const isWaiting = seeking || error !== null || readyState < HAVE_FUTURE_DATA;
+    if (isWaiting && src.startsWith('blob:') && !(await isReadable(src)) && !signal.aborted) onLost(src);
+  }
+
+  for (const element of elements) {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const checkLater = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => void checkFile(element), LONGEST_READ_MS);
+    };
+    for (const type of ['seeking', 'waiting', 'error']) element.addEventListener(type, checkLater, { signal });
+  }
+}
