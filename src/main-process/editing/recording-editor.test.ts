@@ -143,7 +143,9 @@ test.each([
   ['mute.webm', webmOf('V_VP9'), false],
 ])('%s from elsewhere is opened as a copy, and heard if it has sound', async (name, content, hasMicAudio) => {
   writeFileSync(at(`elsewhere/${name}`), content);
-  const opened = await normalize({ videoPath: at(`elsewhere/${name}`), hasMicAudio: false });
+  const videoPath = at(`elsewhere/${name}`);
+  const opened = await normalize({ videoPath, isImported: true, hasMicAudio: false });
+  expect(await normalize(opened)).toMatchObject({ sourcePath: videoPath, isImported: true });
   expect([path.dirname(opened.videoFilePath), opened.hasMicAudio]).toEqual([
     at('unsaved-work/lumarek-export-assets'),
     hasMicAudio,

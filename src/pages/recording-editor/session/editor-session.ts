@@ -57,7 +57,7 @@ export function createEditorSession(editor: Editor) {
     ({ document, view }) => [document.videoSrc === null && !view.isOpeningMedia],
     () => offeredBridge().tellEditorIsEmpty?.(editor.getDocument().videoSrc === null),
   );
-  offeredBridge().onLibraryFileChange?.(workspace.keptCopies.followExport);
+  offeredBridge().onLibraryFileChange?.(workspace.keptCopies.followFile);
 
   offeredBridge().onEditorCloseRequest?.(async () => {
     const { isOpeningMedia, hasFailedToLaunch } = editor.getView();

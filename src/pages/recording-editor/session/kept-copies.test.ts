@@ -98,8 +98,10 @@ test('the question warns of the end of a recording, and not of a video or projec
   video.crop();
   expect(await video.askToClose()).toEqual({ isRecordingAtStake: false });
   await video.exportTo('/Walk.mp4');
-  video.session.undo();
-  video.crop();
   video.change('/Walk.mp4', null);
   expect(await video.askToClose()).toEqual({ isRecordingAtStake: false });
+  video.session.undo();
+  expect(await video.askToClose()).toBeNull();
+  video.change(SAMPLE_LAUNCH.videoFilePath, null);
+  expect(await video.askToClose()).toEqual({ isRecordingAtStake: true });
 });

@@ -4,69 +4,80 @@ import type { Editor } from '../editor/editor';
 
 const ADDED_PIECES = [...HISTORY_PIECES, 'transcriptData'] as const;
 
+/** Save dialogs of macOS may spell a letter with an accent as two characters. */
+const keyOf = (filePath: string) => filePath.normalize();
+
 /**
- * Knows the files of the user's that hold the open work, and the document as each of them shows it. Work that is in none of
- * these files is lost when the editor closes. `isUndoing` tells that an edit comes from Undo or Redo.
+ * Knows which files of the user hold the open work: its project, its exports, and the video that was imported. Work that is
+ * in none of them is lost when the editor closes. `isUndoing` tells whether an edit comes from Undo or Redo.
  */
 export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
-  /** The document as it was opened from its project or video, or last saved to its project. */
-  let stored: RecordingProjectState | null = null;
-  /** The document as each export shows it, by the path of the file. */
-  const exports = new Map<string, RecordingProjectState>();
-  let isImported = false;
+  /** The document as its project holds it. */
+  let saved: RecordingProjectState | null = null;
+  /** The document as each video shows it, by the key of the file. */
+  const videos = new Map<string, RecordingProjectState>();
+  /** The key of the user's file from which the open video was imported; null for a recording. */
+  let importedKey: string | null = null;
 
   editor.onEdit(({ previous, next, history: step }) => {
-    if (!stored || stored.projectDir !== null || step !== 'none') return;
+    const imported = importedKey === null ? undefined : videos.get(importedKey);
+    if (!imported || step !== 'none') return;
     // The user's own edits: those of a drag make their step at its end, and Redo makes none.
     if (editor.getDragStart() || isUndoing()) return;
     // The editor adds these by itself, such as the desktop's wallpaper.
-    const kept = stored;
-    const added = ADDED_PIECES.filter((piece) => previous[piece] !== next[piece] && kept[piece] === previous[piece]);
-    stored = { ...kept, ...pickPieces(next, added) };
+    const added = ADDED_PIECES.filter(
+      (piece) => previous[piece] !== next[piece] && imported[piece] === previous[piece],
+    );
+    videos.set(importedKey!, { ...imported, ...pickPieces(next, added) });
   });
 
   return {
-    /** Whether one of the files shows all of this document. */
+    /** Whether one of the files holds all of this document. */
     include: (document: RecordingProjectState): boolean =>
-      [stored, ...exports.values()].some((copy) => copy !== null && haveSamePieces(document, copy, WORK_PIECES)),
+      [saved, ...videos.values()].some((copy) => copy !== null && haveSamePieces(document, copy, WORK_PIECES)),
 
-    /** The video is a file of the user's, which stays whatever becomes of the editor. */
-    isVideoImported: () => isImported,
+    /** Whether the open video is a copy of a file that the user has. */
+    isVideoImported: (): boolean => importedKey !== null,
 
-    noteImport(): void {
-      isImported = true;
-    },
-
-    /** To be called when the document has been saved, or opened from a project or an imported video. */
-    noteStored(document: RecordingProjectState): void {
-      stored = document;
-      exports.clear();
+    noteProject(document: RecordingProjectState): void {
+      saved = document;
+      videos.clear();
+      importedKey = null;
     },
 
     noteExport(filePath: string, document: RecordingProjectState): void {
-      exports.set(filePath.normalize(), document);
+      videos.set(keyOf(filePath), document);
     },
 
-    /** After this, only the project or the imported video counts as a copy. */
-    forgetExports: () => exports.clear(),
+    /** `document` is left out for lost work, which the imported video does not hold. */
+    noteImport(filePath: string, document?: RecordingProjectState): void {
+      importedKey = keyOf(filePath);
+      if (document) videos.set(importedKey, document);
+    },
 
-    /** The user has renamed an export in the library, or deleted it. */
-    followExport(filePath: string, newFilePath: string | null): void {
-      const document = exports.get(filePath.normalize());
-      if (!document) return;
-      exports.delete(filePath.normalize());
-      if (newFilePath !== null) exports.set(newFilePath.normalize(), document);
+    forgetExports(): void {
+      for (const key of videos.keys()) if (key !== importedKey) videos.delete(key);
+    },
+
+    /** To be called when the user has renamed a file in the library, or deleted it: the new path is null then. */
+    followFile(filePath: string, newFilePath: string | null): void {
+      const key = keyOf(filePath);
+      const newKey = newFilePath === null ? null : keyOf(newFilePath);
+      const document = videos.get(key);
+      videos.delete(key);
+      if (document && newKey !== null) videos.set(newKey, document);
+      if (key === importedKey) importedKey = newKey;
     },
 
     forgetAll(): void {
-      stored = null;
-      exports.clear();
-      isImported = false;
+      saved = null;
+      videos.clear();
+      importedKey = null;
     },
 
     rewrite(rewrite: (document: RecordingProjectState) => RecordingProjectState): void {
-      stored &&= rewrite(stored);
-      for (const [filePath, document] of exports) exports.set(filePath, rewrite(document));
+      saved &&= rewrite(saved);
+      for (const [key, document] of videos) videos.set(key, rewrite(document));
     },
   };
 }

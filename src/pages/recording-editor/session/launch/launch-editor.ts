@@ -40,6 +40,8 @@ async function revealWindow(): Promise<void> {
   await offeredBridge().showEditorWindow?.();
 }
 
+const getOriginalPath = ({ sourcePath, videoFilePath }: RecordingLaunchData) => sourcePath ?? videoFilePath;
+
 async function openNewRecording(
   { workspace, metrics, setup }: Launch,
   data: RecordingLaunchData,
@@ -56,7 +58,7 @@ async function openNewRecording(
     if (!data.initialFrameStyle) setup.applyStartupPreset();
     if (preferences.autoGenerateZooms) setup.applySuggestedZooms();
   });
-  if (data.isImported) workspace.keptCopies.noteStored(editor.getDocument());
+  if (data.isImported) workspace.keptCopies.noteImport(getOriginalPath(data), editor.getDocument());
   if (preferences.autoGenerateTranscript && data.hasMicAudio) {
     editor.setView({ autoTranscriptGeneration: editor.getView().loadGeneration });
   }
@@ -80,6 +82,7 @@ async function openPayload(
   if (isRecordingCheckpoint(checkpoint)) {
     workspace.replaceDocument(await restoreCheckpoint(checkpoint));
     for (const entry of Object.entries(checkpoint.media.originalPaths)) workspace.originalPaths.set(...entry);
+    if ('videoFilePath' in payload && payload.isImported) workspace.keptCopies.noteImport(getOriginalPath(payload));
     metrics.mark('metadata');
   } else if ('projectDir' in payload) {
     await openRecordingProject(workspace, metrics, payload.projectDir);
@@ -88,7 +91,6 @@ async function openPayload(
   } else if (payload.recoveryMode) {
     throw new Error('The lost work has neither a checkpoint nor a video that can be read.');
   }
-  if ('videoFilePath' in payload && payload.isImported) workspace.keptCopies.noteImport();
   checkpoints.keepLaunchBase();
 }
 

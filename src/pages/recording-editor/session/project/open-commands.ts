@@ -1,7 +1,7 @@
 import type { SerialQueue } from '#contracts/base/serial-queue';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { streamMediaBlobToDisk } from '#page-services/media/stream-media-to-disk';
-import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { getPageBridge, hasPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { openVideoFile, VIDEO_EXTENSIONS } from '#page-services/window/upload-video';
 import { isRecordingHeard } from '../../document/derived';
 import type { RecordingProjectState } from '../../document/recording-project';
@@ -78,7 +78,7 @@ export async function openRecordingProject(
   }
   if (!(await workspace.confirmDiscard())) return 'declined';
   workspace.replaceDocument({ ...reading.document, activePresetId: editor.getDocument().activePresetId });
-  workspace.keptCopies.noteStored(editor.getDocument());
+  workspace.keptCopies.noteProject(editor.getDocument());
   if (!reading.isComplete) editor.setView({ error: INCOMPLETE_PROJECT_NOTICE });
   return 'opened';
 }
@@ -137,8 +137,7 @@ export function createOpenCommands(
     if (!(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
     workspace.files.adoptVideo(url, file);
     workspace.replaceDocument({ ...project, hasRecordedAudio: isHeard, audioTrackEnabled: isHeard });
-    workspace.keptCopies.noteStored(editor.getDocument());
-    workspace.keptCopies.noteImport();
+    workspace.keptCopies.noteImport(offeredBridge().getPathForFile?.(file) ?? '', editor.getDocument());
     void checkpoints.flush();
   }
 

@@ -218,7 +218,7 @@ export async function saveRecordingProject(
   // Edits that were made meanwhile stay, and count as unsaved.
   const current = editor.getDocument();
   const hasSameSources = pieces.videoSources.every((url, index) => url === current.videoSources[index]);
-  workspace.keptCopies.noteStored({ ...document, ...place });
+  workspace.keptCopies.noteProject({ ...document, ...place });
   workspace.replaceUrls(newUrls, {
     ...pieces,
     // A save into the same bundle must not make the preview load its videos again.
