@@ -1,11 +1,7 @@
 import type { OutputTime, SourceTime, VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
-import {
-  getSegmentSourceEndTime,
-  getSegmentSourceIndex,
-  getSegmentSourceStartTime,
-} from '#render-model/timeline/segment-sources';
+import { getSegmentSourceIndex, getSegmentSourceStartTime } from '#render-model/timeline/segment-sources';
 import type { OutputRange, TimeMaps } from '#render-model/timeline/time-maps';
 import { getFillerFadeSeconds } from '#render-model/title-cards/title-card-transition';
 import type { PreviewInputs } from '../preview-inputs';
@@ -107,11 +103,6 @@ export function locateTime(maps: TimeMaps, time: VideoTime, trimmedSegmentId: st
 
 export const getSourceTime = ({ segment, time }: PreviewPosition): SourceTime =>
   Math.max(0, getSegmentSourceStartTime(segment) + time - segment.startTime);
-
-/** Whether one segment goes on in the same file where the other stops. */
-export const continuesSource = (before: VideoSegment, after: VideoSegment): boolean =>
-  getSegmentSourceIndex(before) === getSegmentSourceIndex(after) &&
-  Math.abs(getSegmentSourceEndTime(before) - getSegmentSourceStartTime(after)) <= BOUNDARY_SECONDS;
 
 export function getVideoTarget({ document, proxyUrls }: PreviewInputs, position: PreviewPosition): MediaTarget {
   const index = getSegmentSourceIndex(position.segment, document.videoSources.length);

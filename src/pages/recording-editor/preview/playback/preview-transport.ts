@@ -1,5 +1,6 @@
 import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import { continuesSource } from '#render-model/timeline/continues-footage';
 import { getSegmentSourceStartTime } from '#render-model/timeline/segment-sources';
 import { getSegmentSpeed } from '#render-model/timeline/timeline-time';
 import {
@@ -15,7 +16,6 @@ import {
   atEndOf,
   atStartOf,
   BOUNDARY_SECONDS,
-  continuesSource,
   type FillerSlotInfo,
   getFillerSlotInfo,
   getVideoTarget,

@@ -3,6 +3,7 @@ import type { OutputTime } from '#contracts/base/time-axes';
 import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { clamp, lerp } from '#render-model/base/numbers';
+import { continuesSource } from '#render-model/timeline/continues-footage';
 import {
   getSegmentSourceEndTime,
   getSegmentSourceIndex,
@@ -12,7 +13,7 @@ import { getSegmentSpanOutputSeconds, getSegmentSpeed } from '#render-model/time
 import type { PreviewInputs } from '../preview-inputs';
 import { CATCH_UP_FACTOR, isCatchingUp } from './media-element';
 import { type MediaPair, type MediaTarget, NEAR_SECONDS } from './media-pair';
-import { continuesSource, getFillerSlotInfo, type PreviewPosition } from './preview-position';
+import { getFillerSlotInfo, type PreviewPosition } from './preview-position';
 
 /** A seek can be heard, so the sound is left alone until it is this far off. */
 const MAX_DRIFT_SECONDS = 0.2;
