@@ -1,5 +1,5 @@
 import { isSameValue } from '#contracts/base/is-same-value';
-import type { RecordingProjectState } from './recording-project';
+import { type RecordingProjectState, SEGMENT_MARKS, SEGMENT_SETTINGS } from './recording-project';
 
 /** Every edit changes some of these: Undo puts them back, and the project's file holds them. */
 const EDITED_PIECES = [
@@ -15,10 +15,8 @@ const EDITED_PIECES = [
   'hasRecordedAudio',
   'audioTrackEnabled',
   'audioTrackSettings',
-  'videoAudioSegmentSettingsById',
-  'removedVideoAudioSegmentIds',
-  'deletedVideoAudioSegmentIds',
-  'segmentPaddingById',
+  ...SEGMENT_SETTINGS,
+  ...SEGMENT_MARKS,
   'settings',
   'cursorSettings',
   'zoomPresetSettings',
@@ -29,7 +27,6 @@ const EDITED_PIECES = [
   'voiceoverSegments',
   'cursorData',
   'annotationData',
-  'hiddenCursorSegmentIds',
   'transcriptWordEdits',
   'deletedTranscriptMarkers',
   'showSubtitles',

@@ -8,6 +8,7 @@ import { keepOverlaysInSpans } from './overlay-places';
 import { idsOf, keepEntries, keepMembers, merge, uniteSpans } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
 import { getTrimBaseline } from './segment-edits';
+import { pickEntries } from './segment-entries';
 import { keepCamerasWithVoiceovers } from './voiceover-camera';
 import { keepVoiceoversInPlace } from './voiceover-places';
 import { keepZoomsInFootage } from './zoom-edits';
@@ -16,7 +17,6 @@ import { keepZoomsInFootage } from './zoom-edits';
 const keepSegmentEntries: Edit = (document) => {
   const { videoSegments, segmentTrimBaselines } = document;
   const ids = idsOf(videoSegments);
-  const audioIds = idsOf([...videoSegments, ...document.voiceoverSegments]);
   const newBaselines = videoSegments.flatMap((segment) => {
     const { startTime, endTime } = getTrimBaseline(document, segment);
     const isCovered = startTime <= segment.startTime && endTime >= segment.endTime;
@@ -26,11 +26,8 @@ const keepSegmentEntries: Edit = (document) => {
   });
   return merge(document, {
     segmentTrimBaselines: merge(keepEntries(segmentTrimBaselines, ids), Object.fromEntries(newBaselines)),
-    segmentPaddingById: keepEntries(document.segmentPaddingById, ids),
-    videoAudioSegmentSettingsById: keepEntries(document.videoAudioSegmentSettingsById, audioIds),
-    removedVideoAudioSegmentIds: keepMembers(document.removedVideoAudioSegmentIds, audioIds),
-    deletedVideoAudioSegmentIds: keepMembers(document.deletedVideoAudioSegmentIds, ids),
-    hiddenCursorSegmentIds: keepMembers(document.hiddenCursorSegmentIds, ids),
+    // Voiceovers can be muted, too.
+    ...pickEntries(document, idsOf([...videoSegments, ...document.voiceoverSegments])),
     fillerBlocks: changeCardSlots(document.fillerBlocks, (card) => clamp(card.sequenceIndex, 0, videoSegments.length)),
   });
 };

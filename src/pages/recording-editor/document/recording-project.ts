@@ -32,21 +32,32 @@ export interface SegmentTrimBaseline {
   endTime: VideoTime;
 }
 
+/** The pieces that hold a value for some clips, by their ids. */
+export const SEGMENT_SETTINGS = [
+  'videoAudioSegmentSettingsById',
+  'segmentPaddingById',
+] as const satisfies (keyof RecordingProjectState)[];
+
+/** The pieces that mark some clips by listing their ids. */
+export const SEGMENT_MARKS = [
+  'removedVideoAudioSegmentIds',
+  'deletedVideoAudioSegmentIds',
+  'hiddenCursorSegmentIds',
+] as const satisfies (keyof RecordingProjectState)[];
+
+/** All that a project keeps for each clip beside it. */
+export type SegmentEntries = Pick<
+  RecordingProjectState,
+  (typeof SEGMENT_SETTINGS)[number] | (typeof SEGMENT_MARKS)[number]
+>;
+
 /** What the deletion of a paragraph removed, as it was just before. */
 export interface ParagraphRecoverySnapshot
-  extends Pick<
-    RecordingProjectState,
-    | 'videoSegments'
-    | 'videoAudioSegmentSettingsById'
-    | 'removedVideoAudioSegmentIds'
-    | 'deletedVideoAudioSegmentIds'
-    | 'hiddenCursorSegmentIds'
-    | 'segmentPaddingById'
-    | 'cameraSegments'
-    | 'cameraSettingsById'
-    | 'hiddenCameraSegmentIds'
-    | 'blurOverlays'
-  > {
+  extends SegmentEntries,
+    Pick<
+      RecordingProjectState,
+      'videoSegments' | 'cameraSegments' | 'cameraSettingsById' | 'hiddenCameraSegmentIds' | 'blurOverlays'
+    > {
   timelineStart: VideoTime;
   timelineEnd: VideoTime;
   startBoundaryId?: string;

@@ -34,25 +34,12 @@ import {
   shiftSpan,
   uniteSpans,
 } from './pieces';
-import type { ById, RecordingProjectState as Project } from './recording-project';
+import type { RecordingProjectState as Project } from './recording-project';
+import { inheritEntries } from './segment-entries';
 import { keepVoiceoverTimes } from './voiceover-places';
 
 const getSegmentIndex = (document: Project, id: string) =>
   getTimeMaps(document).sortedSegments.findIndex((segment) => segment.id === id);
-
-/** Gives new segments the sound, the padding and the cursor of the one that they replace. */
-export function inheritSegmentEntries(document: Project, fromId: string, toIds: readonly string[]): Project {
-  const inheritEntry = <Value>(record: ById<Value>) =>
-    merge(record, Object.fromEntries(toIds.map((id) => [id, getOwn(record, fromId)])));
-  const inheritMark = (ids: readonly string[]) => (ids.includes(fromId) ? [...ids, ...toIds] : ids);
-  return merge(document, {
-    videoAudioSegmentSettingsById: inheritEntry(document.videoAudioSegmentSettingsById),
-    segmentPaddingById: inheritEntry(document.segmentPaddingById),
-    removedVideoAudioSegmentIds: inheritMark(document.removedVideoAudioSegmentIds),
-    deletedVideoAudioSegmentIds: inheritMark(document.deletedVideoAudioSegmentIds),
-    hiddenCursorSegmentIds: inheritMark(document.hiddenCursorSegmentIds),
-  });
-}
 
 /** What a segment's edges can be pulled back out to. */
 export const getTrimBaseline = (
@@ -112,7 +99,8 @@ export function splitSegment(document: Project, time: VideoTime): Project {
   const [first, second] = splitSegmentPreservingSource(segment, time);
   const left = merge(first, { splitBoundaryLeft: segment.splitBoundaryLeft, splitBoundaryRight: boundaryId });
   const right = merge(second, { splitBoundaryLeft: boundaryId, splitBoundaryRight: segment.splitBoundaryRight });
-  const split = merge(inheritSegmentEntries(document, segment.id, [left.id, right.id]), {
+  const split = merge(document, {
+    ...inheritEntries(document, new Map([left, right].map(({ id }) => [id, segment.id]))),
     videoSegments: sortedSegments.toSpliced(index, 1, left, right),
     segmentTrimBaselines: merge(
       document.segmentTrimBaselines,

@@ -1,7 +1,6 @@
 /*
  * A cut can be joined again for as long as its two sides have the same settings and no footage is missing between them.
  */
-import { getOwn } from '#contracts/base/get-own';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import {
@@ -12,22 +11,15 @@ import {
   sortByStartTime,
 } from '#render-model/timeline/segment-sources';
 import { getSegmentSpeed, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
-import { audioSettingsEqual } from './audio-edits';
 import { cameraSettingsEqual, replaceCameraSegments } from './camera-edits';
 import { changeCardSlots } from './card-edits';
-import { derive, getCameraSettings, getSegmentAudioSettings, getTimeMaps } from './derived';
+import { derive, getCameraSettings, getTimeMaps } from './derived';
 import { groupBy, isSameSpan, isSameTime, merge } from './pieces';
-import type { RecordingProjectState as Project } from './recording-project';
-import { getTrimBaseline, inheritSegmentEntries } from './segment-edits';
+import { type RecordingProjectState as Project, SEGMENT_MARKS, SEGMENT_SETTINGS } from './recording-project';
+import { getTrimBaseline } from './segment-edits';
+import { haveSameEntries, inheritEntries } from './segment-entries';
 
-const SEGMENT_MARKS = [
-  'segmentTrimBaselines',
-  'videoAudioSegmentSettingsById',
-  'removedVideoAudioSegmentIds',
-  'deletedVideoAudioSegmentIds',
-  'segmentPaddingById',
-  'hiddenCursorSegmentIds',
-] as const;
+const SEGMENT_PIECES = ['segmentTrimBaselines', ...SEGMENT_SETTINGS, ...SEGMENT_MARKS] as const;
 const CAMERA_PIECES = [
   'cameraSegments',
   'cameraSettingsById',
@@ -35,7 +27,7 @@ const CAMERA_PIECES = [
   'hiddenCameraSegmentIds',
 ] as const;
 
-type SegmentMarks = Pick<Project, (typeof SEGMENT_MARKS)[number]>;
+type SegmentPieces = Pick<Project, (typeof SEGMENT_PIECES)[number]>;
 type CameraPieces = Pick<Project, (typeof CAMERA_PIECES)[number]>;
 type Pair<Item> = readonly [left: Item, right: Item];
 
@@ -59,9 +51,8 @@ const findCameraPairs = (cameras: readonly CameraSegment[]): Pair<CameraSegment>
 const areMarkedAlike = (ids: readonly string[], [left, right]: Pair<{ id: string }>) =>
   ids.includes(left.id) === ids.includes(right.id);
 
-function canJoinSegments(pieces: SegmentMarks, pair: Pair<VideoSegment>): boolean {
+function canJoinSegments(pieces: SegmentPieces, pair: Pair<VideoSegment>): boolean {
   const [left, right] = pair;
-  const { segmentPaddingById: paddings } = pieces;
   return (
     areFromOneSplit(left, right) &&
     isSameTime(getSegmentSpeed(left), getSegmentSpeed(right)) &&
@@ -70,11 +61,7 @@ function canJoinSegments(pieces: SegmentMarks, pair: Pair<VideoSegment>): boolea
     // Older projects have no baselines, which would tell that footage is missing at this cut.
     isSameTime(getSegmentSourceEndTime(left), getSegmentSourceStartTime(right)) &&
     isSameTime(left.endTime, right.startTime) &&
-    audioSettingsEqual(getSegmentAudioSettings(pieces, left.id), getSegmentAudioSettings(pieces, right.id)) &&
-    getOwn(paddings, left.id) === getOwn(paddings, right.id) &&
-    areMarkedAlike(pieces.removedVideoAudioSegmentIds, pair) &&
-    areMarkedAlike(pieces.deletedVideoAudioSegmentIds, pair) &&
-    areMarkedAlike(pieces.hiddenCursorSegmentIds, pair)
+    haveSameEntries(pieces, left.id, right.id)
   );
 }
 
@@ -101,10 +88,10 @@ interface KnownCut {
 }
 
 /** By the segment on the left. Every edit asks for every cut, so an answer is kept until a segment or a mark changes. */
-const getKnownCuts = derive(SEGMENT_MARKS, () => new WeakMap<VideoSegment, KnownCut>());
+const getKnownCuts = derive(SEGMENT_PIECES, () => new WeakMap<VideoSegment, KnownCut>());
 
 export const getConnectableCuts = derive(
-  ['videoSegments', ...SEGMENT_MARKS, ...CAMERA_PIECES],
+  ['videoSegments', ...SEGMENT_PIECES, ...CAMERA_PIECES],
   (pieces): ReadonlyMap<string, ConnectableCut> => {
     const cuts = new Map<string, ConnectableCut>();
     const cameraPairs = groupBy(findCameraPairs(pieces.cameraSegments), ([left]) => left.splitBoundaryRight);
@@ -156,7 +143,8 @@ export function connectSegments(document: Project, leftId: string, rightId: stri
   });
   const { sortedSegments } = getTimeMaps(document);
   const cutSlot = sortedSegments.indexOf(right);
-  const next = merge(inheritSegmentEntries(document, leftId, [joined.id]), {
+  const next = merge(document, {
+    ...inheritEntries(document, new Map([[joined.id, leftId]])),
     videoSegments: sortedSegments.toSpliced(cutSlot - 1, 2, joined),
     segmentTrimBaselines: {
       ...document.segmentTrimBaselines,

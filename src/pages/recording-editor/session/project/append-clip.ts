@@ -1,3 +1,4 @@
+import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -10,18 +11,14 @@ import { pickPieces } from '../../document/document-pieces';
 import { changeOverlays, getOverlays } from '../../document/overlay-edits';
 import { moveBlurs } from '../../document/overlay-places';
 import { merge, shiftSpan } from '../../document/pieces';
-import type { ById, RecordingProjectState } from '../../document/recording-project';
+import type { RecordingProjectState } from '../../document/recording-project';
 import { getTrimBaseline } from '../../document/segment-edits';
+import { renameEntries, renameMarks, renameSettings, uniteEntries } from '../../document/segment-entries';
 
 type IdMap = ReadonlyMap<string, string>;
 
 const createIdMap = (items: readonly { id: string }[]): IdMap =>
   new Map(items.map(({ id }) => [id, crypto.randomUUID()]));
-const remapIdList = (ids: readonly string[], newIds: IdMap) => ids.flatMap((id) => newIds.get(id) ?? []);
-const remapRecordKeys = <Value>(entries: ById<Value>, newIds: IdMap): ById<Value> =>
-  Object.fromEntries(
-    Object.entries(entries).flatMap(([id, value]) => (newIds.has(id) ? [[newIds.get(id), value]] : [])),
-  );
 
 const shift = <Item extends { id: string; startTime: number; endTime: number }>(
   item: Item,
@@ -99,7 +96,7 @@ const hasCursor = ({ cursorData }: RecordingProjectState) =>
 function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjectState, clipIds: IdMap): string[] {
   if (hasCursor(project) === hasCursor(clip)) return [];
   const segmentIds = (hasCursor(project) ? clip : project).videoSegments.map(({ id }) => id);
-  return hasCursor(project) ? remapIdList(segmentIds, clipIds) : segmentIds;
+  return hasCursor(project) ? renameMarks(segmentIds, clipIds) : segmentIds;
 }
 
 const isHeard = (project: RecordingProjectState) => project.hasRecordedAudio && segmentsKeepAudio(project);
@@ -135,25 +132,63 @@ function appendCards({ fillerBlocks, videoSegments }: RecordingProjectState, cli
   return [...fillerBlocks, ...cards];
 }
 
-/** Puts another project after the last segment, each of its items under a new id. Its look and transcript are left. */
-export function appendClip(project: RecordingProjectState, clip: RecordingProjectState): RecordingProjectState {
-  const videoEnd = getVideoEnd(project);
-  const recordingEnd = getRecordingEnd(project);
-  const outputEnd = getTimeMaps(project).effectiveDuration;
-  const ids = createIdMap([...clip.videoSegments, ...clip.voiceoverSegments]);
-  const cameraIds = createIdMap(clip.cameraSegments);
+/** Where a clip goes in the project, on each time axis, and the new ids of its items. */
+interface ClipPlace {
+  videoEnd: VideoTime;
+  recordingEnd: RecordingTime;
+  outputEnd: OutputTime;
+  /** Of segments and voiceovers. */
+  ids: IdMap;
+  cameraIds: IdMap;
+}
 
-  const videoSegments = [
-    ...project.videoSegments.map(withSourceRange),
-    ...clip.videoSegments.map(withSourceRange).map((segment) =>
-      merge<VideoSegment>(shift(segment, videoEnd, ids.get(segment.id)), {
-        ...UNSPLIT,
-        sourceIndex: segment.sourceIndex + project.videoSources.length,
-        sourceTimelineStartTime: segment.sourceTimelineStartTime + recordingEnd,
-      }),
-    ),
-  ];
-  const cameraSegments = clip.cameraSegments.map((segment) =>
+function joinSources(project: RecordingProjectState, clip: RecordingProjectState) {
+  const padded = <Value>(values: readonly (Value | null)[]) =>
+    project.videoSources.map((_, index) => values[index] ?? null);
+  return {
+    videoSources: [...project.videoSources, ...clip.videoSources],
+    videoSourcePaths: [...project.videoSourcePaths, ...clip.videoSourcePaths],
+    sourceDimensions: [...padded(project.sourceDimensions), ...clip.sourceDimensions],
+    audioWaveformPaths: [...padded(project.audioWaveformPaths), ...clip.audioWaveformPaths],
+  };
+}
+
+function joinSegments(project: RecordingProjectState, clip: RecordingProjectState, place: ClipPlace) {
+  const { videoEnd, recordingEnd, ids } = place;
+  const appended = clip.videoSegments.map(withSourceRange).map((segment) =>
+    merge<VideoSegment>(shift(segment, videoEnd, ids.get(segment.id)), {
+      ...UNSPLIT,
+      sourceIndex: segment.sourceIndex + project.videoSources.length,
+      sourceTimelineStartTime: segment.sourceTimelineStartTime + recordingEnd,
+    }),
+  );
+  const extents = Object.entries(renameSettings(clip.segmentTrimBaselines, ids)).map(([id, extent]) => [
+    id,
+    shiftSpan(extent, videoEnd),
+  ]);
+  const entries = uniteEntries(project, renameEntries(clip, ids));
+  return {
+    ...entries,
+    hiddenCursorSegmentIds: [...new Set([...entries.hiddenCursorSegmentIds, ...hideForeignCursor(project, clip, ids)])],
+    videoSegments: [...project.videoSegments.map(withSourceRange), ...appended],
+    segmentTrimBaselines: { ...project.segmentTrimBaselines, ...Object.fromEntries(extents) },
+    duration: videoEnd + getVideoEnd(clip),
+  };
+}
+
+const joinCursorAndStrokes = (
+  project: RecordingProjectState,
+  clip: RecordingProjectState,
+  { recordingEnd }: ClipPlace,
+) => ({
+  cursorData: mergeCursorData(project.cursorData, clip.cursorData, recordingEnd * 1000),
+  cursorSettings: mergeCursorSettings(project, clip),
+  annotationData: mergeAnnotations(project.annotationData, clip.annotationData, recordingEnd * 1000),
+});
+
+function joinCameras(project: RecordingProjectState, clip: RecordingProjectState, place: ClipPlace) {
+  const { videoEnd, ids, cameraIds } = place;
+  const appended = clip.cameraSegments.map((segment) =>
     merge(shift(segment, videoEnd, cameraIds.get(segment.id)), {
       ...UNSPLIT,
       originalStartTime: (segment.originalStartTime ?? segment.startTime) + videoEnd,
@@ -161,70 +196,63 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
       voiceoverSegmentId: ids.get(segment.voiceoverSegmentId ?? ''),
     }),
   );
-  // The project's crop is the clip's too from now on.
+  return {
+    cameraSegments: [...project.cameraSegments, ...appended],
+    cameraPathByUrl: { ...project.cameraPathByUrl, ...clip.cameraPathByUrl },
+    cameraSettingsById: { ...project.cameraSettingsById, ...renameSettings(clip.cameraSettingsById, cameraIds) },
+    hiddenCameraSegmentIds: [...project.hiddenCameraSegmentIds, ...renameMarks(clip.hiddenCameraSegmentIds, cameraIds)],
+  };
+}
+
+function joinVoiceovers(project: RecordingProjectState, clip: RecordingProjectState, { outputEnd, ids }: ClipPlace) {
+  const appended = clip.voiceoverSegments.map((voiceover) =>
+    merge(shift(voiceover, outputEnd, ids.get(voiceover.id)), { placedAt: undefined }),
+  );
+  return {
+    voiceoverSegments: [...project.voiceoverSegments, ...appended],
+    voiceoverPathByUrl: { ...project.voiceoverPathByUrl, ...clip.voiceoverPathByUrl },
+    voiceoverWaveformPathBySource: { ...project.voiceoverWaveformPathBySource, ...clip.voiceoverWaveformPathBySource },
+  };
+}
+
+/** Joins the overlays and the zooms. Those of the clip are already cropped like the project, and have new ids. */
+function joinOverlays(project: RecordingProjectState, cropped: RecordingProjectState, place: ClipPlace) {
+  const { videoEnd, recordingEnd } = place;
+  // A blurred area that waits behind the end, for footage that was deleted there, would lie on the clip.
+  const blurOverlays = moveBlurs(project, [{ startTime: 0, endTime: videoEnd }], () => 0);
+  const joined = changeOverlays({ ...project, blurOverlays }, (overlays, kind) => [
+    ...overlays,
+    ...getOverlays(cropped, kind).map((overlay) => shift(overlay, videoEnd, overlay.id)),
+  ]);
+  return {
+    ...pickPieces(joined, ['blurOverlays', 'imageOverlays', 'textOverlays']),
+    zoomPoints: [...project.zoomPoints, ...cropped.zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
+  };
+}
+
+/** Puts another project after the last segment, each of its items under a new id. Its look and transcript are left. */
+export function appendClip(project: RecordingProjectState, clip: RecordingProjectState): RecordingProjectState {
+  const place: ClipPlace = {
+    videoEnd: getVideoEnd(project),
+    recordingEnd: getRecordingEnd(project),
+    outputEnd: getTimeMaps(project).effectiveDuration,
+    ids: createIdMap([...clip.videoSegments, ...clip.voiceoverSegments]),
+    cameraIds: createIdMap(clip.cameraSegments),
+  };
   const renamed = changeOverlays(clip, (overlays) =>
     overlays.map((overlay) => ({ ...overlay, id: crypto.randomUUID() })),
   );
+  // The project's crop is the clip's too from now on.
   const cropped = cropVideo(renamed, project.cropRegion);
-  const voiceovers = clip.voiceoverSegments.map((voiceover) =>
-    merge(shift(voiceover, outputEnd, ids.get(voiceover.id)), { placedAt: undefined }),
-  );
-  const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
-    ...project[key],
-    ...remapIdList(clip[key], ids),
-  ];
-
-  // One that waits behind the end for footage that was deleted would lie on the clip.
-  const blurOverlays = moveBlurs(project, [{ startTime: 0, endTime: videoEnd }], () => 0);
-
   const joined = {
-    ...changeOverlays({ ...project, blurOverlays }, (overlays, kind) => [
-      ...overlays,
-      ...getOverlays(cropped, kind).map((overlay) => shift(overlay, videoEnd, overlay.id)),
-    ]),
-    videoSources: [...project.videoSources, ...clip.videoSources],
-    videoSourcePaths: [...project.videoSourcePaths, ...clip.videoSourcePaths],
-    sourceDimensions: [
-      ...project.videoSources.map((_, index) => project.sourceDimensions[index] ?? null),
-      ...clip.sourceDimensions,
-    ],
-    audioWaveformPaths: [
-      ...project.videoSources.map((_, index) => project.audioWaveformPaths[index] ?? null),
-      ...clip.audioWaveformPaths,
-    ],
-    videoSegments,
-    segmentTrimBaselines: {
-      ...project.segmentTrimBaselines,
-      ...Object.fromEntries(
-        Object.entries(remapRecordKeys(clip.segmentTrimBaselines, ids)).map(([id, extent]) => [
-          id,
-          shiftSpan(extent, videoEnd),
-        ]),
-      ),
-    },
-    duration: videoEnd + getVideoEnd(clip),
-    cursorData: mergeCursorData(project.cursorData, clip.cursorData, recordingEnd * 1000),
-    cursorSettings: mergeCursorSettings(project, clip),
-    annotationData: mergeAnnotations(project.annotationData, clip.annotationData, recordingEnd * 1000),
-    zoomPoints: [...project.zoomPoints, ...cropped.zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
+    ...project,
+    ...joinSources(project, clip),
+    ...joinSegments(project, clip, place),
+    ...joinCursorAndStrokes(project, clip, place),
+    ...joinCameras(project, clip, place),
+    ...joinVoiceovers(project, clip, place),
+    ...joinOverlays(project, cropped, place),
     fillerBlocks: appendCards(project, clip),
-    cameraSegments: [...project.cameraSegments, ...cameraSegments],
-    cameraPathByUrl: { ...project.cameraPathByUrl, ...clip.cameraPathByUrl },
-    cameraSettingsById: { ...project.cameraSettingsById, ...remapRecordKeys(clip.cameraSettingsById, cameraIds) },
-    hiddenCameraSegmentIds: [...project.hiddenCameraSegmentIds, ...remapIdList(clip.hiddenCameraSegmentIds, cameraIds)],
-    voiceoverSegments: [...project.voiceoverSegments, ...voiceovers],
-    voiceoverPathByUrl: { ...project.voiceoverPathByUrl, ...clip.voiceoverPathByUrl },
-    voiceoverWaveformPathBySource: { ...project.voiceoverWaveformPathBySource, ...clip.voiceoverWaveformPathBySource },
-    videoAudioSegmentSettingsById: {
-      ...project.videoAudioSegmentSettingsById,
-      ...remapRecordKeys(clip.videoAudioSegmentSettingsById, ids),
-    },
-    segmentPaddingById: { ...project.segmentPaddingById, ...remapRecordKeys(clip.segmentPaddingById, ids) },
-    removedVideoAudioSegmentIds: appendIds('removedVideoAudioSegmentIds'),
-    deletedVideoAudioSegmentIds: appendIds('deletedVideoAudioSegmentIds'),
-    hiddenCursorSegmentIds: [
-      ...new Set([...appendIds('hiddenCursorSegmentIds'), ...hideForeignCursor(project, clip, ids)]),
-    ],
     hasRecordedAudio: project.hasRecordedAudio || clip.hasRecordedAudio,
     audioTrackEnabled: project.audioTrackEnabled || clip.audioTrackEnabled,
   };

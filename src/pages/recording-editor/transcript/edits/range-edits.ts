@@ -7,6 +7,7 @@ import { changeCardSlots } from '../../document/card-edits';
 import { getTimeMaps } from '../../document/derived';
 import { changeEach, idsOf, isSameTime, keepEntries, keepMembers, merge } from '../../document/pieces';
 import type { ParagraphRecoverySnapshot, RecordingProjectState as Project } from '../../document/recording-project';
+import { pickEntries } from '../../document/segment-entries';
 import type { VideoRange } from '../text/source-to-timeline';
 import type { TextRow } from '../text/transcript-view';
 import { takeBlurs } from './recovered-blurs';
@@ -66,7 +67,7 @@ function takeRecoverySnapshot(split: Project, range: VideoRange): ParagraphRecov
   const { sortedSegments } = getTimeMaps(split);
   const videoSegments = sortedSegments.filter(isInside);
   const cameraSegments = split.cameraSegments.filter((camera) => !camera.voiceoverSegmentId && isInside(camera));
-  const [ids, cameraIds] = [idsOf(videoSegments), idsOf(cameraSegments)];
+  const cameraIds = idsOf(cameraSegments);
   const findBoundaryId = (time: VideoTime) =>
     sortedSegments.find(
       ({ endTime, splitBoundaryRight }, index) =>
@@ -80,11 +81,7 @@ function takeRecoverySnapshot(split: Project, range: VideoRange): ParagraphRecov
     ...(endBoundaryId && { endBoundaryId }),
     firstSegmentIndex: sortedSegments.findIndex(isInside),
     videoSegments,
-    videoAudioSegmentSettingsById: keepEntries(split.videoAudioSegmentSettingsById, ids),
-    removedVideoAudioSegmentIds: keepMembers(split.removedVideoAudioSegmentIds, ids),
-    deletedVideoAudioSegmentIds: keepMembers(split.deletedVideoAudioSegmentIds, ids),
-    hiddenCursorSegmentIds: keepMembers(split.hiddenCursorSegmentIds, ids),
-    segmentPaddingById: keepEntries(split.segmentPaddingById, ids),
+    ...pickEntries(split, idsOf(videoSegments)),
     cameraSegments,
     cameraSettingsById: keepEntries(split.cameraSettingsById, cameraIds),
     hiddenCameraSegmentIds: keepMembers(split.hiddenCameraSegmentIds, cameraIds),

@@ -24,6 +24,7 @@ import type {
   RecordingProjectState as Project,
 } from '../../document/recording-project';
 import { divideTrimBaseline, getTrimBaseline } from '../../document/segment-edits';
+import { uniteEntries } from '../../document/segment-entries';
 import { connectSegments, getConnectableCuts } from '../../document/segment-joins';
 import { getVoiceoverPlace } from '../../document/voiceover-places';
 import { removeSegmentsInside } from './range-edits';
@@ -164,22 +165,14 @@ function insertSnapshot(document: Project, snapshot: Snapshot): Project {
     if (placement) return index + clamp(placement.sequenceIndex - (snapshot.firstSegmentIndex ?? index), 0, count);
     return index === document.videoSegments.length ? slot + count : slot;
   };
-  const marks = (key: Extract<keyof Snapshot, `${string}SegmentIds`>) => [...document[key], ...snapshot[key]];
   return merge(document, {
     videoSegments: sortByStartTime([...document.videoSegments, ...videoSegments]),
     segmentTrimBaselines: { ...document.segmentTrimBaselines, ...divideHiddenFootage(document, videoSegments) },
     fillerBlocks: changeCardSlots(document.fillerBlocks, getSlot),
-    videoAudioSegmentSettingsById: {
-      ...document.videoAudioSegmentSettingsById,
-      ...snapshot.videoAudioSegmentSettingsById,
-    },
-    segmentPaddingById: { ...document.segmentPaddingById, ...snapshot.segmentPaddingById },
-    removedVideoAudioSegmentIds: marks('removedVideoAudioSegmentIds'),
-    deletedVideoAudioSegmentIds: marks('deletedVideoAudioSegmentIds'),
-    hiddenCursorSegmentIds: marks('hiddenCursorSegmentIds'),
+    ...uniteEntries(document, snapshot),
     cameraSegments: sortByStartTime([...document.cameraSegments, ...snapshot.cameraSegments]),
     cameraSettingsById: { ...document.cameraSettingsById, ...snapshot.cameraSettingsById },
-    hiddenCameraSegmentIds: marks('hiddenCameraSegmentIds'),
+    hiddenCameraSegmentIds: [...document.hiddenCameraSegmentIds, ...snapshot.hiddenCameraSegmentIds],
     blurOverlays: returnBlurs(document, snapshot.blurOverlays),
   });
 }

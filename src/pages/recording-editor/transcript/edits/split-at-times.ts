@@ -1,4 +1,3 @@
-import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -10,8 +9,9 @@ import { splitCameraSegment } from '../../document/camera-edits';
 import { changeCardSlots } from '../../document/card-edits';
 import { getTimeMaps } from '../../document/derived';
 import { merge } from '../../document/pieces';
-import type { ById, RecordingProjectState as Project } from '../../document/recording-project';
+import type { RecordingProjectState as Project } from '../../document/recording-project';
 import { divideTrimBaseline, getTrimBaseline } from '../../document/segment-edits';
+import { inheritEntries, inheritMarks, inheritSettings } from '../../document/segment-entries';
 
 interface Cut {
   time: VideoTime;
@@ -48,14 +48,7 @@ function cutEach<Item extends Span<VideoTime> & { id: string }>(
     }
     return [...pieces, rest];
   });
-  const inheritEntries = <Value>(record: ById<Value>): ById<Value> =>
-    merge(record, Object.fromEntries([...parentIds].map(([id, parentId]) => [id, getOwn(record, parentId)])));
-  const inheritMarks = (ids: readonly string[]): readonly string[] => {
-    const marked = new Set(ids);
-    const heirs = [...parentIds].filter(([, parentId]) => marked.has(parentId)).map(([id]) => id);
-    return heirs.length > 0 ? [...ids, ...heirs] : ids;
-  };
-  return { groups, made, inheritEntries, inheritMarks };
+  return { groups, made, parentIds };
 }
 
 /**
@@ -79,13 +72,9 @@ export function splitAtTimes(document: Project, cuts: readonly Cut[]): Project {
     videoSegments: video.groups.flat(),
     segmentTrimBaselines: { ...document.segmentTrimBaselines, ...Object.fromEntries(baselines) },
     fillerBlocks: changeCardSlots(document.fillerBlocks, ({ sequenceIndex: slot }) => newSlots[slot] ?? slot),
-    videoAudioSegmentSettingsById: video.inheritEntries(document.videoAudioSegmentSettingsById),
-    segmentPaddingById: video.inheritEntries(document.segmentPaddingById),
-    removedVideoAudioSegmentIds: video.inheritMarks(document.removedVideoAudioSegmentIds),
-    deletedVideoAudioSegmentIds: video.inheritMarks(document.deletedVideoAudioSegmentIds),
-    hiddenCursorSegmentIds: video.inheritMarks(document.hiddenCursorSegmentIds),
+    ...inheritEntries(document, video.parentIds),
     cameraSegments: camera.made.length > 0 ? camera.groups.flat() : document.cameraSegments,
-    cameraSettingsById: camera.inheritEntries(document.cameraSettingsById),
-    hiddenCameraSegmentIds: camera.inheritMarks(document.hiddenCameraSegmentIds),
+    cameraSettingsById: inheritSettings(document.cameraSettingsById, camera.parentIds),
+    hiddenCameraSegmentIds: inheritMarks(document.hiddenCameraSegmentIds, camera.parentIds),
   });
 }

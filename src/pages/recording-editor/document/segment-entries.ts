@@ -1,0 +1,90 @@
+/*
+ * What a project keeps for each clip beside it, by the clip's id. Whatever splits, joins, copies or deletes clips goes by
+ * these functions, so a new kind of entry needs no more than its place in the lists of `recording-project.ts`.
+ */
+import { getOwn } from '#contracts/base/get-own';
+import { audioSettingsEqual } from './audio-edits';
+import { keepEntries, keepMembers, merge } from './pieces';
+import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
+import { type ById, SEGMENT_MARKS, SEGMENT_SETTINGS, type SegmentEntries } from './recording-project';
+
+/** Copies the settings of items to new items. `parentIds` names the item that each new one comes from. */
+export const inheritSettings = <Value>(settings: ById<Value>, parentIds: ReadonlyMap<string, string>): ById<Value> =>
+  merge(settings, Object.fromEntries([...parentIds].map(([id, parentId]) => [id, getOwn(settings, parentId)])));
+
+/** Marks new items where the items that they come from are marked. */
+export function inheritMarks(ids: readonly string[], parentIds: ReadonlyMap<string, string>): readonly string[] {
+  const marked = new Set(ids);
+  const heirs = [...parentIds].filter(([, parentId]) => marked.has(parentId)).map(([id]) => id);
+  return heirs.length > 0 ? [...ids, ...heirs] : ids;
+}
+
+const changeEntries = (
+  entries: SegmentEntries,
+  changeSettings: <Value>(settings: ById<Value>) => ById<Value>,
+  changeMarks: (ids: readonly string[]) => readonly string[],
+): SegmentEntries =>
+  Object.fromEntries([
+    ...SEGMENT_SETTINGS.map((key) => [key, changeSettings<unknown>(entries[key])]),
+    ...SEGMENT_MARKS.map((key) => [key, changeMarks(entries[key])]),
+  ]);
+
+/** Gives new clips the entries of the clips that they come from. */
+export const inheritEntries = (entries: SegmentEntries, parentIds: ReadonlyMap<string, string>): SegmentEntries =>
+  changeEntries(
+    entries,
+    (settings) => inheritSettings(settings, parentIds),
+    (ids) => inheritMarks(ids, parentIds),
+  );
+
+/** Leaves out the entries of all other clips. */
+export const pickEntries = (entries: SegmentEntries, ids: ReadonlySet<string>): SegmentEntries =>
+  changeEntries(
+    entries,
+    (settings) => keepEntries(settings, ids),
+    (marks) => keepMembers(marks, ids),
+  );
+
+/** Gives settings the new ids of their items. Settings of other items are left out. */
+export const renameSettings = <Value>(settings: ById<Value>, newIds: ReadonlyMap<string, string>): ById<Value> =>
+  Object.fromEntries(
+    Object.entries(settings).flatMap(([id, value]) => (newIds.has(id) ? [[newIds.get(id), value]] : [])),
+  );
+
+/** Gives marks the new ids of their items. Marks of other items are left out. */
+export const renameMarks = (ids: readonly string[], newIds: ReadonlyMap<string, string>): string[] =>
+  ids.flatMap((id) => newIds.get(id) ?? []);
+
+/** Gives entries the new ids of their clips. */
+export const renameEntries = (entries: SegmentEntries, newIds: ReadonlyMap<string, string>): SegmentEntries =>
+  changeEntries(
+    entries,
+    (settings) => renameSettings(settings, newIds),
+    (ids) => renameMarks(ids, newIds),
+  );
+
+/** Joins entries that belong to different clips. */
+export const uniteEntries = (one: SegmentEntries, other: SegmentEntries): SegmentEntries =>
+  Object.fromEntries([
+    ...SEGMENT_SETTINGS.map((key) => [key, { ...one[key], ...other[key] }]),
+    ...SEGMENT_MARKS.map((key) => [key, [...one[key], ...other[key]]]),
+  ]);
+
+type Settings = Pick<SegmentEntries, (typeof SEGMENT_SETTINGS)[number]>;
+
+/** Compares the settings of two clips. A clip without an entry has the defaults. */
+const SAME_SETTINGS: {
+  [Key in keyof Settings]: (one?: Settings[Key][string], other?: Settings[Key][string]) => boolean;
+} = {
+  videoAudioSegmentSettingsById: (one = DEFAULT_AUDIO_SETTINGS, other = DEFAULT_AUDIO_SETTINGS) =>
+    audioSettingsEqual(one, other),
+  segmentPaddingById: Object.is,
+};
+
+/** Whether two clips have the same entries, so that one clip can take their place. */
+export const haveSameEntries = (entries: SegmentEntries, id: string, otherId: string): boolean =>
+  SEGMENT_MARKS.every((key) => entries[key].includes(id) === entries[key].includes(otherId)) &&
+  SEGMENT_SETTINGS.every((key) => {
+    const isSame: (one: unknown, other: unknown) => boolean = SAME_SETTINGS[key] as never;
+    return isSame(getOwn<unknown>(entries[key], id), getOwn<unknown>(entries[key], otherId));
+  });
