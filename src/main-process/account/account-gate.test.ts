@@ -18,9 +18,9 @@ const FIVE_MINUTES_MS = 300_000;
 let folder: string;
 let store: AuthStore;
 let gate: AccountGate;
-/** What the other areas were asked, in order. */
+/** Calls to the other areas, in order. */
 let calls: string[];
-/** Verifications under way: the refresh token that each checks, and how to answer it. */
+/** Running verifications: the refresh token that each checks, and a function that answers it. */
 let verifications: { token: string; answer: (result: Partial<SessionVerificationResult>) => Promise<void> }[];
 let answerRefresh: (succeeded: boolean) => void;
 let refreshRequests: number;
@@ -57,7 +57,7 @@ const session: StoredSession = {
   access_status: 'active',
 };
 
-/** The application as it starts the next time. */
+/** Simulates the next start of the application. */
 function nextRun(): void {
   store = new AuthStore(() => folder, protectedStorage);
   verifications = [];
@@ -78,7 +78,7 @@ function nextRun(): void {
   gate = new AccountGate(store, verify, requestRefresh);
 }
 
-/** A page's client has exchanged the tokens and stored the new ones. */
+/** Simulates a page's client that has refreshed the tokens and stored the new ones. */
 function rotateTokens(): void {
   const tokens = { access_token: 'access-2', refresh_token: 'refresh-2', expires_at: 200 };
   const clientSession = JSON.stringify({ ...tokens, user: { id: 'ada' } });

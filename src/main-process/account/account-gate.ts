@@ -11,29 +11,32 @@ import { verifySessionAccess } from './verify-session-access';
 
 const AUTH_STORAGE_UNLOCK_NOTICE = "We couldn't unlock your saved session. Sign in again to continue.";
 
-/** How long an expired access token may wait for the pages' next rotation. */
+/** How long to wait for a page to refresh an expired access token. */
 const DEFERRED_REVALIDATION_FALLBACK_MS = 5 * 60 * 1000;
 
-/** How often a refused sign-in looks for the end of the recording that it waits for. */
+/** Interval at which a pending sign-out checks whether the recording has ended. */
 const RECORDING_CHECK_MS = 5000;
 
 const isUsable = (session: StoredSession | null): session is StoredSession =>
   session?.access_status === 'active' && Boolean(session.access_token && session.refresh_token);
 
 /**
- * Holds the session that the application runs with, and decides between the application and the sign-in window. A
- * stored session counts at once, also without a network; only a definite answer of the backend ends it later.
+ * Keeps the session that the application runs with, and decides whether to show the application or the sign-in window.
+ * A stored session is valid at once, even without a network; only a clear answer of the backend ends it later.
  */
 export class AccountGate implements AccountService {
   private verifiedAuthSession: StoredSession | null = null;
-  /** Grows whenever the session ends. Work that has waited drops its result if this has changed meanwhile. */
+  /** Increases whenever a session ends. Asynchronous work compares it and drops its result after a change. */
   private authGeneration = 0;
   private isRevalidating = false;
   private pendingRevalidationAfterRefresh = false;
   private deferredRevalidationTimer: NodeJS.Timeout | null = null;
-  /** A backend that refuses the new tokens too would otherwise have them exchanged without end. */
+  /**
+   * True after one request to refresh the tokens. Prevents endless refreshes if the backend refuses the new tokens,
+   * too.
+   */
   private hasAskedForRefresh = false;
-  /** Names that were changed since the last verification began: its answer may still hold the old ones. */
+  /** Names changed since the last verification began, whose answer may still contain the old ones. */
   private newestNames: Pick<StoredSession, 'first_name' | 'last_name'> | null = null;
 
   constructor(
@@ -66,20 +69,26 @@ export class AccountGate implements AccountService {
     return this.verifiedAuthSession;
   }
 
-  /** Returns a test that fails once the user has signed out, or anybody has signed in. */
+  /** Returns a function that becomes false once the user has signed out or anybody has signed in. */
   watchGeneration(): () => boolean {
     const generation = this.authGeneration;
     return () => generation === this.authGeneration;
   }
 
-  /** Changes the session as it is now: its tokens may have been rotated while the backend stored the names. */
+  /**
+   * Changes the names in the present session, since its tokens may have been refreshed while the backend stored the
+   * names.
+   */
   setNames(first_name: string, last_name: string): void {
     if (!this.verifiedAuthSession) return;
     this.newestNames = { first_name, last_name };
     this.persistVerifiedSession({ ...this.verifiedAuthSession, ...this.newestNames });
   }
 
-  /** Verifies and adopts the session of a finished sign-in, unless another has begun or nobody waits any more. */
+  /**
+   * Verifies the session of a finished sign-in and adopts it, unless there is a newer sign-in or the caller no longer
+   * waits.
+   */
   async establishSession(
     tokens: Pick<StoredSession, 'access_token' | 'refresh_token'>,
     isStillWanted: () => boolean,
@@ -92,7 +101,7 @@ export class AccountGate implements AccountService {
       const { reason, message } = result;
       this.clearVerifiedAuthSession();
       if (reason === 'locked' || reason === 'invalid') this.store.clearSession();
-      // A token that was issued a moment ago can only be "expired" through a wrong clock or a stale exchange.
+      // A token issued a moment ago can only be "expired" because of a wrong clock or a repeated exchange.
       return { ok: false, reason: reason === 'expired' ? 'invalid' : reason, message };
     }
     this.persistVerifiedSession(result.session);
@@ -108,7 +117,7 @@ export class AccountGate implements AccountService {
     return this.store.canUnlockSession();
   }
 
-  /** The pages' storage stays untouched: a page may be writing newer tokens there at this moment. */
+  /** Leaves the pages' storage unchanged, because a page may be writing newer tokens there right now. */
   persistVerifiedSession(session: StoredSession): void {
     services.signIn.setPendingAuthNotice(null);
     this.verifiedAuthSession = session;
@@ -131,7 +140,7 @@ export class AccountGate implements AccountService {
       return;
     }
     if (!isUsable(session)) {
-      // Whoever asks for the application may do so while a sign-in is being checked, which must not end by it.
+      // Without a session, there is nothing to clear, and a sign-in that is being verified must not be interrupted.
       if (this.verifiedAuthSession) this.clearVerifiedAuthSession();
       services.signIn.createAuthWindow();
       return;
@@ -142,7 +151,7 @@ export class AccountGate implements AccountService {
     this.revalidateStoredSessionInBackground(session);
   }
 
-  /** Runs in the background: the sign-in doesn't wait for the cache's maintenance. */
+  /** Prepares the thumbnail cache in the background, so that the sign-in doesn't wait for it. */
   private initializeShareThumbnailCacheForVerifiedUser(): void {
     const userId = this.findVerifiedUserId();
     if (!userId) return;
@@ -151,7 +160,7 @@ export class AccountGate implements AccountService {
       .catch((error) => console.warn('[share-thumbnail-cache] startup cleanup failed:', error));
   }
 
-  /** Asks the backend about the session, one at a time. */
+  /** Verifies the session with the backend. Only one verification runs at a time. */
   private revalidateStoredSessionInBackground(session: StoredSession): void {
     if (this.isRevalidating) return;
     this.isRevalidating = true;
@@ -175,20 +184,20 @@ export class AccountGate implements AccountService {
       }
     } finally {
       this.isRevalidating = false;
-      // The next start must find tokens that the backend has accepted.
+      // Stores the newest tokens that the backend has accepted, for the next start.
       const newer = generation === this.authGeneration ? this.findNewerTokens(session) : null;
       if (newer) this.revalidateStoredSessionInBackground(newer);
     }
   }
 
-  /** Takes over what the backend said of the account, unless another one is signed in by now. */
+  /** Adopts the account data of a verification, unless another account is signed in now. */
   private adoptVerification(verified: StoredSession): void {
     if (this.findVerifiedUserId() !== verified.user_id) return;
     const { access_token, refresh_token, expires_at } = this.findNewerTokens(verified) ?? verified;
     this.persistVerifiedSession({ ...verified, ...this.newestNames, access_token, refresh_token, expires_at });
   }
 
-  /** The session with the tokens that a page has stored while these were checked; null when it has stored none. */
+  /** Returns the session with tokens that a page has stored during the verification, or null if there are none. */
   private findNewerTokens(checked: StoredSession): StoredSession | null {
     try {
       const freshest = this.loadFreshestSession();
@@ -217,7 +226,10 @@ export class AccountGate implements AccountService {
     if (succeeded && generation === this.authGeneration) this.runDeferredRevalidationIfPending();
   }
 
-  /** A page's client has stored its session, most often with new tokens: the next start and the next check need them. */
+  /**
+   * Adopts the session that a page's client has stored, usually with new tokens. The next start and the next
+   * verification need them.
+   */
   adoptClientSession(clientSession: string): void {
     const rotated = this.store.mirrorAuthStorageSessionIntoStoredSession(clientSession);
     if (rotated && this.verifiedAuthSession) {
@@ -228,7 +240,7 @@ export class AccountGate implements AccountService {
     this.runDeferredRevalidationIfPending();
   }
 
-  /** Checks the session that waits for new tokens. */
+  /** Verifies the session that was waiting for new tokens. */
   private runDeferredRevalidationIfPending(): void {
     if (this.deferredRevalidationTimer) clearTimeout(this.deferredRevalidationTimer);
     this.deferredRevalidationTimer = null;
@@ -245,8 +257,8 @@ export class AccountGate implements AccountService {
 
   returnToAuthGateFromRevokedSession(reason: string): void {
     if (services.screenRecorder.recording) {
-      // Closing the dock would end a recording that may be impossible to repeat, so the sign-out waits for its end. A
-      // quit meanwhile leads to the sign-in, since the stored session is gone.
+      // The sign-out waits for the end of a recording, because closing the dock would end it. A quit in the meantime
+      // leads to the sign-in, since the stored session is gone.
       this.store.clearSession();
       const isCurrent = this.watchGeneration();
       const tryAgain = () => isCurrent() && this.returnToAuthGateFromRevokedSession(reason);
@@ -254,12 +266,12 @@ export class AccountGate implements AccountService {
       return;
     }
     console.warn(`[auth] stored session rejected during background revalidation: ${reason}`);
-    // The user didn't ask to sign out, so the editors' work must be there after the next sign-in.
+    // The user didn't choose to sign out, so the editors' work must be available after the next sign-in.
     services.editorRecovery.markAllActiveRecoverable();
     this.tearDownToAuthGate();
   }
 
-  /** Forgets the session, but leaves the windows open. */
+  /** Removes the session without closing any windows. */
   clearAuthAfterStorageUnlockFailure(error: unknown): void {
     console.error('[auth] could not unlock stored auth session; clearing local auth state', error);
     this.clearVerifiedAuthSession();
@@ -273,7 +285,7 @@ export class AccountGate implements AccountService {
     this.tearDownToAuthGate();
   }
 
-  /** Signs out on this machine and shows the sign-in window in place of everything else. */
+  /** Signs out on this machine and replaces all windows with the sign-in window. */
   tearDownToAuthGate(): void {
     const userId = this.findVerifiedUserId();
     if (userId) {
@@ -284,15 +296,16 @@ export class AccountGate implements AccountService {
     this.clearVerifiedAuthSession();
     this.store.clearSession();
 
-    // Without a session, these three remove the shortcuts, the status menu and the menu entries of a signed-in user.
+    // Without a session, these three calls remove the shortcuts, the status menu and the menu items of a signed-in
+    // user.
     services.globalShortcuts.registerDockGlobalShortcuts();
     applyStatusMenuPreference();
     services.shell.buildApplicationMenu();
 
-    // The sign-in window would cover their questions about unsaved work.
+    // Editors close first, because the sign-in window would cover their questions about unsaved work.
     const answers = services.editorWindows.closeEditors();
     for (const window of BrowserWindow.getAllWindows()) {
-      // An open sign-in window is what the user needs next, and a running export goes on.
+      // Keeps an open sign-in window and running exports.
       if (window.isDestroyed() || window === appWindows.auth || isExportPage(window.webContents)) continue;
       window.close();
     }

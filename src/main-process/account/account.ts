@@ -5,5 +5,5 @@ import { protectedStorage } from './protected-storage';
 
 export const authStore = new AuthStore(() => app.getPath('userData'), protectedStorage);
 
-/** The account that this run of the application is signed in with. */
+/** The account that is signed in. */
 export const account = new AccountGate(authStore);

@@ -56,7 +56,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(1);
   await wait;
   expect(failure).toBe('Auth lock timed out.');
-  // A request that has timed out doesn't block the next one.
+  // The timeout of a request must not block the next one.
   await page.release(token);
   expect(await page.acquire(0)).toMatchObject({ ok: true });
 });

@@ -13,11 +13,11 @@ interface Waiter {
 }
 
 /**
- * Lets the backend client of one page at a time read or refresh the session that all share. First come, first served;
- * a page that asks again while it holds the lock waits like any other.
+ * Lets only one page's backend client at a time read or refresh the shared session. Requests are answered in order; a
+ * page that already has the lock must wait, too.
  */
 export class AuthLock {
-  /** Each hold has a token of its own, so that a late release can't end the next hold. */
+  /** The page that has the lock. Each lock has a new token, so that a late release can't end the next one. */
   private holder: { pageId: number; token: string } | null = null;
   private queue: Waiter[] = [];
 
@@ -31,7 +31,7 @@ export class AuthLock {
     return token;
   }
 
-  /** With a negative time-out it waits as long as anyone may. */
+  /** Waits for the lock. A negative timeout means the maximum. */
   async acquire(pageId: number, timeoutMs: number): Promise<string> {
     const token = this.tryAcquire(pageId);
     if (token) return token;
@@ -52,7 +52,7 @@ export class AuthLock {
     this.next();
   }
 
-  /** The page is gone: it neither holds the lock nor waits for it any longer. */
+  /** Releases the lock of a closed page and drops its requests. */
   remove(pageId: number): void {
     const dropped = this.queue.filter((waiter) => waiter.pageId === pageId);
     this.queue = this.queue.filter((waiter) => waiter.pageId !== pageId);
@@ -76,7 +76,7 @@ export function registerAuthLock(): void {
   const authLock = new AuthLock();
   const users = new Set<WebContents>();
 
-  /** Called at a page's first use of the lock: clients take it before they register for anything else. */
+  /** Called at a page's first request for the lock, which clients make before anything else. */
   const removeWithItsPage = (page: WebContents) => {
     if (users.has(page)) return;
     users.add(page);

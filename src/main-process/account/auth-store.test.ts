@@ -8,7 +8,7 @@ import { AUTH_STORAGE_KEY, AuthStore } from './auth-store';
 import { protectedStorage } from './protected-storage';
 
 let folder: string;
-/** A store as the next run of the application has it: nothing read yet. */
+/** Creates a store as the next run would, without cached data. */
 const nextRun = () => new AuthStore(() => folder, protectedStorage);
 const file = (name: string) => path.join(folder, name);
 
@@ -27,7 +27,7 @@ const session: StoredSession = {
   last_verified_at: '2026-01-01T00:00:00.000Z',
   access_status: 'active',
 };
-/** What a page's client stores after it has exchanged the tokens. */
+/** Creates the text that a page's client stores after refreshing the tokens. */
 const clientSession = (expires_at: unknown, userId = 'ada') =>
   JSON.stringify({ access_token: 'new-access', refresh_token: 'new-refresh', expires_at, user: { id: userId } });
 const rotated = { access_token: 'new-access', refresh_token: 'new-refresh' };

@@ -6,10 +6,10 @@ import type { StoredSession } from '../services';
 import { writeFileAtomicSync } from '../shell/files/write-file-atomic';
 import { decodeSecureJson, encodeSecureJson, type SecureJsonCrypto } from './secure-json';
 
-/** Under this key the pages' backend clients keep the session whose tokens they rotate. */
+/** Storage key under which the pages' backend clients keep their session. */
 export const AUTH_STORAGE_KEY = SUPABASE_STORAGE_KEY;
 
-/** A file is there, but the system no longer has the key that it was written with. */
+/** The stored file can't be decrypted, because the system no longer has its key. */
 class AuthStorageUnlockError extends Error {
   override readonly name = 'AuthStorageUnlockError';
 
@@ -33,7 +33,7 @@ interface TokenPair {
 const isFilled = (value: unknown): value is string => typeof value === 'string' && value !== '';
 const isAllowedKey = (key: string) => key === AUTH_STORAGE_KEY || key.startsWith(`${AUTH_STORAGE_KEY}-`);
 
-/** The tokens in the session that a page's client wrote, if it belongs to this user. */
+/** Returns the tokens from a session stored by a page's client, if it belongs to this user. */
 function parseRotatedTokens(clientSession: string | null, userId: string | undefined): TokenPair | null {
   let parsed: unknown;
   try {
@@ -49,15 +49,16 @@ function parseRotatedTokens(clientSession: string | null, userId: string | undef
 }
 
 /**
- * The two encrypted files about the signed-in account: the session that the main process verified last, and the
- * storage of the pages' backend clients, which rotate the tokens about once an hour. Each is read once a run.
+ * Reads and writes the two encrypted files of the signed-in account: the session that the main process verified last,
+ * and the storage of the pages' backend clients, which refresh the tokens about once an hour. Each file is read once
+ * per run.
  */
 export class AuthStore {
-  /** Undefined until the file was read. */
+  /** The cached session; undefined until the file has been read. */
   private session: StoredSession | null | undefined;
   private storage: Record<string, unknown> | undefined;
 
-  /** `getFolder` is a function because the folder isn't settled yet when modules load. */
+  /** `getFolder` is a function, because the folder isn't known yet when modules load. */
   constructor(
     private readonly getFolder: () => string,
     private readonly crypto: SecureJsonCrypto,
@@ -101,7 +102,7 @@ export class AuthStore {
 
   loadSession(): StoredSession | null {
     if (this.session === undefined) {
-      // Set before the file is read: if it can't be unlocked, only the first caller gets the error.
+      // Set before reading, so that only the first caller gets the error of a file that can't be decrypted.
       this.session = null;
       const stored = this.read(this.sessionPath());
       if (isJsonObject(stored)) this.session = stored as unknown as StoredSession;
@@ -109,7 +110,7 @@ export class AuthStore {
     return this.session;
   }
 
-  /** Never fails: without the file the next start asks for a sign-in, but this run goes on. */
+  /** Saves the session. Never throws: without the file, the next start asks for a sign-in, but this run continues. */
   saveSession(session: StoredSession): void {
     try {
       this.write(this.sessionPath(), session);
@@ -119,7 +120,7 @@ export class AuthStore {
     }
   }
 
-  /** Whether the system's key is there, and has locked the session that is stored now. */
+  /** Whether the system's key is available and can decrypt the stored session. */
   canUnlockSession(): boolean {
     try {
       this.crypto.decrypt(readFileSync(this.sessionPath()));
@@ -130,8 +131,8 @@ export class AuthStore {
   }
 
   /**
-   * The stored session with the newest tokens of both files. The backend takes a token that was already exchanged
-   * for a stolen one, and ends the whole sign-in.
+   * Returns the stored session with the newest tokens of both files. The backend treats a reused token as stolen and
+   * ends the whole sign-in.
    */
   loadFreshestSession(): StoredSession | null {
     const session = this.loadSession();
@@ -142,10 +143,10 @@ export class AuthStore {
     return { ...session, ...rotated };
   }
 
-  /** Takes over the tokens that a page's client has just stored. Null when nothing changed. */
+  /** Adopts tokens that a page's client has just stored. Returns null if nothing has changed. */
   mirrorAuthStorageSessionIntoStoredSession(clientSession: string): StoredSession | null {
     const session = this.loadSession();
-    // A sign-in that isn't verified yet must not become one.
+    // Only a verified session may be updated; a sign-in that isn't verified yet must not become one.
     if (session?.access_status !== 'active') return null;
     const rotated = parseRotatedTokens(clientSession, session.user_id);
     if (!rotated) return null;

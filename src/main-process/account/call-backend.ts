@@ -3,8 +3,8 @@ import { callService, jsonOf } from '../call-service';
 import { readSupabaseConfig } from './supabase-config';
 
 /**
- * Calls the backend as the user. Its own library takes longer to load than the first window, and would want to refresh
- * the session, which is for the pages alone.
+ * Calls the backend as the user. Its client library isn't used here: it loads too slowly and would refresh the session,
+ * which only pages may do.
  */
 export async function callBackend(accessToken: string, method: 'GET' | 'POST' | 'PUT', path: string, body?: object) {
   const config = readSupabaseConfig();
@@ -18,6 +18,6 @@ export async function callBackend(accessToken: string, method: 'GET' | 'POST' | 
   return { isOk: response.ok, status: response.status, answer: isJsonObject(answer) ? answer : {} };
 }
 
-/** The backend's own words for a refusal. */
+/** Returns the backend's error message. */
 export const messageOfAnswer = ({ message, msg }: Record<string, unknown>): string | undefined =>
   [message, msg].find((text): text is string => typeof text === 'string' && text !== '');

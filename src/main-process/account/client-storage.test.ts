@@ -15,7 +15,7 @@ import { protectedStorage } from './protected-storage';
 let folder: string;
 let account: AccountGate;
 let notice: string | null;
-/** The refresh tokens that the backend was asked about. */
+/** Refresh tokens of all verifications. */
 let verified: unknown[];
 
 providePartialServices({
@@ -59,7 +59,7 @@ const clientSession = (number: number) =>
     user: { id: 'ada' },
   });
 
-/** The application as it starts the next time. */
+/** Simulates the next start of the application. */
 async function nextRun(): Promise<void> {
   const store = new AuthStore(() => folder, protectedStorage);
   verified = [];

@@ -3,9 +3,9 @@ import { isAuthWindowSender } from '../shell/ipc/sender-windows';
 import type { AccountGate } from './account-gate';
 import { AUTH_STORAGE_KEY, type AuthStore, isAuthStorageUnlockError } from './auth-store';
 
-/** Answers the pages' backend clients, which keep their session here, and hears of every change to it. */
+/** Handles storage requests of the pages' backend clients, and informs the account of every change to their session. */
 export function registerClientStorage(store: AuthStore, account: AccountGate): void {
-  /** Storage that can't be unlocked is empty for the page, and the sign-in in it lost. */
+  /** Uses the storage. If it can't be decrypted, it counts as empty, and the stored sign-in is lost. */
   const withStorage = <Result>(use: () => Result): Result | null => {
     try {
       return use();
@@ -22,11 +22,11 @@ export function registerClientStorage(store: AuthStore, account: AccountGate): v
 
   registerIpc('auth:storage-set', ({ sender }, key, value) => {
     if (typeof key !== 'string' || typeof value !== 'string') return;
-    // A refresh that ends after the sign-out must not bring the session back.
+    // Ignores a refresh that finishes after the sign-out, which would restore the session.
     if (!account.hasVerifiedActiveSession() && !isAuthWindowSender(sender)) return;
     withStorage(() => {
       store.setAuthStorageItem(key, value);
-      // Before the answer: whoever waits for the page's refresh reads the new tokens right after it.
+      // Done before the answer, because the new tokens are read as soon as the page's refresh is finished.
       if (key === AUTH_STORAGE_KEY) account.adoptClientSession(value);
     });
   });
@@ -35,7 +35,7 @@ export function registerClientStorage(store: AuthStore, account: AccountGate): v
     if (typeof key !== 'string') return;
     withStorage(() => {
       store.removeAuthStorageItem(key);
-      // A client does so when it signs out, and when the backend has ended the sign-in.
+      // A client removes its session when the user signs out, and when the backend has ended the sign-in.
       const hasEnded = key === AUTH_STORAGE_KEY && account.hasVerifiedActiveSession() && !isAuthWindowSender(sender);
       if (hasEnded) account.returnToAuthGateFromRevokedSession('invalid');
     });

@@ -1,4 +1,4 @@
-/** Reads a claim without checking the signature: only the backend decides whether a token counts. */
+/** Reads a claim without checking the signature, since only the backend decides whether a token is valid. */
 function decodeJwtClaim(token: string, name: string): unknown {
   try {
     const payload = Buffer.from(token.split('.')[1] ?? '', 'base64url').toString();
@@ -8,13 +8,13 @@ function decodeJwtClaim(token: string, name: string): unknown {
   }
 }
 
-/** Unix seconds; null when the token doesn't say. */
+/** Returns the expiry time in Unix seconds, or null if the token has none. */
 export function decodeJwtExpiry(token: string): number | null {
   const expiry = decodeJwtClaim(token, 'exp');
   return Number.isFinite(expiry) ? (expiry as number) : null;
 }
 
-/** The id of the token's user; null when the token doesn't say. */
+/** Returns the user's id, or null if the token has none. */
 export function decodeJwtSubject(token: string): string | null {
   const subject = decodeJwtClaim(token, 'sub');
   return typeof subject === 'string' && subject.trim() ? subject : null;

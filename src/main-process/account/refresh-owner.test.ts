@@ -12,7 +12,7 @@ function openPage() {
   return {
     page,
     register: () => ipcMain.request(page, 'auth:refresh-register'),
-    /** What it was told since the last call. */
+    /** Returns the events sent to the page since the last call. */
     events: () => page.sent.splice(0).map(([, isOwner]) => isOwner),
   };
 }
@@ -32,7 +32,7 @@ test('the page that registered last refreshes the tokens, and after it the oldes
   await second.register();
   expect([first.events(), second.events()]).toEqual([[false], [true]]);
 
-  // A page that was loaded again has to say once more that it has a client.
+  // A reloaded page must register its client again.
   second.page.emit('did-navigate');
   expect([first.events(), second.events()]).toEqual([[true], []]);
   await second.register();

@@ -2,9 +2,9 @@ import type { WebContents } from 'electron';
 import { onPageEnd } from '../shell/ipc/on-page-end';
 import { registerIpc, sendToPage } from '../shell/ipc/register-ipc';
 
-/** The pages with a backend client, in the order in which they registered. */
+/** Pages with a backend client, in the order of their registration. */
 const refreshRenderers = new Set<WebContents>();
-/** The one that refreshes the tokens by itself: two would use up each other's. */
+/** The only page that refreshes the tokens automatically. Two pages would invalidate each other's tokens. */
 let refreshOwner: WebContents | null = null;
 
 function electRefreshOwner(page: WebContents | null): void {
@@ -17,7 +17,7 @@ function electRefreshOwner(page: WebContents | null): void {
 function forget(page: WebContents): void {
   refreshRenderers.delete(page);
   if (page !== refreshOwner) return;
-  // Cleared first, so that the election doesn't notify a page that is gone.
+  // Cleared first, so that the election doesn't notify a closed page.
   refreshOwner = null;
   const [oldest = null] = refreshRenderers;
   electRefreshOwner(oldest);

@@ -8,7 +8,7 @@ import { registerSignInRequests } from './sign-in/sign-in-requests';
 import { registerSignInWindow, signIn } from './sign-in/sign-in-window';
 import { registerTokenRefresh } from './token-refresh';
 
-/** Provides this area's services to the others and answers its channels. */
+/** Registers the services and channels of this area. */
 export function registerAccount(): void {
   provideServices({ account, signIn });
   registerSignInWindow();

@@ -1,16 +1,16 @@
-/** The system's protected storage, as far as files need it. */
+/** Encryption as the functions in this file need it. */
 export interface SecureJsonCrypto {
   encryptionAvailable(): boolean;
   encrypt(text: string): Buffer;
-  /** Fails on bytes that it did not encrypt. */
+  /** Throws for data that wasn't encrypted with it. */
   decrypt(bytes: Buffer): string;
 }
 
 const LEGACY_PLAIN_PREFIX = 'plain:';
 
 /**
- * Reads the content of an encrypted file. Old files can be plain text: `reencrypt` then asks for writing the value
- * back. Content that is no JSON gives null.
+ * Decodes an encrypted file. Old files may be plain text; `reencrypt` is then true, and the value should be written
+ * back. Invalid JSON gives null.
  */
 export function decodeSecureJson(raw: Buffer, crypto: SecureJsonCrypto): { value: unknown; reencrypt: boolean } {
   const isPlain = raw.subarray(0, LEGACY_PLAIN_PREFIX.length).toString() === LEGACY_PLAIN_PREFIX;
@@ -24,7 +24,7 @@ export function decodeSecureJson(raw: Buffer, crypto: SecureJsonCrypto): { value
   }
 }
 
-/** Never gives plain text: without the system's encryption it fails. */
+/** Encrypts a value. Throws if the system has no encryption, and never returns plain text. */
 export function encodeSecureJson(value: unknown, crypto: SecureJsonCrypto): Buffer {
   if (!crypto.encryptionAvailable()) {
     throw new Error('OS-backed encryption is required to persist packaged auth data.');

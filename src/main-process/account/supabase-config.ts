@@ -4,21 +4,21 @@ import { readEnvironmentSetting } from '../environment-setting';
 
 interface SupabaseConfig {
   url: string;
-  /** Sent with every call. It names the project and protects nothing. */
+  /** The public API key that every call contains. It identifies the project and isn't a secret. */
   anonKey: string;
 }
 
-/** The pages' build takes over variables with this prefix only. */
+/** Returns both names of a variable. The pages' build only reads those with this prefix. */
 const withPublicVariant = (name: string) => [`VITE_${name}`, name];
 
 const urlNames = withPublicVariant('SUPABASE_URL');
 const keyNames = ['SUPABASE_PUBLISHABLE_KEY', 'SUPABASE_ANON_KEY'].flatMap(withPublicVariant);
 
-/** Where the hosted backend is; null while that is not set, so that nobody can sign in. */
+/** Returns the backend's address and key, or null if they aren't configured. Nobody can sign in then. */
 export function readSupabaseConfig(scriptsFolder?: string): SupabaseConfig | null {
   const development = readDevelopmentSettings();
   const build = readBuildSettings('supabase-runtime-config.json', scriptsFolder);
-  // An empty value is a value too: it wins over the sources after it.
+  // Reads a setting from the first source that has it. An empty value counts as a value.
   const read = (names: string[], buildName: string) => {
     const values = [...names.map(readEnvironmentSetting), ...names.map((name) => development[name])];
     return values.find((value) => value !== undefined) ?? build[buildName];

@@ -15,7 +15,7 @@ function openPage() {
 const answer = ({ webContents }: BrowserWindow, nudgeId: unknown, succeeded: unknown) =>
   ipcMain.message(webContents, 'share:token-refresh-completed', { nudgeId, succeeded });
 
-/** The requests that the page was sent. */
+/** Returns the refresh requests that the page has received. */
 const nudges = ({ webContents }: BrowserWindow) =>
   webContents.sent.map(([, request]) => (request as { nudgeId: string }).nudgeId);
 

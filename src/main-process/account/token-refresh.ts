@@ -14,7 +14,10 @@ interface PendingRefresh {
 let pending: PendingRefresh | null = null;
 let running: Promise<boolean> | null = null;
 
-/** Only pages refresh the session: two refreshers of one token would end it. The first of these that is open is asked. */
+/**
+ * Finds an open page to refresh the session. The main process never does so itself, because using a refresh token twice
+ * ends the session.
+ */
 function findRefreshingPage() {
   const { recordingEditor, dock, captureEditor, library } = appWindows;
   return [recordingEditor, dock, captureEditor, library].find(isLiveWindow)?.webContents;
@@ -35,7 +38,10 @@ async function askPage(): Promise<boolean> {
   return succeeded;
 }
 
-/** False when no page has brought a new access token within 15 seconds. Callers at the same time share one request. */
+/**
+ * Asks a page to refresh the session. Returns false if there is no new access token within 15 seconds. Simultaneous
+ * calls share one request.
+ */
 export function requestRefresh(): Promise<boolean> {
   running ??= askPage().finally(() => {
     running = null;
@@ -46,7 +52,7 @@ export function requestRefresh(): Promise<boolean> {
 export function registerTokenRefresh(): void {
   registerIpcEvent('share:token-refresh-completed', (event, completion) => {
     const { nudgeId, succeeded } = Object(completion);
-    // Only the page that was asked may answer.
+    // Ignores answers of other pages and of earlier requests.
     if (pending?.nudgeId === nudgeId && pending?.pageId === event.sender.id) pending?.settle(succeeded === true);
   });
 }

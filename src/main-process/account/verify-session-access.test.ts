@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { UNREACHABLE_MESSAGE } from '#contracts/base/unreachable-message';
 import { verifySessionAccess } from './verify-session-access';
 
-/** The status 0 breaks the connection. */
+/** Status 0 means that the connection is cut. */
 type Answer = [status: number, body: unknown];
 
 let backend: Server;
@@ -56,7 +56,7 @@ test('a good session comes back with what the backend knows of the account', asy
       access_status: 'active',
     },
   });
-  // It asks as the user, and exchanges no token.
+  // The request uses the user's access token and refreshes no token.
   const authorization = `Bearer ${accessToken}`;
   expect(received).toEqual([USER, ACCESS].map((call) => ({ call, key: 'public', authorization })));
 });

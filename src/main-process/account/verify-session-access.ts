@@ -5,8 +5,8 @@ import { decodeJwtExpiry } from './jwt-claims';
 import { readSupabaseConfig } from './supabase-config';
 
 /**
- * "expired": the backend refused the access token. "locked": the account exists, but has no access.
- * "unavailable": no definite answer, so that the session may well be good.
+ * "expired": the backend refused the access token. "locked": the account exists, but has no access. "unavailable":
+ * there was no clear answer, so the session may be valid.
  */
 type SessionVerificationFailure = 'unconfigured' | 'invalid' | 'expired' | 'unavailable' | 'locked';
 
@@ -23,7 +23,7 @@ const failure = (reason: SessionVerificationFailure, message: string): SessionVe
 
 const trimmedName = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
 
-/** Asks the backend whether the session is good and its account may use the application. Never fails. */
+/** Asks the backend whether the session is valid and the account may use the application. Never rejects. */
 export async function verifySessionAccess(session: {
   access_token?: unknown;
   refresh_token?: unknown;
@@ -43,7 +43,7 @@ export async function verifySessionAccess(session: {
 async function askBackend(access_token: string, refresh_token: string): Promise<SessionVerificationResult> {
   const { isOk, status: userStatus, answer: user } = await callBackend(access_token, 'GET', '/auth/v1/user');
   if (!isOk || typeof user.id !== 'string') {
-    // Anything but a 401 can come from a proxy or a faulty server, and proves nothing about the token.
+    // A status other than 401 may come from a proxy or a faulty server, so it says nothing about the token.
     return failure(
       userStatus === 401 ? 'expired' : 'unavailable',
       messageOfAnswer(user) ?? 'Could not verify Supabase user.',

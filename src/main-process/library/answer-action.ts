@@ -1,6 +1,6 @@
 import { messageOf } from '#contracts/base/message-of';
 
-/** The library shows a failure as text, so these requests answer with it and never reject. */
+/** Runs an action and returns its error as text, which the library shows. Never rejects. */
 export async function answerAction<Answer>(action: string, work: () => Promise<Answer>) {
   try {
     return await work();

@@ -1,6 +1,6 @@
 import { services } from '../services';
 
-/** Editors and exports read the files where they lie, and an editor could not save its work without them. */
+/** Throws if an editor or export uses the files. An editor couldn't save its work without them. */
 export async function assertNotInUse(entryPath: string, noun: 'project' | 'file'): Promise<void> {
   if (services.exports.isBeingExported(entryPath)) {
     throw new Error(`This ${noun} is being exported or shared. Wait until that has finished, then try again.`);

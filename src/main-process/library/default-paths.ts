@@ -1,4 +1,4 @@
-/** Where exports and saved projects go unless the user names another place. */
+/** Default folders and names of exports and projects. */
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
@@ -25,7 +25,10 @@ async function ensureDefaultRecordingRoot(): Promise<string> {
   return folder;
 }
 
-/** The name that the user gave an exported file, for the project beside it. Null when it can't name a file. */
+/**
+ * Returns a name for the project beside an exported file, from the name that the user gave that file. Null if it can't
+ * be a file name.
+ */
 function sanitizeProjectStemHint(value: unknown): string | null {
   if (typeof value !== 'string') return null;
   const name = path.basename(value.trim()).replace(namedExtensions, '').trim();
@@ -36,12 +39,12 @@ function sanitizeProjectStemHint(value: unknown): string | null {
 export async function buildDefaultExportPath(extension: unknown): Promise<string> {
   if (typeof extension !== 'string') throw new Error('The extension of an export must be a text.');
   const suffix = extension.replace(/^\.+/, '') || 'mp4';
-  // It becomes part of a path that pages may then write to.
+  // Checked because it becomes part of a path to which pages may then write.
   if (!/^\w+$/.test(suffix)) throw new Error(`"${extension}" is no file extension.`);
   return buildUniquePath(await ensureDefaultRecordingRoot(), `${formatLumarekFileStem('Recording')}.${suffix}`);
 }
 
-/** The project of an exported file is named after it. */
+/** Returns the default path of a new project. The project of an exported file has the file's name. */
 export async function buildDefaultProjectPath(kind: NamedFileKind, exportedFilePath?: unknown): Promise<string> {
   const stem = sanitizeProjectStemHint(exportedFilePath) ?? formatLumarekFileStem(kind);
   return buildUniquePath(await ensureDefaultRecordingRoot(), `${stem}.lumarek`);

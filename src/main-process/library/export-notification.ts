@@ -6,7 +6,7 @@ import { assertAbsolutePath } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { showMessageBox } from '../shell/windows/show-message-box';
 
-/** Keeps notifications from garbage collection, after which a click would reach no listener. */
+/** Keeps references to open notifications. After garbage collection, a click on one would have no effect. */
 const openNotifications = new Set<Notification>();
 
 function notify(title: string, body: string, listeners: { click?: () => void; failed?: () => void }): void {
@@ -20,11 +20,14 @@ function notify(title: string, body: string, listeners: { click?: () => void; fa
   notification.show();
 }
 
-/** Where notifications are refused, a message box tells it: the user believes that the work is done. */
+/**
+ * Announces a failure by a notification, or by a message box if notifications are off. Otherwise, the user would
+ * believe that the work is finished.
+ */
 const announceFailure = (title: string, body: string) =>
   notify(title, body, { failed: () => void showMessageBox({ type: 'error', message: title, detail: body }) });
 
-/** Tells the user that a video is ready. A click shows it in the Finder. */
+/** Announces a finished video. A click shows the file in the Finder. */
 function showRecordingExportCompleteNotification(filePath: string | null): void {
   if (!appState.preferences.notifyWhenRecordingExportComplete) return;
   if (filePath === null) notify('Recording export complete', 'Your export is ready.', {});

@@ -5,8 +5,8 @@ export type NamedFileKind = 'Screenshot' | 'Recording';
 const twoDigits = (part: number) => String(part).padStart(2, '0');
 
 /**
- * The default name of a file without its extension: "Screenshot LK-2026-07-29 at 15.17.53", in local time. The marker
- * keeps it apart from the system's own screenshots.
+ * Returns a default file name without extension, such as "Screenshot LK-2026-07-29 at 15.17.53", in local time. "LK"
+ * distinguishes it from the system's screenshots.
  */
 export function formatLumarekFileStem(kind: NamedFileKind, date = new Date()): string {
   refreshTimeZone();
@@ -17,7 +17,7 @@ export function formatLumarekFileStem(kind: NamedFileKind, date = new Date()): s
 
 const LUMAREK_FILE_STEM_PATTERN = /LK-(\d{4})-(\d{2})-(\d{2}) at (\d{2})\.(\d{2})\.(\d{2})/;
 
-/** When the file was named, in milliseconds since the epoch; null when a path holds no default name. */
+/** Returns the time in a default file name, in milliseconds since the epoch, or null for other names. */
 export function parseLumarekFileStem(filePath: string): number | null {
   const parts = LUMAREK_FILE_STEM_PATTERN.exec(filePath)?.slice(1).map(Number);
   if (!parts) return null;

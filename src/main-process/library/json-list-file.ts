@@ -3,17 +3,17 @@ import { setAsideCorruptFile } from '../shell/files/set-aside-corrupt-file';
 import { writeFileAtomicSync } from '../shell/files/write-file-atomic';
 
 interface JsonListOptions<Item> {
-  /** Asked at the first use. */
+  /** Called when the file is first used. */
   getFilePath: () => string;
   isItem: (value: unknown) => value is Item;
-  /** What is logged before the error when the file can't be read. */
+  /** Message that is logged with the error if the file can't be read. */
   readFailure: string;
 }
 
-/** A list in a JSON file of its own: read once, kept in memory, and rewritten whole with each change. */
+/** A list stored as a JSON file. It is read once, kept in memory, and written completely after each change. */
 export class JsonListFile<Item> {
   private list: readonly Item[] | null = null;
-  /** The file holds something that could not be read. */
+  /** True if the file exists but couldn't be read. */
   private isUnread = false;
 
   constructor(private readonly options: JsonListOptions<Item>) {}
@@ -23,10 +23,10 @@ export class JsonListFile<Item> {
     return this.list;
   }
 
-  /** Fails, with the old list still in force, when the file can't be written. */
+  /** Replaces the list. If writing fails, this throws and the old list stays valid. */
   replace(items: readonly Item[]): void {
     const filePath = this.options.getFilePath();
-    // The next write would destroy what may still be rescued by hand.
+    // Keeps the unreadable file under another name, so that its content can be recovered by hand.
     if (this.isUnread) setAsideCorruptFile(filePath);
     writeFileAtomicSync(filePath, `${JSON.stringify(items, null, 2)}\n`);
     this.isUnread = false;

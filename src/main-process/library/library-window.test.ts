@@ -9,7 +9,7 @@ import { registerLibraryWindow } from './library-window';
 
 let isSignedIn: boolean;
 let page: BrowserWindow;
-/** Whether the library could be seen each time that the Dock icon was brought in line. */
+/** Whether the library was visible at each update of the Dock icon. */
 const iconUpdates: boolean[] = [];
 providePartialServices({
   account: {

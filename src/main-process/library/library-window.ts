@@ -7,14 +7,15 @@ import { createAppWindow } from '../shell/windows/app-window';
 import { getWorkWindowOptions } from '../shell/windows/work-window';
 
 function showLibrary(library: BrowserWindow): void {
-  // The dock and the status menu leave another application active, over which a focus alone doesn't bring it.
+  // When called from the dock or the status menu, another application is active, and `focus` alone wouldn't bring the
+  // library in front of it.
   library.show();
   library.focus();
-  // Not before: the icon may depend on a window that is shown.
+  // Called after showing the window, because the icon can depend on visible windows.
   services.shell.ensureDockIcon('library-shown');
 }
 
-/** Opens the library on the display of the dock, or brings it forward. */
+/** Opens the library on the dock's display, or brings it to the front. */
 export function createLibraryWindow(): void {
   services.account.requireVerifiedActiveSession();
   const { library } = appWindows;
@@ -30,7 +31,7 @@ export function createLibraryWindow(): void {
   });
   appWindows.library = window;
   window.once('ready-to-show', () => showLibrary(window));
-  // The system shows it, too, with an application that was hidden.
+  // The system also shows the window when a hidden application is shown again.
   window.on('show', () => services.shell.ensureDockIcon('library-shown'));
   window.once('closed', () => {
     if (appWindows.library === window) appWindows.library = null;

@@ -8,7 +8,7 @@ const file = new JsonListFile({
   readFailure: '[pinned-store] failed to read pinned items:',
 });
 
-/** The ids of the recents and shares that the user has pinned. */
+/** Ids of recent files and shares that the user has pinned. */
 export const pinnedItems = {
   list: () => [...file.items],
   setPinned(id: string, pinned: boolean) {

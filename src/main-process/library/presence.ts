@@ -1,19 +1,19 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
 
-/** Long enough for a disk that has to start turning, and short enough to wait for the rest of the library. */
+/** Enough time for a hard disk to start, but short enough for the rest of the library to wait. */
 const ANSWER_LIMIT_MS = 3000;
 
-/** By volume: whether it still answers once the questions before have had their turn. */
+/** For each volume, a promise for whether it answers after all earlier requests. */
 const turns = new Map<string, Promise<boolean>>();
 
-/** Null for the machine's own disk, on which everything waits anyway. */
+/** Returns the volume of a path. Null for the internal disk, which is never waited for. */
 const volumeOf = (anyPath: string): string | null => /^\/Volumes\/[^/]+/.exec(anyPath)?.[0] ?? null;
 
 /**
- * Asks a volume about a file or folder of its own, one question at a time. Node has four threads for files, and a network
- * drive that is out of reach holds one for each question: four of them would stop every write. Null while the volume
- * leaves a question unanswered; `onLateAnswer` is called when it answers this one after all.
+ * Asks a volume about a file or folder, one request at a time. Node.js has four threads for files, and an unreachable
+ * network drive blocks one per request, so four of them would stop all file access. Returns null if the volume doesn't
+ * answer in time; `onLateAnswer` is called if it does later.
  */
 export async function askVolume<Answer>(
   anyPath: string,
@@ -51,28 +51,28 @@ export async function askVolume<Answer>(
   return (await turn)?.answer ?? null;
 }
 
-/** Null when nobody can tell, as where access is refused. */
+/** Whether a path exists. Null if that can't be determined, for instance without access. */
 const isThere = (anyPath: string): Promise<boolean | null> =>
   stat(anyPath).then(
     () => true,
     (error: NodeJS.ErrnoException) => (error.code === 'ENOENT' ? false : null),
   );
 
-/** "away" is on a disk that can't be reached, and may come back with it. */
+/** "away" means that the path's disk isn't available, so that the file may come back. */
 type Presence = 'present' | 'gone' | 'away';
 
 async function lookFor(entryPath: string): Promise<Presence> {
   const isEntryThere = await isThere(entryPath);
   if (isEntryThere) return 'present';
-  // A disk that was taken out has taken the folder along.
+  // If the parent folder is missing, too, its disk may have been removed.
   return isEntryThere === false && (await isThere(path.dirname(entryPath))) ? 'gone' : 'away';
 }
 
-/** Whether a file or folder that was once there still is. */
+/** Checks whether a known file or folder still exists. */
 export const findPresence = async (entryPath: string, onLateAnswer?: () => void): Promise<Presence> =>
   (await askVolume(entryPath, () => lookFor(entryPath), onLateAnswer)) ?? 'away';
 
-/** Whether a path lies on a disk that is away, or doesn't answer. */
+/** Whether a path is on a disk that is missing or doesn't answer. */
 export async function isDiskAway(anyPath: string): Promise<boolean> {
   const volume = volumeOf(anyPath);
   return volume !== null && !(await askVolume(volume, () => isThere(volume)));

@@ -15,13 +15,13 @@ import { temporaryFolder } from '../testing/temporary-folder';
 
 let folder: string;
 let receipts: typeof import('./receipts').receipts;
-/** What open editors and lost work hold. */
+/** Paths used by open editors and by lost work. */
 let leasedPaths: Set<string>;
 
 const at = (name: string) => path.join(folder, name);
 const stored = () => JSON.parse(readFileSync(at('receipts.json'), 'utf8')) as DashboardReceipt[];
 
-/** The list of a fresh start, which reads its file anew. */
+/** Simulates a restart, which reads the list again. */
 async function restart(): Promise<void> {
   vi.resetModules();
   (await import('../testing/electron-double')).app.setPath('userData', folder);
@@ -38,7 +38,7 @@ beforeEach(async () => {
   return () => vi.restoreAllMocks();
 });
 
-/** A recent with a file of its own. */
+/** Creates a recent file and its entry. */
 function makeReceipt(name: string, changes: Partial<DashboardReceipt> = {}): DashboardReceipt {
   const filePath = at(name);
   writeFileSync(filePath, name);
@@ -113,7 +113,7 @@ test('an export that replaces an older one takes its place among the recents', a
   };
   mkdirSync(at('receipt-thumbnails'));
   const second = madeFor('second');
-  // As a save dialog may spell it.
+  // Another path to the same file, as save dialogs may return it.
   symlinkSync(folder, at('alias'));
   const filePath = at('alias/video.mp4');
   for (const receipt of [madeFor('first'), makeReceipt('other.mp4'), { ...second, filePath }]) receipts.add(receipt);

@@ -41,8 +41,8 @@ function resolvePlace(filePath: string): string {
 const nameOf = (filePath: string) => path.basename(filePath).normalize().toLowerCase();
 
 /**
- * Save dialogs of macOS may spell the path of a file in another way than it was written. Only files of the same name are
- * looked at: each may lie on a slow network drive, for which the whole application would wait.
+ * Returns a test for entries of this file. macOS save dialogs may spell a path differently. Only entries with the same
+ * file name are compared on disk, because each may be on a slow network drive.
  */
 function isOfFile(filePath: string): (receipt: DashboardReceipt) => boolean {
   return (receipt) =>
@@ -50,7 +50,7 @@ function isOfFile(filePath: string): (receipt: DashboardReceipt) => boolean {
     (nameOf(receipt.filePath) === nameOf(filePath) && resolvePlace(receipt.filePath) === resolvePlace(filePath));
 }
 
-/** The last one added comes first. */
+/** The list of recent files, the newest first. */
 const file = new JsonListFile({
   getFilePath: () => path.join(app.getPath('userData'), 'receipts.json'),
   isItem: isReceipt,
@@ -58,8 +58,8 @@ const file = new JsonListFile({
 });
 
 /**
- * Deletes the pictures that the application has made for recents which are no longer in the list. A screenshot is its own
- * thumbnail, and it belongs to the user.
+ * Deletes thumbnails of entries that are no longer in the list. A screenshot is its own thumbnail and belongs to the
+ * user, so it is kept.
  */
 async function removeEvictedReceiptThumbnails(evicted: readonly DashboardReceipt[]): Promise<void> {
   const folder = getReceiptThumbnailDir();
@@ -73,7 +73,7 @@ async function removeEvictedReceiptThumbnails(evicted: readonly DashboardReceipt
   }
 }
 
-/** Replaces one recent. Null when none fits. */
+/** Changes an entry. Returns null if none matches. */
 function update(
   isWanted: (receipt: DashboardReceipt) => boolean,
   change: (receipt: DashboardReceipt) => Partial<DashboardReceipt>,
@@ -85,7 +85,10 @@ function update(
   return changed;
 }
 
-/** Somebody may still put back a screenshot that was moved while it was edited. Nothing but its recent leads to the edits. */
+/**
+ * Whether a screenshot has edits in use. Its entry is then kept although the file is missing, because the user may move
+ * the file back, and only the entry leads to the edits.
+ */
 function hasEditsInUse({ filePath }: DashboardReceipt): boolean {
   const editsName = path.basename(getSidecarPath(filePath));
   return [...services.editorRecovery.getLeasedPaths()].some((leased) => path.basename(leased) === editsName);
@@ -97,7 +100,7 @@ function forget(gone: readonly DashboardReceipt[]): void {
     file.replace(file.items.filter((receipt) => !gone.includes(receipt)));
     void removeEvictedReceiptThumbnails(gone);
   } catch (error) {
-    // A full disk must not hide the library, where the user may want to make room.
+    // Continues with the old list, so that the library opens on a full disk, too.
     console.error('[receipts] failed to forget missing files:', error);
   }
 }
@@ -106,13 +109,13 @@ async function listPresent(): Promise<DashboardReceipt[]> {
   const presences = new Map(
     await Promise.all(
       file.items.map(async (receipt) => {
-        // An open library lists them anew.
+        // Tells open libraries to reload the list.
         const announce = () => sendToAllWindows('dashboard:receipt-updated', receipt);
         return [receipt, await findPresence(receipt.filePath, announce)] as const;
       }),
     ),
   );
-  // What was added or renamed meanwhile has just been there.
+  // Entries added or renamed during the check count as present.
   const present = file.items.filter((receipt) => (presences.get(receipt) ?? 'present') === 'present');
   forget(file.items.filter((receipt) => presences.get(receipt) === 'gone' && !hasEditsInUse(receipt)));
   return present.toSorted((one, other) => other.createdAtIso.localeCompare(one.createdAtIso));
@@ -125,10 +128,11 @@ export const receipts: ReceiptService = {
   ownsFile: (absolutePath) =>
     file.items.some(({ filePath, thumbnailPath }) => filePath === absolutePath || thumbnailPath === absolutePath),
   add(receipt) {
-    // An export can replace an older one. Two recents of one file would both delete it, whichever the user means.
+    // Removes older entries of the same file, which an export may have replaced. Deleting either of two entries would
+    // delete the file.
     const replaced = file.items.filter(isOfFile(receipt.filePath));
     const [older] = replaced;
-    // The same id keeps the older one's pin, and the revision tells the library to look again.
+    // Keeps the older entry's id, and with it its pin. The new revision makes the library reload the thumbnail.
     const added = older ? { ...receipt, id: older.id, thumbnailRevision: (older.thumbnailRevision ?? 0) + 1 } : receipt;
     const all = [added, ...file.items.filter((each) => !replaced.includes(each))];
     file.replace(all.slice(0, MAX_RECEIPTS));

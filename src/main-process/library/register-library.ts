@@ -7,7 +7,7 @@ import { receipts } from './receipts';
 import { registerReceiptRequests } from './recents/receipt-requests';
 import { savedProjects } from './saved-projects';
 
-/** Provides this area's services to the others and answers its channels. */
+/** Registers the services and channels of this area. */
 export function registerLibrary(): void {
   provideServices({
     receipts,

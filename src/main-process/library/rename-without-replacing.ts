@@ -2,7 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { lstat, rename } from 'node:fs/promises';
 import path from 'node:path';
 
-/** A volume that takes both spellings for the same name keeps the old one, unless the entry has another in between. */
+/**
+ * Changes only the case or the accents of a name. Some volumes ignore such a rename, unless there is another name in
+ * between.
+ */
 async function changeSpelling(oldPath: string, newPath: string): Promise<void> {
   const temporaryPath = path.join(path.dirname(oldPath), `.${path.basename(oldPath)}.${randomUUID()}.rename`);
   await rename(oldPath, temporaryPath);
@@ -16,7 +19,7 @@ async function changeSpelling(oldPath: string, newPath: string): Promise<void> {
   }
 }
 
-/** macOS takes names for the same that differ in case, or in whether accents stand by themselves. */
+/** Normalises a path. macOS treats names as equal if they differ only in case or in the encoding of accents. */
 const foldName = (entryPath: string) => entryPath.normalize().toLowerCase();
 
 async function renameEntry(oldPath: string, newPath: string): Promise<boolean> {
@@ -29,9 +32,8 @@ async function renameEntry(oldPath: string, newPath: string): Promise<boolean> {
 }
 
 /**
- * Renames the entry itself, also when it is a link, then notes its new path in the library's lists. If that fails, as on
- * a full disk, the entry gets its old name back: the library would look for it there. False when the new name belongs to
- * something else.
+ * Renames a file, folder or link, and then calls `note` to update the library's lists. If that fails, as on a full
+ * disk, the old name is restored. Returns false if the new name is taken.
  */
 export async function renameWithoutReplacing(oldPath: string, newPath: string, note: () => void): Promise<boolean> {
   if (!(await renameEntry(oldPath, newPath))) return false;

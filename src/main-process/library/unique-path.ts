@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 
-/** Paths that were given out for files that don't exist yet. */
+/** Paths that are reserved for files that don't exist yet. */
 const reservedPaths = new Set<string>();
 
-/** The path of this file name in the folder, with "-2", "-3" and so on before the extension while it is taken. */
+/**
+ * Returns a free path for this file name. If the name is taken, "-2", "-3" and so on are added before the extension.
+ */
 export function buildUniquePath(folder: string, fileName: string): string {
   const { name, ext } = path.parse(fileName);
   let candidate = path.join(folder, fileName);
@@ -14,7 +16,7 @@ export function buildUniquePath(folder: string, fileName: string): string {
   return candidate;
 }
 
-/** The same for a file that is written later: nobody else gets the path until it is released. */
+/** Works like `buildUniquePath` and reserves the path until it is released. */
 export function reserveUniquePath(folder: string, fileName: string): { filePath: string; release: () => void } {
   const filePath = buildUniquePath(folder, fileName);
   reservedPaths.add(filePath);

@@ -35,7 +35,7 @@ function trackShareCreationUsage(visibility: ShareVisibility): void {
   captureAnalyticsEvent(userId, 'share_created', { visibility });
 }
 
-/** Provides this area's services to the others and answers its channels. Needs the export area's services. */
+/** Registers the services and channels of this area, which needs those of the export area. */
 export function registerSharing(): void {
   const apiClient = new ShareApiClient(readShareServiceUrl());
   const thumbnailCache = new ShareThumbnailCache(() => app.getPath('userData'));

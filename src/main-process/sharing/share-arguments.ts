@@ -1,7 +1,7 @@
-/** Checks for what pages send about shares. */
+/** Validates what pages send about shares. */
 import { isOneOf } from '#contracts/base/is-one-of';
 
-/** Unlike `assertNonEmptyString`, keeps the text as it is: an id is the service's, blanks and all. */
+/** Returns the text unchanged, including spaces, unlike `assertNonEmptyString`. Ids belong to the service. */
 export function assertNonBlankText(value: unknown, label: string): string {
   if (typeof value !== 'string' || !value.trim()) throw new Error(`${label} must be a non-empty string.`);
   return value;

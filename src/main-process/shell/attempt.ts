@@ -5,7 +5,7 @@ export function reportFailedStep(scope: string, name: string, error: unknown): v
   logMainError(`${scope}.${name}`, error);
 }
 
-/** Runs each step in order. A step that fails is logged by its name, and the next ones run all the same. */
+/** Runs each step in order. If one throws, the error is logged with its name, and the next steps still run. */
 export function attemptEach(scope: string, steps: Record<string, () => void>): void {
   for (const [name, run] of Object.entries(steps)) {
     try {

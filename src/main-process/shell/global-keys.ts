@@ -4,12 +4,12 @@ const callbacks = new Map<string, () => void>();
 let isSuspended = false;
 
 /**
- * The keys that reach the application while another one is in front. Every other application goes without them, so a
- * quit gives them back, and takes them again if it is called off. The runtime's own `setSuspended` refuses keys that are
- * asked for meanwhile, and doesn't say what becomes of those that are given up.
+ * Shortcuts that work while another application is active. Other applications can't use these keys, so they are
+ * released at a quit and registered again if it is cancelled. Electron's `setSuspended` isn't used: it rejects new
+ * shortcuts while suspended, and its documentation doesn't say what happens to released ones.
  */
 export const globalKeys = {
-  /** False when the keys are taken, by this application or by another. */
+  /** Registers a shortcut. Returns false if the keys are already taken. */
   register(accelerator: string, callback: () => void): boolean {
     if (callbacks.has(accelerator)) return false;
     if (!isSuspended && !globalShortcut.register(accelerator, callback)) return false;

@@ -44,7 +44,7 @@ const signIn = (user_id: string) =>
   });
 const storedSession = () => new AuthStore(() => folder, protectedStorage).loadSession();
 
-/** The backend answers the next call once this has happened. */
+/** Delays the backend's next answer until `meanwhile` has run. */
 const answerAfter = (meanwhile: () => unknown) =>
   backend.mockImplementationOnce(async () => {
     await meanwhile();

@@ -1,4 +1,4 @@
-/** What the account panel shows and changes. */
+/** Handles requests of the account panel. */
 import { app, dialog, type WebContents } from 'electron';
 import { type AccountResult, type AuthStatus, MAX_NAME_LENGTH, type ProfileNames } from '#contracts/account/account';
 import { isJsonObject } from '#contracts/base/json';

@@ -1,4 +1,4 @@
-/** One picture for each account, on this machine only. */
+/** Stores a picture for each account, on this machine only. */
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, rmSync, statSync } from 'node:fs';
 import path from 'node:path';
@@ -6,7 +6,7 @@ import { writeFileAtomicSync } from '../../shell/files/write-file-atomic';
 
 const MAX_AVATAR_BYTES = 8 * 1024 * 1024;
 
-/** The signature is matched against the file's first bytes in hexadecimal. */
+/** Supported picture formats. The signature is compared with the file's first bytes in hexadecimal. */
 const FORMATS = [
   { extension: '.png', mimeType: 'image/png', signature: /^89504e470d0a1a0a/ },
   { extension: '.jpg', mimeType: 'image/jpeg', signature: /^ffd8ff/ },
@@ -35,7 +35,7 @@ export function deleteAvatarForUser(root: string, userId: string, keptExtension?
   }
 }
 
-/** Returns the new picture's data URL. The old one goes only once the new one is stored. */
+/** Stores a new picture and returns its data URL. The old picture is deleted only afterwards. */
 export function saveAvatarForUser(root: string, userId: string, sourcePath: string): string {
   const format = FORMATS.find(({ extension }) => extension === path.extname(sourcePath).toLowerCase());
   if (!format) throw new Error('Unsupported image type. Choose a PNG, JPG, or WEBP file.');

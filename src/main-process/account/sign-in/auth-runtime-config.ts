@@ -1,4 +1,4 @@
-/** The switch by which the makers can turn the sign-in's captcha off without a release. */
+/** A remote setting that can turn off the sign-in's captcha without a new release. */
 import type { AuthRuntimeConfig } from '#contracts/account/account';
 import { isJsonObject } from '#contracts/base/json';
 import { appState } from '../../app-state';
@@ -18,7 +18,7 @@ const parseAuthRuntimeConfig = (value: unknown): AuthRuntimeConfig => ({
   turnstileEnabled: !(isJsonObject(value) && value.turnstile === 'disabled'),
 });
 
-/** The document lies on the server of the update feed. */
+/** Returns the address of the setting, which is on the server of the update feed. */
 function findAuthRuntimeConfigUrl(): URL {
   const server =
     readEnvironmentSetting('LUMAREK_UPDATE_URL') ?? readBuildSettings('update-runtime-config.json').updateUrl;
@@ -40,7 +40,7 @@ async function fetchConfig(): Promise<AuthRuntimeConfig> {
   return cached.config;
 }
 
-/** Never fails: in doubt the captcha stays on. */
+/** Reads the setting. Never throws: after an error, the captcha stays on. */
 export async function getAuthRuntimeConfig({ forceRefresh = false } = {}): Promise<AuthRuntimeConfig> {
   if (!forceRefresh && cached && Date.now() < cached.validUntil) return cached.config;
   fetching ??= fetchConfig().finally(() => {

@@ -5,7 +5,10 @@ const texts = {
   failure: ['Sign-in link received', 'Something went wrong. Return to the app and try again.'],
 };
 
-/** What the user's browser shows at the end of a sign-in. It loads nothing, since the server may be gone by then. */
+/**
+ * Returns the page that the user's browser shows at the end of a sign-in. It loads no other files, since the server may
+ * have been closed.
+ */
 export function authCallbackResponseHtml(success: boolean): string {
   const [heading, line] = success ? texts.success : texts.failure;
   return `<!doctype html>

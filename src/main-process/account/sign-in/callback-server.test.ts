@@ -12,7 +12,10 @@ const REFUSED = [403, 'Sign-in link received'];
 let forwarded: string[];
 const server = createAuthCallbackServer((code) => forwarded.push(code));
 
-/** Returns the browser's way back; `STATE` in a target stands for this flow's state. */
+/**
+ * Starts a sign-in. Returns a function that simulates the browser's redirect; `STATE` in its target is replaced by the
+ * real state.
+ */
 async function beginFlow() {
   const flow = await server.beginFlow();
   if (!flow.ok) throw new Error(flow.message);

@@ -1,4 +1,4 @@
-/** Receives the browser that the backend sends back at the end of a sign-in. */
+/** Receives the redirect with which the backend ends a sign-in in the browser. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { AccountResult } from '#contracts/account/account';
 import { messageOf } from '#contracts/base/message-of';
@@ -6,7 +6,7 @@ import { authCallbackResponseHtml } from './callback-page';
 import { armAuthFlowState, consumeAuthFlowState } from './flow-state';
 import { LOOPBACK_HOST, LoopbackServer } from './loopback-server';
 
-/** The backend allows redirects to this port only. The setting is for local backends; 0 takes any free one. */
+/** Port of the redirect. The backend allows no other one. The setting is for local backends; 0 uses any free port. */
 const AUTH_CALLBACK_PORT = 42813;
 const AUTH_CALLBACK_PATH = '/auth-callback';
 
@@ -37,7 +37,7 @@ export function createAuthCallbackServer(forwardCode: (code: string) => void) {
       try {
         answerCallback(request, response, forwardCode);
       } catch (error) {
-        // Not the error itself: that of a malformed address holds the address, and with it the code.
+        // Logs only the message. The error of a malformed address contains the address with its sign-in code.
         console.error('[auth] callback request failed:', messageOf(error));
         if (!response.headersSent) response.writeHead(500).end('Error');
       }

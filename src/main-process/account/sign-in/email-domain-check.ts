@@ -8,13 +8,13 @@ function extractEmailDomain(email: string): string | null {
   return local && domain?.includes('.') && rest.length === 0 ? domain : null;
 }
 
-/** Only the name server's own "there is none" says anything about the domain. */
+/** Only a definite "not found" of the name server says something about the domain. */
 function classifyMxLookupError(error: unknown): EmailDomainStatus {
   const { code } = Object(error) as NodeJS.ErrnoException;
   return code === 'ENOTFOUND' || code === 'ENODATA' ? 'no-mx' : 'unknown';
 }
 
-/** Whether mail can reach the address's domain. */
+/** Checks whether the address's domain accepts mail. */
 export async function checkEmailDomain(
   email: unknown,
   resolveMx: (domain: string) => Promise<unknown[]> = dns.resolveMx,

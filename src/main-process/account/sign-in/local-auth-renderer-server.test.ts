@@ -16,7 +16,7 @@ for (const [name, content] of Object.entries(files)) writeFileSync(path.join(pag
 
 let port: number;
 
-/** Unlike `fetch`, it sends the path and the host as they are given. */
+/** Sends path and host unchanged, unlike `fetch`. */
 async function ask(options: RequestOptions) {
   const sent = request({ host: '127.0.0.1', port, agent: false, ...options }).end();
   const [response] = (await once(sent, 'response')) as [IncomingMessage];

@@ -1,4 +1,7 @@
-/** Serves the sign-in page of a packaged application over HTTP: the captcha doesn't run on our own URL scheme. */
+/**
+ * Serves the sign-in page of a packaged application over HTTP, because the captcha doesn't work on the application's
+ * own URL scheme.
+ */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
 import { getPageFolder, respondWithPage } from '../../shell/files/app-protocol';

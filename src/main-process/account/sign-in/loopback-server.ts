@@ -2,10 +2,10 @@ import { once } from 'node:events';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-/** The literal address, never a name: nothing can rebind it, and no browser upgrades it to HTTPS. */
+/** An IP address instead of a name, which DNS rebinding can't change and browsers don't upgrade to HTTPS. */
 export const LOOPBACK_HOST = '127.0.0.1';
 
-/** A server that runs while the sign-in window is open. Callers at the same time share one start. */
+/** A server that runs while the sign-in window is open. Simultaneous calls share one start. */
 export class LoopbackServer {
   private running: { server: Server; port: Promise<number> } | null = null;
 
@@ -14,7 +14,7 @@ export class LoopbackServer {
     private readonly onError: (error: Error) => void,
   ) {}
 
-  /** Resolves with the port that it listens on. After a failure the next call tries again. */
+  /** Starts the server and returns its port. After a failure, the next call tries again. */
   start(wantedPort: number): Promise<number> {
     if (this.running) return this.running.port;
     const server = createServer(this.answer);
@@ -34,7 +34,7 @@ export class LoopbackServer {
     this.running = null;
     if (!running) return;
     const close = () => void running.server.close();
-    // A server that is closed while it binds would leave its callers waiting.
+    // Waits for the start to finish before closing. Callers would otherwise wait forever.
     if (running.server.listening) close();
     else running.port.then(close, close);
   }

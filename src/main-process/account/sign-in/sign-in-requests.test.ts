@@ -23,7 +23,10 @@ let store: AuthStore;
 let gate: AccountGate;
 let window: BrowserWindow;
 let answerVerification: ((result: SessionVerificationResult) => void)[];
-/** For each boot, whether the sign-in window was still there: without any window the application would end. */
+/**
+ * For each start of the application, whether the sign-in window still existed. Without any window, the application
+ * would end.
+ */
 let boots: boolean[];
 
 providePartialServices({

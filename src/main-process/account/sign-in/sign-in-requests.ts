@@ -11,7 +11,7 @@ import { getAuthRuntimeConfig } from './auth-runtime-config';
 import { checkEmailDomain } from './email-domain-check';
 import { INVALID_SENDER } from './sign-in-window';
 
-/** Opens the backend's consent page, and nothing else, in the user's browser. */
+/** Opens the backend's consent page in the user's browser, and refuses all other addresses. */
 async function openConsentPage(sender: WebContents, address: unknown): Promise<void> {
   if (!isAuthWindowSender(sender)) throw new Error(INVALID_SENDER.message);
   const backend = readSupabaseConfig()?.url;
@@ -38,7 +38,7 @@ async function handOverSession(
   if (!result.ok) return result;
   const window = appWindows.auth;
   appWindows.auth = null;
-  // The next window opens first: off macOS, closing the last one ends the application.
+  // Starts the application before the window closes. On systems other than macOS, closing the last window quits.
   services.lifecycle.bootAuthenticatedApp();
   window?.close();
   return result;

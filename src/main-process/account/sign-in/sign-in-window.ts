@@ -16,9 +16,9 @@ export const INVALID_SENDER = { ok: false, message: 'Invalid auth window sender.
 const { ensureAuthCallbackServer, stopAuthCallbackServer, beginFlow } = createAuthCallbackServer(forwardAuthCode);
 
 let pendingAuthNotice: string | null = null;
-/** The code of a finished browser sign-in that came before the page could take it. */
+/** Code of a finished browser sign-in that arrived before the page was ready. */
 let pendingAuthCode: string | null = null;
-/** The sign-in page, once it takes codes. While it loads, they would be lost. */
+/** The sign-in page once it can receive codes. Codes sent to a loading page are lost. */
 let readyPage: WebContents | null = null;
 
 async function findPackagedPageAddress(): Promise<string> {
@@ -46,7 +46,7 @@ function createAuthWindow(answers?: Promise<unknown>): void {
   const window = openGateWindow(options, answers);
   appWindows.auth = window;
   window.once('closed', () => {
-    // A newer sign-in window needs both servers.
+    // Keeps both servers if there is a newer sign-in window.
     if (appWindows.auth !== window && isLiveWindow(appWindows.auth)) return;
     appWindows.auth = null;
     stopLocalAuthRendererServer();

@@ -11,13 +11,13 @@ import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layou
 import { loadSharp } from '../../load-sharp';
 
 const LONGEST_SIDE_PX = 640;
-/** A small picture is seen from further away, which brings out what smaller cells hide. */
+/** Minimum size of mosaic cells. In a small picture, smaller cells would reveal what they hide. */
 const SMALLEST_CELL_PX = 12;
-/** Each is drawn and held by itself: a thousand take half a gigabyte. */
+/** Maximum number of blurs. Each needs its own picture in memory, half a gigabyte for a thousand. */
 const MAX_BLURS = 200;
 
 const box = { x: v.number(), y: v.number(), width: v.number(), height: v.number() };
-/** The default stands in for anything else. */
+/** An optional number. Invalid values become NaN, which stands for the default. */
 const optionalNumber = v.exactOptional(v.fallback(v.number(), Number.NaN));
 const storedEdits = v.object({
   cropRegion: v.nullish(v.object(box)),
@@ -26,19 +26,28 @@ const storedEdits = v.object({
   settings: v.optional(v.unknown()),
 });
 
-/** What a project hides of its picture. Blurs are in fractions of the cropped video or of the framed screenshot. */
+/**
+ * Edits that hide parts of a project's picture. Blurs are in fractions of the cropped video or of the framed
+ * screenshot.
+ */
 type HidingEdits = v.InferOutput<typeof storedEdits>;
 
-/** Null for a project that shows its whole picture. Fails for one that may hide something and can't be understood. */
+/** Reads these edits. Returns null if nothing is hidden. Throws if something may be hidden but can't be read. */
 export function readHidingEdits(stored: unknown): HidingEdits | null {
   const edits = v.parse(storedEdits, stored);
   return edits.cropRegion || edits.canvasCropRegion || edits.blurOverlays.length > 0 ? edits : null;
 }
 
-/** False for a project that is shown without a picture: making one would hold up the application. */
+/**
+ * Whether a picture can be drawn. A project with too many blurs gets none, because drawing them would block the
+ * application.
+ */
 export const canDrawEdits = ({ blurOverlays }: HidingEdits): boolean => blurOverlays.length <= MAX_BLURS;
 
-/** Takes a box on the framed canvas to fractions of what the crop leaves of the picture in it. */
+/**
+ * Creates a function that converts a box from fractions of the framed canvas to fractions of the visible part of the
+ * picture.
+ */
 function createCanvasMap(kind: EditorKind, settings: ProjectSettings, visible: Size) {
   const frame = kind === 'capture' ? layoutCaptureFrame(settings, visible) : layoutVideoFrame(settings, visible);
   const { width, height, imageRect } = frame;
@@ -70,8 +79,8 @@ function findPixelsUnder({ x, y, width, height }: Rectangle, picture: Size): Rec
 }
 
 /**
- * A small JPEG of a project's picture without what the project hides. A still may be of any moment, so every blur of a
- * recording counts. Cells keep their size in pixels, and so hide more than in the editor.
+ * Draws a small JPEG of a project's picture without its hidden parts. A recording's picture may show any time, so all
+ * of its blurs are applied. Cells have the same size in pixels as in the editor, so they hide more.
  */
 export async function drawEditedPicture(picturePath: string, kind: EditorKind, edits: HidingEdits): Promise<Buffer> {
   const sharp = await loadSharp();
@@ -87,7 +96,7 @@ export async function drawEditedPicture(picturePath: string, kind: EditorKind, e
     kind === 'capture' || edits.canvasCropRegion
       ? createCanvasMap(kind, edits.settings as ProjectSettings, visible)
       : null;
-  // Those of a screenshot lie on its frame too.
+  // A screenshot's blurs are positioned on its frame.
   const blurs = kind === 'capture' && fromCanvas ? edits.blurOverlays.map(fromCanvas) : edits.blurOverlays;
   const mosaics: { input: Buffer; left: number; top: number }[] = [];
   for (const blur of blurs) {

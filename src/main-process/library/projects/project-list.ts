@@ -15,13 +15,13 @@ const DASHBOARD_PROJECT_CACHE_TTL_MS = 15_000;
 
 interface Scan {
   projects: Promise<DashboardProjectEntry[]>;
-  /** Null while the scan runs. */
+  /** When the cached list expires; null while the scan is running. */
   expiresAtMs: number | null;
 }
 
 let latestScan: Scan | null = null;
 
-/** Also forgets a scan under way, which may have passed the place of the change. */
+/** Drops the cached list and any running scan, which may have missed the change. */
 export function invalidateDashboardProjectsCache(): void {
   latestScan = null;
 }
@@ -48,17 +48,17 @@ async function scanForProjects(): Promise<DashboardProjectEntry[]> {
   return projects.sort((a, b) => b.updatedAtIso.localeCompare(a.updatedAtIso));
 }
 
-/** A picture shows what the project was about, which a person who has deleted it may have wanted gone. */
+/** Deletes thumbnails of deleted projects, since they show content that the user may have wanted to remove. */
 async function forgetThumbnailsOfGoneProjects(scan: Scan): Promise<void> {
   const kept = (await scan.projects).map((project) => project.path);
   const missing = services.savedProjects.list().filter((saved) => !kept.includes(path.resolve(saved)));
-  // One on a disk that is away is listed again with it.
+  // Projects on a missing disk are kept, and are listed again when it is back.
   for (const saved of missing) if ((await findPresence(saved)) !== 'gone') kept.push(path.resolve(saved));
-  // A project that was added or renamed since may have a picture already.
+  // Only for the latest scan: a project added or renamed since then may already have a thumbnail.
   if (latestScan === scan) await keepProjectThumbnails(kept);
 }
 
-/** The projects in the usual folders and those that were saved or opened, the newest first. */
+/** Lists the projects in the default folders and those that were saved or opened, the newest first. */
 export async function listDashboardProjects(force: boolean): Promise<DashboardProjectEntry[]> {
   if (latestScan && (latestScan.expiresAtMs === null || (!force && latestScan.expiresAtMs > Date.now()))) {
     return latestScan.projects;
@@ -75,7 +75,7 @@ export async function listDashboardProjects(force: boolean): Promise<DashboardPr
   }
 }
 
-/** The project at this path as it is now, provided that the library knows it: a page can name any path. */
+/** Returns the project at this path if the library knows it. Pages can send any path. */
 export async function findKnownProject(projectPath: string): Promise<DashboardProjectEntry | null> {
   const projectDir = path.resolve(projectPath);
   const isListed = async (force: boolean) =>

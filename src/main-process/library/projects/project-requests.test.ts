@@ -151,14 +151,14 @@ test('a thumbnail is made once for each save, and only of a video inside the bun
   execFileSync('mkfifo', [path.join(home, 'Lumarek/Pitch.lumarek/assets/pipe.mp4')]);
   for (const name of ['../../../secret.mp4', '..%2Fsecret.mp4', 'link.mp4', 'pipe.mp4'])
     expect(await readThumbnail([name], 1)).toBeNull();
-  // The first clip was deleted, and its video with it.
+  // The first clip was deleted together with its video.
   const names = ['gone.mp4', 'screen.mp4'];
   expect([await readThumbnail(names, 1), await readThumbnail(names, 1)]).toEqual(['frame;', 'frame;']);
   expect(await readThumbnail(names, Date.now() / 1000 + 60)).toBe('frame;frame;');
 });
 
 test('a thumbnail hides what the project hides, by a blur or by a crop', async () => {
-  // White at the left, then lines of one pixel, and black at the right.
+  // A picture with a white area, lines with a width of one pixel, and a black area.
   const [width, height] = [400, 200];
   const isBlack = (x: number) => x >= 300 || (x >= 100 && x % 2 === 0);
   const pixels = Buffer.from(Array.from({ length: width * height }, (_, at) => (isBlack(at % width) ? 0 : 255)));
@@ -180,7 +180,7 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
   const cropRegion = { x: 0, y: 0, width: 0.75, height: 1 };
   const blur = { id: 'blur', x: 1 / 3, y: 0, width: 2 / 3, height: 1 };
   const recording = { videoSourceFilenames: ['a.png'], cropRegion, blurOverlays: [blur] };
-  // The frame is 100 pixels wide at each side.
+  // The frame has a width of 100 pixels on each side.
   const onFrame = { ...blur, x: 0.4, y: 0, width: 0.4, height: 1 };
   const settings = { video: { padding: 100, aspectRatio: 'fit', borderRadius: 0, stroke: {}, shadow: {} } };
   const capture = { cropRegion, blurOverlays: [onFrame], settings };
@@ -207,7 +207,7 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
   expect(await readShades('Plain', {}, 'screenshot.png')).toHaveLength(width);
   expect(await findPicture('Damaged', { 'manifest.json': '{' }, 'screenshot.png')).toBeNull();
 
-  // Each blur costs time and memory, so a project with too many gets no picture.
+  // Each blur costs time and memory, so a project with too many gets no thumbnail.
   const blurOverlays = Array.from({ length: 1000 }, () => blur);
   const fullWalk = { 'project.json': JSON.stringify({ ...recording, blurOverlays }) };
   const fullShot = { 'manifest.json': JSON.stringify({ ...capture, blurOverlays }) };
@@ -220,7 +220,7 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
   await rename(path.join(home, 'Lumarek/Shot.lumarek'), 'Renamed');
   expect(readdirSync(thumbnails)).toHaveLength(2);
 
-  // Thrown away in the Finder. A saved project on a disk that is away keeps its picture.
+  // The project is deleted in the Finder. The thumbnail of a project on a missing disk must be kept.
   rmSync(path.join(home, 'Lumarek/Strip.lumarek'), { recursive: true });
   savedProjects.record(path.join(home, 'Lumarek/Walk.lumarek'));
   renameSync(path.join(home, 'Lumarek'), path.join(home, 'taken out'));

@@ -44,14 +44,14 @@ async function openProject(payload: unknown): Promise<DialogResult> {
   return (await services.editorWindows.showProjectInEditor(projectDir, kind)) ? { ok: true } : CANCELLED;
 }
 
-/** The bundle has its new name either way, so a failure is only logged. */
+/** Writes the new name into the project's file. Errors are only logged, because the folder has already been renamed. */
 async function storeProjectName(projectDir: string, projectName: string): Promise<void> {
   try {
     const filePath = path.join(projectDir, PROJECT_FILE_NAME);
     const { atime, mtime } = await stat(filePath);
     const project = { ...(await readProjectFile(projectDir)), projectName };
     await writeFileAtomic(filePath, JSON.stringify(project, null, 2));
-    // A new name is no edit, by which the projects are sorted.
+    // Restores the file's date, since projects are sorted by their last edit.
     await utimes(filePath, atime, mtime);
   } catch (error) {
     console.error('[dashboard] failed to update project name in project.json:', error);
@@ -73,7 +73,7 @@ async function renameProject({ path: oldDir, kind }: DashboardProjectEntry, titl
 }
 
 export function registerProjectRequests(): void {
-  /** The library stays in view while an editor loads, and further clicks must open nothing more. */
+  /** The project that is being opened. The library stays visible meanwhile, and further clicks must not open more. */
   let pendingOpen: Promise<DialogResult> | null = null;
 
   registerIpc('dashboard:projects-list', (_event, force) => listDashboardProjects(force === true));

@@ -15,20 +15,20 @@ const leadsOutOfFolder = (name: string) => /\.\.|[/\\]|^[a-z]:/i.test(name);
 
 const keyOf = (projectDir: string) => createHash('sha1').update(projectDir).digest('hex');
 
-/** Pictures that older versions left under the bare key show what the project hides. */
+/** Returns the thumbnail's path, and that of older versions, whose pictures show hidden parts of the project. */
 function getThumbnailPaths(projectDir: string): { path: string; oldPath: string } {
   const key = keyOf(projectDir);
   const folder = getProjectThumbnailDir();
   return { path: path.join(folder, `${key}-edited.jpg`), oldPath: path.join(folder, `${key}.jpg`) };
 }
 
-/** To be called when a project has gone from its path. */
+/** Deletes a project's thumbnail. Call this when the project was deleted or moved. */
 export async function forgetProjectThumbnail(projectDir: string): Promise<void> {
   const paths = Object.values(getThumbnailPaths(projectDir));
   await Promise.all(paths.map((each) => rm(each, { force: true }).catch(() => {})));
 }
 
-/** Deletes the pictures of all other projects, with those that are half made. */
+/** Deletes the thumbnails of all other projects, including incomplete ones. */
 export async function keepProjectThumbnails(projectDirs: readonly string[]): Promise<void> {
   const kept = new Set(projectDirs.map(keyOf));
   const folder = getProjectThumbnailDir();
@@ -37,7 +37,7 @@ export async function keepProjectThumbnails(projectDirs: readonly string[]): Pro
   await Promise.all(others.map((name) => rm(path.join(folder, name), { force: true }).catch(() => {})));
 }
 
-/** Makes a picture once for each save of the project. Null when there is nothing to make it of. */
+/** Creates a thumbnail once for each version of the project. Returns null if there is no picture to use. */
 async function makeOnce(
   projectDir: string,
   savedFile: string,
@@ -53,8 +53,8 @@ async function makeOnce(
 }
 
 /**
- * The first video that is there: a project names those of deleted clips, too. A bundle may come from anybody, so it must
- * be one of its own assets.
+ * Finds the project's first existing video, since the videos of deleted clips are missing. It must be inside the
+ * project's folder, because a project can come from anybody.
  */
 async function findFirstVideo(
   projectDir: string,
@@ -64,7 +64,7 @@ async function findFirstVideo(
     if (typeof name !== 'string' || !name || leadsOutOfFolder(name) || leadsOutOfFolder(decodeURIComponent(name)))
       return null;
     const videoPath = path.join(projectDir, ASSETS_FOLDER_NAME, name);
-    // The helper would wait for a pipe for ever.
+    // Only regular files, since the helper would read from a pipe forever.
     if (await isFile(videoPath)) return assertPathWithinRoot(videoPath, projectDir, 'video');
   }
   return null;
@@ -106,7 +106,7 @@ async function getOrCreateRecordingProjectThumbnail(projectDir: string): Promise
 async function getCaptureProjectThumbnail(projectDir: string): Promise<string | null> {
   const picturePath = path.join(projectDir, BUNDLE_PNG_NAME);
   const { manifest, manifestPath, isDamaged } = await loadCaptureManifest(picturePath);
-  // Nobody can tell what it hides.
+  // Without readable edits, it is unknown what the project hides.
   if (isDamaged) return null;
   const edits = manifest && readHidingEdits(manifest);
   if (edits && !canDrawEdits(edits)) return null;
@@ -122,8 +122,8 @@ async function getCaptureProjectThumbnail(projectDir: string): Promise<string | 
 }
 
 /**
- * The path of a picture of the project that pages may read. It has the project's crops and blurs. What is cut from the
- * video, or lies under a shape or a picture, may show.
+ * Returns the path of a project's thumbnail, which pages may read. Crops and blurs are applied. Parts of the video that
+ * were cut out, or are covered by shapes and pictures, may be visible.
  */
 export const getProjectThumbnail = ({ path: projectDir, kind }: DashboardProjectEntry): Promise<string | null> =>
   kind === 'recording' ? getOrCreateRecordingProjectThumbnail(projectDir) : getCaptureProjectThumbnail(projectDir);

@@ -10,13 +10,16 @@ export async function readProjectFile(projectDir: string): Promise<Record<string
   return project;
 }
 
-/** Null for anything that no editor opens. A project is called what its folder is called: a copy stores the old name. */
+/**
+ * Reads a project's name and kind from its folder, or returns null if no editor can open it. The folder's name is used,
+ * because a copied project still contains the old one.
+ */
 export async function readDashboardProject(projectDir: string): Promise<DashboardProjectEntry | null> {
   const kind = await classifyBundle(projectDir);
   if (kind === null) return null;
   const fileNames = kind === 'recording' ? [PROJECT_FILE_NAME] : ['screenshot.png', 'manifest.json'];
   const files = [];
-  // One after the other: a network drive that hangs holds a thread for each.
+  // Read one after another, because a network drive that doesn't answer blocks a thread for each.
   for (const name of fileNames) files.push(await stat(path.join(projectDir, name)).catch(() => null));
   const changedAtMs = Math.max(...files.map((file) => file?.mtimeMs ?? 0));
   return {

@@ -8,7 +8,7 @@ import { runTool } from '../../programs/run-tool';
 
 const PROBE_TIMEOUT_MS = 5000;
 
-/** Null for a file that the system has not indexed. */
+/** Reads a property from the system's index. Null for a file that isn't indexed. */
 async function probeMacMetadataNumber(filePath: string, key: string): Promise<number | null> {
   if (!isMac()) return null;
   const args = ['-raw', '-name', key, filePath];

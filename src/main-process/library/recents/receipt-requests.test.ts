@@ -11,7 +11,7 @@ import { receipts } from '../receipts';
 import { registerReceiptRequests } from './receipt-requests';
 
 let folder: string;
-// The user keeps the editor that is open.
+// Simulates a user who keeps the open editor.
 const editFinishedFile = vi.fn(async () => false);
 const page = new BrowserWindow();
 markTrustedWindow(page as never, 'app');

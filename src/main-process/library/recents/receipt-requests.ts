@@ -28,7 +28,7 @@ function findReceipt(payload: unknown): DashboardReceipt {
   return receipt;
 }
 
-/** Where a link has taken the file's place, the link goes and its target stays. */
+/** Deletes a file. Of a symbolic link, only the link is deleted. */
 async function deleteFile(filePath: string): Promise<void> {
   try {
     if (!(await lstat(filePath)).isDirectory()) await unlink(filePath);
@@ -50,7 +50,7 @@ async function deleteReceipt({ id, filePath, thumbnailPath }: DashboardReceipt):
   pinnedItems.setPinned(id, false);
 }
 
-/** A recent's title is its file's name, so the file is renamed too. */
+/** Renames an entry and its file, because the title is the file's name. */
 async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<DashboardReceipt> {
   await assertNotInUse(receipt.filePath, 'file');
   const { dir, ext } = path.parse(receipt.filePath);
@@ -58,7 +58,7 @@ async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<
   const thumbnailPath = receipt.thumbnailPath === receipt.filePath ? filePath : receipt.thumbnailPath;
   const renamed = { ...receipt, title, filePath, thumbnailPath };
   const note = () => {
-    // A listing during the rename has found the old file gone, and forgotten the recent.
+    // If the list was read during the rename, the old file was missing and the entry was removed.
     if (!receipts.rename(receipt.id, { title, filePath, thumbnailPath })) receipts.add(renamed);
   };
   if (!(await renameWithoutReplacing(receipt.filePath, filePath, note))) {
@@ -73,11 +73,11 @@ async function editReceipt(receipt: DashboardReceipt): Promise<boolean> {
   const filePath = await readPathOf(receipt);
   if (!(await stat(filePath)).isFile()) throw new Error('Receipt path must be a file.');
   if (receipt.kind === 'capture' && !isPngPath(filePath)) throw new Error('Capture receipt must be a PNG file.');
-  // Such as a GIF, which no editor can play.
+  // For instance a GIF, which no editor can play.
   if (receipt.kind === 'recording' && !isVideoPath(filePath)) {
     throw new Error(`"${path.basename(filePath)}" is no video. To change it, edit the project that it was made from.`);
   }
-  // The edits of a screenshot are kept under the name by which it was taken, not under that of a folder behind a link.
+  // A screenshot's edits are stored under its original path, not under the resolved path of a linked folder.
   const openedPath = receipt.kind === 'capture' ? receipt.filePath : filePath;
   const hasOpened = await services.editorWindows.editFinishedFile(openedPath, receipt.kind);
   services.shell.ensureDockIcon('receipt-edited');
@@ -99,7 +99,7 @@ async function copyFile(filePath: string): Promise<void> {
 const OK = { ok: true } as const;
 
 export function registerReceiptRequests(): void {
-  /** By the id of the recent: a second click opens no second editor of its file. */
+  /** Editors that are being opened, by the entry's id, so that a second click doesn't open another one. */
   const pendingEdits = new Map<string, Promise<DialogResult>>();
 
   registerIpc('dashboard:receipts-list', () => receipts.list());

@@ -6,7 +6,7 @@ import { createOnService, storeCreated } from './publish-phase';
 import { isExportMeasured } from './share-job-record';
 import { errorCodeOf, type ShareJobRun } from './share-job-run';
 
-/** The run's signal has been aborted by now: only an answer of the service ends these calls. */
+/** Repeats a call until the service answers. The run's abort signal has already fired, so it can't be used here. */
 const untilAnswered = <Result>({ dependencies: { apiClient } }: ShareJobRun, call: () => Promise<Result>) =>
   repeatCall(call, { apiClient });
 
@@ -15,23 +15,23 @@ function callAsOwner<Result>(run: ShareJobRun, call: (token: string) => Promise<
   return untilAnswered(run, () => withOwnerAccessToken(run, call));
 }
 
-/** The call that makes a share may have been carried out without an answer. Repeated, it tells what it has made. */
+/** Asks the service what an unanswered call has created. A repeated call returns the same result. */
 async function findWhatWasCreated(run: ShareJobRun): Promise<void> {
   if (run.job.versionId !== null || !isExportMeasured(run.job)) return;
   try {
     storeCreated(run, await callAsOwner(run, (token) => createOnService(run, token)));
   } catch (error) {
-    // The authorization has been cancelled, so the service refuses a call that it hears for the first time.
+    // The authorization was cancelled, so the service refuses the call unless it has already been carried out.
     const status = error instanceof ShareApiError ? error.httpStatus : 0;
     if (status < 400 || status >= 500 || status === 401 || status === 429) throw error;
   }
 }
 
-/** Ends the upload session. True when its version had gone live before. */
+/** Ends the upload session. Returns true if the version had already gone live. */
 async function abortUpload(run: ShareJobRun): Promise<boolean> {
   const { apiClient } = run.dependencies;
   const { uploadSessionId, uploadCapabilityToken: token, versionId, intent } = run.job;
-  // A version without a session needed no upload.
+  // A version without an upload session was already uploaded.
   if (!uploadSessionId || !token) return versionId !== null;
   try {
     const { alreadyFinal } = await untilAnswered(run, () => apiClient.abortUpload(uploadSessionId, token));
@@ -44,7 +44,7 @@ async function abortUpload(run: ShareJobRun): Promise<boolean> {
   }
 }
 
-/** The abort retires a share that is still pending; this also retires one that went live meanwhile. */
+/** Deletes a share that may have gone live in the meantime. Ending the upload only removes pending ones. */
 async function deleteCreatedShare(run: ShareJobRun, shareId: string): Promise<void> {
   try {
     await callAsOwner(run, (token) => run.dependencies.apiClient.deleteSharePermanently(shareId, token));
@@ -54,8 +54,8 @@ async function deleteCreatedShare(run: ShareJobRun, shareId: string): Promise<vo
 }
 
 /**
- * Takes back what the job has made on the service, however long that is away. If the service refuses, the job keeps its
- * stage and its wish, and the user or the next launch tries again. It is safe to run twice.
+ * Removes everything that the job has created on the service, and waits for the service if necessary. If the service
+ * refuses, the job stays marked as cancelled, and the user or the next launch can try again. Can be called repeatedly.
  */
 export async function finishCancellation(run: ShareJobRun): Promise<void> {
   try {
@@ -63,7 +63,7 @@ export async function finishCancellation(run: ShareJobRun): Promise<void> {
     const { intent, shareId } = run.job;
     const isLive = shareId !== null && (await abortUpload(run));
     if (shareId !== null && intent === 'create') await deleteCreatedShare(run, shareId);
-    // An existing link that already plays the new version can't go back to the old one.
+    // A link that already plays the new version can't return to the old one.
     const end = isLive && intent === 'update' ? ({ stage: 'ready', uploadProgress: 1 } as const) : null;
     run.stored.write({ stage: 'cancelled', retryable: false, error: null, cancelRequested: false, ...end });
   } catch (error) {
@@ -72,7 +72,7 @@ export async function finishCancellation(run: ShareJobRun): Promise<void> {
   }
 }
 
-/** Gives up a share that has failed. The service is asked first, since the link of a job may be live in spite of that. */
+/** Removes a failed share. The service is asked first, because the link may be live despite the failure. */
 export async function discardFailedShare(run: ShareJobRun): Promise<void> {
   const { intent, shareId, sourceProjectId } = run.job;
   if (intent !== 'create' || shareId === null) return;
@@ -80,7 +80,7 @@ export async function discardFailedShare(run: ShareJobRun): Promise<void> {
     const { shares } = await callAsOwner(run, (token) =>
       run.dependencies.apiClient.listShares({ sourceProjectId, state: 'pending' }, token),
     );
-    // The library may have retried it meanwhile.
+    // The share may have been retried from the library in the meantime.
     if (run.job.stage !== 'failed' || !shares.some(({ id }) => id === shareId)) return;
   } catch (error) {
     return run.warn('could not look for the link of a failed share:', messageOf(error));

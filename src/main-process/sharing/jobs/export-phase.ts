@@ -20,7 +20,7 @@ function toExportRequest(request: StartShareJobRequest, { tempPath, finalPath }:
     qualityPlan,
     assetManifest,
     outputTarget: { kind: 'file', tempPath, finalPath },
-    // The helper reads its scene from the manifest.
+    // The helper reads the scene from the manifest.
     scene: { architectureVersion: 'native-helper-v1' } as ExportStartRequest['scene'],
     durationMs: output.durationMs,
   };
@@ -39,12 +39,12 @@ async function authorize(run: ShareJobRun): Promise<void> {
   if (Date.parse(expiresAt) <= Date.now()) throw new Error('Share authorization expired.');
 }
 
-/** Resolves with the export's last snapshot, however it ends. */
+/** Runs the export. Resolves with its last snapshot, whether it succeeds or fails. */
 function runExport(run: ShareJobRun, request: StartShareJobRequest, paths: ShareExportPaths) {
   return new Promise<ExportJobSnapshot>((resolve) => {
     const { jobId } = run.dependencies.exports.startJob(toExportRequest(request, paths), (update) => {
       if (update.status !== 'running') return resolve(update);
-      // The helper may tell of a step without saying how far it is, which clears the field.
+      // An update without progress keeps the last value.
       const { progress = run.job.exportProgress } = update;
       run.persistProgress({ exportProgress: progress });
     });
@@ -72,7 +72,7 @@ async function measureFile(filePath: string, signal: AbortSignal) {
   return { sizeBytes, checksumSha256: hash.digest('hex') };
 }
 
-/** After a failure nothing is left of the request. */
+/** Prepares the export. After a failure, all files of the request are deleted. */
 async function prepareExport(run: ShareJobRun, request: StartShareJobRequest, paths: ShareExportPaths): Promise<void> {
   try {
     await authorize(run);
@@ -84,11 +84,11 @@ async function prepareExport(run: ShareJobRun, request: StartShareJobRequest, pa
   }
 }
 
-/** Asks for the right to publish, renders the video, measures it and takes its thumbnail. */
+/** Gets the permission to publish, exports the video, measures it and creates its thumbnail. */
 export async function authorizeAndExport(run: ShareJobRun, request: StartShareJobRequest): Promise<void> {
   const { exports, extractThumbnail, resolveExportPaths } = run.dependencies;
   const paths = resolveExportPaths(run.job.jobId);
-  // The editor may close before the service has answered.
+  // Keeps the media until the service has answered, since the editor may close.
   const releaseMedia = exports.holdMedia(request.assetManifest);
   const { status, errorMessage, message } = await prepareExport(run, request, paths)
     .then(() => runExport(run, request, paths))
@@ -96,7 +96,8 @@ export async function authorizeAndExport(run: ShareJobRun, request: StartShareJo
       releaseMedia(false, run.signal.aborted);
       throw error;
     });
-  // The editor may have closed, and a share that is refused from here on leaves nothing but the recording.
+  // The editor may have closed. If publishing fails after this point, only the recording is left, so it is released
+  // only after success.
   releaseMedia(status === 'completed' && run.isPublished, status === 'cancelled');
   if (status === 'cancelled') run.stop();
   if (status !== 'completed') {

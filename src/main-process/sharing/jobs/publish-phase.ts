@@ -22,7 +22,7 @@ const sessionFields = ({ uploadSessionId, capabilityToken, snapshot }: CreatedUp
     completedParts: [],
   }) satisfies Partial<ShareJobRecord>;
 
-/** A share without a thumbnail is still published. */
+/** Uploads the thumbnail, if there is one. Errors are ignored, because the share works without it. */
 async function uploadThumbnailIfPresent(run: ShareJobRun, url: string): Promise<void> {
   const { localThumbnailPath } = run.job;
   if (!localThumbnailPath) return;
@@ -37,7 +37,7 @@ async function uploadThumbnailIfPresent(run: ShareJobRun, url: string): Promise<
   }
 }
 
-/** Creates the share, or a new version of one. The service answers a repeated call as it did the first. */
+/** Creates a share or a new version of one. The service returns the same result for a repeated call. */
 export function createOnService(run: ShareJobRun, token: string): Promise<CreateShareResult> {
   const { apiClient } = run.dependencies;
   const { idempotencyKey, authorizationId, title, expiryDays, commentsMode, exportFingerprint } = run.job;
@@ -49,7 +49,7 @@ export function createOnService(run: ShareJobRun, token: string): Promise<Create
     : apiClient.createShare({ ...draft, sourceProjectId, visibility, allowedEmails }, token);
 }
 
-/** Stored also after a cancellation, which needs to know what there is to take back. */
+/** Also stored after a cancellation, which needs to know what to remove. */
 export function storeCreated(run: ShareJobRun, created: CreateShareResult): void {
   const { shareId, versionId, publicUrl } = created;
   run.stored.write({
@@ -60,8 +60,8 @@ export function storeCreated(run: ShareJobRun, created: CreateShareResult): void
 }
 
 /**
- * Has the service validate the video and make it the link's. For a long one that takes longer than an answer may, so the
- * session tells how it went. It also tells whether an answer that looks like a success was one.
+ * Asks the service to validate the video and publish it. With a long video, this takes longer than an answer may, so
+ * the result is read from the upload session. That also confirms an answer that reports success.
  */
 async function completeUpload(run: ShareJobRun, uploadSessionId: string, capabilityToken: string): Promise<void> {
   const { apiClient } = run.dependencies;
@@ -83,7 +83,7 @@ async function completeUpload(run: ShareJobRun, uploadSessionId: string, capabil
   }
 }
 
-/** Sends what the session lacks, and has the service validate the video and make it the link's. */
+/** Uploads missing parts, and then lets the service validate and publish the video. */
 async function uploadAndComplete(run: ShareJobRun): Promise<void> {
   const { apiClient } = run.dependencies;
   const { uploadSessionId, uploadCapabilityToken: capabilityToken, localVideoPath: localFilePath } = run.job;
@@ -110,7 +110,7 @@ async function uploadAndComplete(run: ShareJobRun): Promise<void> {
 }
 
 async function replaceUploadSession(run: ShareJobRun, shareId: string, versionId: string): Promise<void> {
-  // Stored first, so that a request cut off by a quit is repeated as the same one.
+  // Stored before the request, so that it can be repeated with the same key after a quit.
   const idempotencyKey = run.job.replacementSessionIdempotencyKey ?? randomUUID();
   run.advance({ stage: 'uploading', replacementSessionIdempotencyKey: idempotencyKey });
   const { apiClient } = run.dependencies;
@@ -134,7 +134,7 @@ async function uploadWithReplacements(run: ShareJobRun): Promise<void> {
   }
 }
 
-/** Takes a job with a measured video to its link, from wherever it stands. */
+/** Continues a job with a finished video until the link is live. */
 export async function runPublishPhase(run: ShareJobRun): Promise<void> {
   if (!run.job.uploadSessionId) {
     const created = await run.repeatCall(() => run.withAccessToken((token) => createOnService(run, token)));

@@ -33,9 +33,9 @@ function isPastRetention(job: ShareJobRecord): boolean {
   return isTerminalShareJobStage(job.stage) && Date.parse(since) <= Date.now() - RETAINED_JOB_MAX_AGE_MS;
 }
 
-/** Publishes recordings as links. No operation waits for the network: the work goes on in the background. */
+/** Publishes recordings as links. Methods don't wait for the network; the work continues in the background. */
 export class ShareJobManager {
-  /** The jobs whose pipeline is under way. */
+  /** Running jobs. */
   private readonly runs = new Map<string, ShareJobRun>();
   private readonly resumedOwners = new Set<string>();
 
@@ -50,7 +50,7 @@ export class ShareJobManager {
     return job && toPublicSnapshot(job);
   }
 
-  /** The folders that no sweep may delete, whichever account they belong to. */
+  /** Returns the folders of unfinished jobs of all accounts, which must not be deleted. */
   listFoldersInUse(): string[] {
     const { store, resolveExportPaths } = this.options;
     return store
@@ -77,15 +77,15 @@ export class ShareJobManager {
     run.stored.write({ cancelRequested: true, error: null });
     run.releaseAuthorization();
     if (runningPipeline && job.stage === 'exporting' && job.exportManagerJobId) {
-      // The job ends when the export has: until then the helper writes into its folder.
+      // The job ends after its export, which writes to the job's folder until then.
       this.options.exports.cancelJob(job.exportManagerJobId);
     } else if (!runningPipeline || job.shareId !== null || !isExportMeasured(job)) {
       this.inBackground(jobId, finishCancellation(run));
     }
-    // Else its pipeline is about to hear whether there is a share to take back.
+    // Otherwise, the running pipeline notices the cancellation and removes what it has created.
   }
 
-  /** Goes on from the step that failed. An export is never repeated: its inputs are gone. */
+  /** Repeats the failed step. Exports can't be repeated, because their input files are deleted. */
   retryJob(jobId: string): void {
     const job = this.findOwnJob(jobId);
     if (job?.stage !== 'failed' || !job.retryable) return;
@@ -98,7 +98,7 @@ export class ShareJobManager {
       );
   }
 
-  /** Goes on with what the last run left of the signed-in account's jobs, once for each account. */
+  /** Continues the unfinished jobs of the signed-in account, once per account. */
   resumePendingJobsOnLaunch(): void {
     const { store, owner } = this.options;
     const ownerId = owner.getOwnerId();
@@ -108,7 +108,7 @@ export class ShareJobManager {
     const jobs = store.listJobs();
     this.resumedOwners.add(ownerId);
     for (const job of jobs) {
-      // A job of an older version names no owner, and goes to whoever signs in first.
+      // Jobs of older versions have no owner, so the first account that signs in gets them.
       if (job.ownerId === null) store.saveJob({ ...job, ownerId });
       if ((job.ownerId ?? ownerId) === ownerId && !this.runs.has(job.jobId)) this.resumeJob(job.jobId);
       if (isPastRetention(job) && !job.cancelRequested) {
@@ -118,7 +118,7 @@ export class ShareJobManager {
     }
   }
 
-  /** A sign-out stops a cancellation that has to delete a link, which may be live. */
+  /** Continues cancellations that were stopped by a sign-out. Their link may still be live. */
   private repeatStoppedCancellations(): void {
     const stopped = this.options.store.listJobs().filter((job) => job.cancelRequested && job.error !== null);
     for (const { jobId } of stopped) this.cancelJob(jobId);
@@ -144,7 +144,7 @@ export class ShareJobManager {
 
   private continueJob(job: ShareJobRecord): void {
     const stage = job.uploadSessionId ? 'uploading' : 'preparing';
-    // The folder of exports can have moved since the job was stored.
+    // Paths are calculated again, because the folder may have changed since the job was stored.
     const { finalPath, thumbnailPath } = this.options.resolveExportPaths(job.jobId);
     const localFiles = { localVideoPath: finalPath, localThumbnailPath: thumbnailPath };
     this.persistAndBroadcast({ ...job, ...localFiles, stage, retryable: false, error: null });
@@ -162,13 +162,13 @@ export class ShareJobManager {
       } catch (error) {
         run.markEnded(false);
         if (!run.signal.aborted) run.warn('has failed:', error);
-        // Retry is offered on a share's row in the library, so a job that has made no share can't be retried.
+        // Only jobs with a share can be retried, since the library offers "Retry" in the share's row.
         const retryable = run.job.shareId !== null && !hasShareErrorCode(error, 'VALIDATION_FAILED');
         run.fail(errorCodeOf(error), messageOf(error), retryable);
       } finally {
         this.runs.delete(jobId);
       }
-      // A call that was under way at the cancellation may have made a share, or made one live.
+      // A call that was running at the cancellation may have created or published a share.
       if (run.signal.aborted) await finishCancellation(run);
     };
     this.inBackground(jobId, work());
@@ -187,7 +187,7 @@ export class ShareJobManager {
   }
 
   private persistAndBroadcast(record: ShareJobRecord): ShareJobRecord {
-    // Another account must not see it. While nobody is signed in, its owner still hears that it has failed.
+    // Another account must not see the failure. If nobody is signed in, the owner is still notified.
     const isUnheard = !this.isOwn(record) && this.options.owner.getOwnerId() !== null;
     const job = { ...record, isUnheard, updatedAtIso: new Date().toISOString() };
     this.options.store.saveJob(job);
@@ -196,7 +196,7 @@ export class ShareJobManager {
     return job;
   }
 
-  /** The library then shows the new share's thumbnail without downloading it. */
+  /** Moves the thumbnail to the library's cache, so that it needn't be downloaded. */
   private async promoteThumbnailThenCleanup(job: ShareJobRecord): Promise<void> {
     const { jobId, stage, ownerId, shareId, versionId, localThumbnailPath, thumbnailUploaded } = job;
     if (
@@ -221,7 +221,7 @@ export class ShareJobManager {
     }
   }
 
-  /** Only a failure of the store itself gets this far. */
+  /** Logs errors of the job store. All other errors are handled by the job itself. */
   private inBackground(jobId: string, work: Promise<void>): void {
     work.catch((error) => console.error(`[share-job][${jobId}] could not be stored:`, error));
   }

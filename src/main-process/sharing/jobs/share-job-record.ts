@@ -8,17 +8,17 @@ import type { CompletedUploadPart, ShareOutputMetadata, UploadSessionSnapshot } 
 
 type ShareOptions = Omit<StartShareJobRequest, 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output'>;
 
-/** One share job as it is stored: enough to go on after a restart. Times are ISO 8601. */
+/** A share job as it is stored, with everything needed to continue after a restart. Times are in ISO 8601. */
 export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'updatedAt' | 'isCancelling'> {
-  /** The account that started it. No other sees it or lends it a token. */
+  /** Id of the account that started the job. Other accounts don't see it, and their tokens aren't used for it. */
   ownerId: string | null;
-  /** Outlives the process, so that the next launch finishes the cancellation and not the upload. */
+  /** Stored, so that the next launch continues the cancellation and not the upload. */
   cancelRequested: boolean;
-  /** Its last change came while somebody else was signed in. The owner hears of it after the next sign-in. */
+  /** True if the job last changed while somebody else was signed in. Its owner is notified after the next sign-in. */
   isUnheard: boolean;
   idempotencyKey: string;
   completionIdempotencyKey: string;
-  /** Of a request for a new upload session that has not been answered yet. */
+  /** Key of a request for a new upload session that hasn't been answered yet. */
   replacementSessionIdempotencyKey: string | null;
   lastRetryableFailureAtIso: string | null;
   shareUsageTrackedAtIso: string | null;
@@ -28,11 +28,11 @@ export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'up
   localVideoPath: string | null;
   localThumbnailPath: string | null;
   thumbnailUploaded: boolean;
-  /** Its checksum is empty until the export has been measured. */
+  /** Properties of the exported video. The checksum is empty until the export is finished. */
   outputMetadata: ShareOutputMetadata | null;
   versionId: string | null;
   uploadSessionId: string | null;
-  /** A secret: it never leaves the main process. */
+  /** A secret token that must never leave the main process. */
   uploadCapabilityToken: string | null;
   uploadSessionSnapshot: UploadSessionSnapshot | null;
   completedParts: CompletedUploadPart[];
@@ -76,7 +76,7 @@ export function createShareJobRecord(request: StartShareJobRequest, ownerId: str
   };
 }
 
-/** Fills in what jobs of older versions lack. Their new keys are stored with the next write, before any request. */
+/** Adds fields that jobs of older versions lack. New keys are stored before they are used in a request. */
 export const withRecordDefaults = (stored: Partial<ShareJobRecord>) =>
   ({
     ownerId: null,
@@ -92,7 +92,7 @@ export const withRecordDefaults = (stored: Partial<ShareJobRecord>) =>
     ...stored,
   }) as ShareJobRecord;
 
-/** What pages may know: no token, key or path. */
+/** Returns the fields that pages may see, without tokens, keys and paths. */
 export function toPublicSnapshot(record: ShareJobRecord): ShareJobSnapshot {
   const { jobId, shareId, targetShareId, sourceProjectId, title, visibility, expiryDays, commentsMode, publicUrl } =
     record;

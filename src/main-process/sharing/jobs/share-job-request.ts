@@ -62,7 +62,7 @@ export async function assertStartShareJobRequest(
     expiryDays: assertOneOf(SHARE_EXPIRY_DAYS, value.expiryDays, 'expiryDays'),
     commentsMode: assertOneOf(SHARE_COMMENTS_MODES, value.commentsMode, 'commentsMode'),
     exportFingerprint: assertNonBlankText(value.exportFingerprint, 'exportFingerprint'),
-    // The export reads these two, and fails by itself where they are wrong.
+    // Checked by the export itself.
     assetManifest: (await rebuildAssetManifest(
       value.assetManifest,
       roots.tempAssetRoot,

@@ -20,17 +20,17 @@ export interface ShareJobDependencies {
   owner: ShareOwner;
   thumbnailCache: Pick<ShareThumbnailCache, 'putFile'>;
   exports: {
-    /** `onUpdate` hears of the job from its second snapshot to its end. */
+    /** Starts an export. `onUpdate` is called for every snapshot after the first. */
     startJob(request: ExportStartRequest, onUpdate: (snapshot: ExportJobSnapshot) => void): { jobId: string };
     cancelJob(jobId: string): void;
-    /** Deletes the manifest and the temporary assets of a request that is never started. */
+    /** Deletes the manifest and the temporary files of a request that isn't started. */
     discardRequest(request: ExportStartRequest): Promise<void>;
-    /** Keeps the media of an export that is to start soon, and its recording until that has succeeded. */
+    /** Keeps the media of a planned export, and its recording until the export has succeeded. */
     holdMedia(assetManifest: unknown): ReleaseMedia;
   };
   extractThumbnail(videoPath: string, thumbnailPath: string): Promise<ThumbnailResult>;
   resolveExportPaths(jobId: string): ShareExportPaths;
-  /** May fail: the event then stays pending until the next launch. */
+  /** Reports a created share. If this throws, the event is sent at the next launch. */
   trackShareCreationUsage(visibility: ShareVisibility): void;
   openRequest: OpenRequest;
 }
@@ -41,7 +41,10 @@ class ShareJobCancelledError extends Error {
   }
 }
 
-/** The stored job, read and changed field by field, so that no step writes back a copy from before its `await`. */
+/**
+ * Access to the stored job. Fields are read and written individually, so that no step overwrites changes made during
+ * its `await`.
+ */
 interface StoredShareJob {
   read(): ShareJobRecord;
   write(change: Partial<ShareJobRecord>): void;
@@ -49,13 +52,13 @@ interface StoredShareJob {
 
 export const errorCodeOf = (error: unknown) => (error instanceof ShareApiError ? error.code : 'INTERNAL_ERROR');
 
-/** One attempt to bring a job to its end: after its start, a retry or a launch. */
+/** One attempt to finish a job, after its start, a retry or a launch. */
 export class ShareJobRun {
   private readonly cancellation = new AbortController();
   private lastProgressPersistMs = 0;
-  /** To be called at the end of the pipeline. */
+  /** Call this at the end of the pipeline. */
   markEnded = (_isPublished: boolean) => {};
-  /** Resolves then, to whether the link is live. */
+  /** Resolves at the end, with true if the link is live. */
   readonly isPublished = new Promise<boolean>((resolve) => {
     this.markEnded = resolve;
   });
@@ -77,18 +80,18 @@ export class ShareJobRun {
     return { openRequest: this.dependencies.openRequest, signal: this.signal };
   }
 
-  /** From now on every step ends at its next write. */
+  /** Makes every step end at its next write. */
   stop(): void {
     this.cancellation.abort(new ShareJobCancelledError());
   }
 
-  /** Writes a step's result, unless the job was cancelled meanwhile: then it throws, which ends the pipeline. */
+  /** Stores a step's result. Throws if the job was cancelled, which ends the pipeline. */
   advance(change: Partial<ShareJobRecord>): void {
     this.signal.throwIfAborted();
     this.stored.write(change);
   }
 
-  /** Every write encrypts the whole store, so most progress is dropped. */
+  /** Stores progress. Most updates are skipped, because each write encrypts the whole store. */
   persistProgress(change: Pick<Partial<ShareJobRecord>, 'exportProgress' | 'uploadProgress'>): void {
     if (this.signal.aborted || Date.now() - this.lastProgressPersistMs < PROGRESS_PERSIST_THROTTLE_MS) return;
     this.lastProgressPersistMs = Date.now();
@@ -103,10 +106,13 @@ export class ShareJobRun {
 
   isOwnerSignedIn = (): boolean => this.dependencies.owner.getOwnerId() === this.job.ownerId;
 
-  /** Null while somebody else is signed in. */
+  /** Returns the owner's access token, or null while another account is signed in. */
   getAccessToken = (): string | null => (this.isOwnerSignedIn() ? this.dependencies.owner.getAccessToken() : null);
 
-  /** After an outage the share service may answer before the backend does. A refusal signs the owner out. */
+  /**
+   * Refreshes the session once the backend is available. After an outage, the share service may answer earlier, and a
+   * failed refresh would sign the owner out.
+   */
   requestRefresh = async (): Promise<boolean> => {
     for (let attempt = 1; attempt <= MAX_REFRESH_ATTEMPTS && this.isOwnerSignedIn(); attempt += 1) {
       if (await this.dependencies.owner.requestRefresh()) return true;
@@ -115,12 +121,12 @@ export class ShareJobRun {
     return false;
   };
 
-  /** A call of the pipeline that outlasts an outage. Only for one that does no harm when it comes again. */
+  /** Makes a call and repeats it after an outage. Only for calls that can safely be made twice. */
   repeatCall<Result>(call: () => Promise<Result>): Promise<Result> {
     return repeatCall(call, { apiClient: this.dependencies.apiClient, signal: this.signal });
   }
 
-  /** An owner call of the pipeline. The job shows that it waits while a page refreshes the session. */
+  /** Makes a call with the owner's access token. While a page refreshes the session, the job is shown as waiting. */
   withAccessToken<Result>(call: (accessToken: string) => Promise<Result>): Promise<Result> {
     this.signal.throwIfAborted();
     const { stage } = this.job;
@@ -133,7 +139,7 @@ export class ShareJobRun {
     return withOwnerAccessToken(hooks, call);
   }
 
-  /** Without a token, or an answer, the authorization lapses by itself. */
+  /** Cancels the authorization. If this fails, it expires by itself. */
   releaseAuthorization(authorizationId = this.job.authorizationId): void {
     const token = this.getAccessToken();
     if (!authorizationId || !token) return;

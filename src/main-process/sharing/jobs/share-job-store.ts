@@ -20,8 +20,8 @@ const isStoredJob = (value: unknown) =>
   isJsonObject(value) && typeof value.jobId === 'string' && typeof value.createdAtIso === 'string';
 
 /**
- * Every share job, in one encrypted file. While the file can't be read, or may yet be unlocked, every operation fails,
- * so that no write replaces jobs that nobody has seen.
+ * Stores all share jobs in an encrypted file. If the file can't be read at the moment, every method throws, so that
+ * unseen jobs are never overwritten.
  */
 export class ShareJobStore {
   private jobs: Map<string, ShareJobRecord> | null = null;
@@ -29,11 +29,11 @@ export class ShareJobStore {
   constructor(
     private readonly getFilePath: () => string,
     private readonly crypto: SecureJsonCrypto,
-    /** Whether the system's key is there: a file that it doesn't unlock was locked by one that is lost. */
+    /** Whether the system's key is available. If it is, a file that can't be decrypted was written with a lost key. */
     private readonly isKeyThere: () => boolean,
   ) {}
 
-  /** The newest first. */
+  /** Returns all jobs, the newest first. */
   listJobs(): ShareJobRecord[] {
     return [...this.load().values()].sort((a, b) => b.createdAtIso.localeCompare(a.createdAtIso));
   }
@@ -85,7 +85,7 @@ export class ShareJobStore {
     try {
       writeFileAtomicSync(this.getFilePath(), bytes);
     } catch (error) {
-      // The jobs in memory stay the truth for this run.
+      // Continues with the jobs in memory.
       console.error('[share-job-store] failed to persist job storage:', error);
     }
   }

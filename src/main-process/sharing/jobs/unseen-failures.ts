@@ -1,13 +1,13 @@
 import { BrowserWindow, type WebContents } from 'electron';
 import type { ShareJobSnapshot } from '#contracts/sharing/share-job';
 
-/** Finds the failures that nobody sees: only an editor's open share panel shows them, for the one job that it follows. */
+/** Finds failures that no page shows. Only an open share panel of an editor shows them, for a single job. */
 export class UnseenFailures {
   private readonly shownJobs = new WeakMap<WebContents, string>();
 
   constructor(private readonly announce: (title: string, body: string) => void) {}
 
-  /** Null when the page shows no job any more. */
+  /** Sets the job that a page shows, or null. */
   setShownJob(page: WebContents, jobId: string | null): void {
     if (jobId === null) this.shownJobs.delete(page);
     else this.shownJobs.set(page, jobId);

@@ -7,7 +7,9 @@ import { type ShareOwner, withOwnerAccessToken } from '../service/share-owner-au
 import type { ShareDeletions } from './share-deletions';
 import type { ShareThumbnailCache } from './share-thumbnail-cache';
 
-/** A thrown error reaches a page as its message alone, and pages must tell the failures apart. */
+/**
+ * Converts errors into values. An error thrown to a page would only keep its message, but pages need the error's code.
+ */
 async function toLibraryResult<Data>(call: Promise<Data>): Promise<LibraryResult<Data>> {
   try {
     return { ok: true, data: await call };
@@ -17,7 +19,7 @@ async function toLibraryResult<Data>(call: Promise<Data>): Promise<LibraryResult
   }
 }
 
-/** What an owner can do with published shares. No operation throws for the service or the network. */
+/** Actions for published shares. Errors of the service and the network are returned, not thrown. */
 export class LibraryService {
   constructor(
     private readonly api: ShareApiClient,
@@ -37,7 +39,7 @@ export class LibraryService {
   async getShareThumbnail(shareId: string, versionId: string): Promise<LibraryResult<ShareThumbnail>> {
     const ownerId = this.owner.getOwnerId();
     const cached = ownerId && (await this.thumbnailCache.get(ownerId, shareId, versionId));
-    // A small buffer is a view of a shared pool, all of which would be sent to the page.
+    // Copied, because a small buffer is part of a shared pool, which would be sent as a whole.
     if (cached) return { ok: true, data: { contentType: 'image/jpeg', data: new Uint8Array(cached) } };
     return this.run(
       (token) => this.api.getShareThumbnail(shareId, versionId, token),
@@ -66,7 +68,10 @@ export class LibraryService {
   renewShare = (shareId: string, expiryDays: ShareExpiryDays) =>
     this.run((token) => this.api.renewShare(shareId, { expiryDays }, token));
 
-  /** `isHeard` tells whether a page still waits for the answer: a failure is notified otherwise. */
+  /**
+   * Deletes a share. If `isHeard` returns false, no page waits for the answer, and a failure is shown as a
+   * notification.
+   */
   deleteSharePermanently = (shareId: string, isHeard: () => boolean) =>
     this.deletions.add(
       () =>
@@ -77,7 +82,10 @@ export class LibraryService {
       isHeard,
     );
 
-  /** A code that signs the browser in once. The refresh token is read inside the call, after any refresh. */
+  /**
+   * Creates a code that signs the browser in once. The refresh token is read inside the call, because it may have been
+   * refreshed just before.
+   */
   mintWebHandoff = () =>
     this.run(async (token) => {
       const refreshToken = this.owner.getRefreshToken();
@@ -86,7 +94,7 @@ export class LibraryService {
       return this.api.mintWebHandoff({ refreshToken }, token);
     });
 
-  /** The cache follows a successful call, unless its account has signed out meanwhile. */
+  /** Makes a call and then updates the cache, unless the account has signed out. */
   private async run<Data>(
     call: (accessToken: string) => Promise<Data>,
     updateCache?: (ownerId: string, data: Data) => Promise<unknown>,

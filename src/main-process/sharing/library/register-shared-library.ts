@@ -15,7 +15,7 @@ import {
   shareIdOf,
 } from './shared-library-request';
 
-/** Signs the owner's browser in on the way. The video opens also when that fails. */
+/** Opens a share in the user's browser and signs the user in there. If that fails, the share is opened without it. */
 async function openShareInBrowser(library: LibraryService, serviceUrl: string, address: unknown): Promise<void> {
   if (typeof address !== 'string') throw new Error('Share service is not ready.');
   const url = new URL(address);
@@ -31,7 +31,7 @@ async function openShareInBrowser(library: LibraryService, serviceUrl: string, a
   await shell.openExternal(url.href);
 }
 
-/** Tells the other windows, which may list the same link. */
+/** Tells the other windows about a changed link. */
 async function tellChange<Data>(
   { sender }: { sender: WebContents },
   change: Promise<LibraryResult<Data>>,

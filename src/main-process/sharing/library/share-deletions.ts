@@ -1,17 +1,17 @@
 import { UNREACHABLE_MESSAGE } from '#contracts/base/unreachable-message';
 import type { LibraryResult } from '#contracts/sharing/share-library';
 
-/** The service limits how fast shares are deleted. */
+/** Pause between deletions, whose rate the service limits. */
 const PAUSE_MS = 2500;
-/** So many deletions in a row without an answer mean that the service is away. */
+/** Number of consecutive deletions without an answer after which the service counts as unavailable. */
 const UNANSWERED_LIMIT = 2;
 
 const SERVICE_AWAY = { ok: false, error: { code: 'NETWORK_ERROR', message: UNREACHABLE_MESSAGE } } as const;
 
-/** Deletes shares one after another, also when the page that has asked for it is closed meanwhile. */
+/** Deletes shares one after another, even if the page that requested it is closed. */
 export class ShareDeletions {
   private readonly pending = new Set<Promise<unknown>>();
-  /** Ends with the pause after the last deletion. */
+  /** Settles after the last deletion and its pause. */
   private turn = Promise.resolve();
   private unheardFailures = 0;
   private unansweredCount = 0;
@@ -19,7 +19,7 @@ export class ShareDeletions {
 
   constructor(private readonly announceFailure: (title: string, body: string) => void) {}
 
-  /** `isHeard` tells whether a page still waits for the answer. */
+  /** Adds a deletion. `isHeard` returns whether a page still waits for the answer. */
   async add<Data>(remove: () => Promise<LibraryResult<Data>>, isHeard: () => boolean): Promise<LibraryResult<Data>> {
     const deletion = this.turn.then(() => (this.isGivenUp ? SERVICE_AWAY : this.count(remove())));
     const pause = () => new Promise<void>((resolve) => setTimeout(resolve, this.isGivenUp ? 0 : PAUSE_MS));
@@ -38,14 +38,17 @@ export class ShareDeletions {
     }
   }
 
-  /** For a quit. Null when nothing is left to delete. */
+  /** Returns a promise for the end of all deletions, or null if there are none. Used when quitting. */
   untilDone = (): Promise<unknown> | null => {
     if (this.pending.size === 0) return null;
     this.isQuitWaiting = true;
     return Promise.allSettled(this.pending);
   };
 
-  /** Each call may take half a minute to fail, and nobody sees why the application doesn't end. */
+  /**
+   * Whether to stop trying while the application quits. Each call may take half a minute to fail, and nobody sees why
+   * the application doesn't end.
+   */
   private get isGivenUp(): boolean {
     return this.isQuitWaiting && this.unansweredCount >= UNANSWERED_LIMIT;
   }
@@ -57,7 +60,7 @@ export class ShareDeletions {
     return result;
   }
 
-  /** One message for all: somebody who has deleted many links offline would get as many. */
+  /** Shows a single notification for all failures, since there may be many after deleting links offline. */
   private announceUnheardFailures(): void {
     const count = this.unheardFailures;
     this.unheardFailures = 0;

@@ -15,7 +15,7 @@ interface CachedThumbnailFile {
   usedAtMs: number;
 }
 
-/** Ids come from the service and name files here, so a share with any other id is not cached. */
+/** Whether an id can be used as a file name. Ids come from the service, and shares with other ids aren't cached. */
 const isSafeId = (id: string) => /^[a-zA-Z0-9-]+$/.test(id);
 
 const isJpeg = (bytes: Uint8Array) =>
@@ -28,7 +28,7 @@ const deleteQuietly = (entryPath: string) => rm(entryPath, { recursive: true, fo
 const listEntries = async (folder: string) =>
   (await readdir(folder).catch(() => [])).map((name) => path.join(folder, name));
 
-/** Null for anything but a whole JPEG within the size limit. */
+/** Reads a complete JPEG within the size limit, or returns null. */
 async function readJpeg(filePath: string): Promise<Buffer | null> {
   const stats = await lstat(filePath).catch(() => null);
   if (!stats?.isFile() || stats.size > MAX_SHARE_THUMBNAIL_BYTES) return null;
@@ -39,8 +39,8 @@ async function readJpeg(filePath: string): Promise<Buffer | null> {
 const totalSize = (files: CachedThumbnailFile[]) => files.reduce((sum, { size }) => sum + size, 0);
 
 /**
- * The thumbnails of each account's shares on disk, so that the library shows them at once and offline. A file's time of
- * change is its time of last use. Trouble with the disk never fails an operation.
+ * Caches the thumbnails of each account's shares on disk, so that the library shows them at once and offline. A file's
+ * modification time is its last use. Disk errors are ignored.
  */
 export class ShareThumbnailCache {
   constructor(private readonly getRootDirectory: () => string) {}
@@ -59,7 +59,7 @@ export class ShareThumbnailCache {
     return bytes;
   }
 
-  /** Keeps one version of a share in place of its others. True when it was stored. */
+  /** Stores the thumbnail of a version and removes those of other versions. Returns true if it was stored. */
   async put(userId: string, shareId: string, versionId: string, bytes: Uint8Array): Promise<boolean> {
     if (!isSafeId(shareId) || !isSafeId(versionId) || !isJpeg(bytes)) return false;
     const folder = path.join(this.accountFolder(userId), shareId);
@@ -86,7 +86,7 @@ export class ShareThumbnailCache {
     if (isSafeId(shareId)) await deleteQuietly(path.join(this.accountFolder(userId), shareId));
   }
 
-  /** Drops the versions that these shares no longer play. */
+  /** Deletes thumbnails of versions that are no longer current. */
   async reconcile(userId: string, shares: Pick<ShareSummary, 'id' | 'currentVersionId'>[]): Promise<void> {
     await Promise.all(
       shares.map(({ id, currentVersionId }) =>
@@ -134,7 +134,7 @@ export class ShareThumbnailCache {
     return (await Promise.all(shareFolders.map(listEntries))).flat();
   }
 
-  /** The least recently used first. */
+  /** Lists the cached files, the least recently used first. */
   private async listFiles(userId: string): Promise<CachedThumbnailFile[]> {
     const describe = async (filePath: string) => {
       const stats = await lstat(filePath).catch(() => null);
@@ -146,7 +146,7 @@ export class ShareThumbnailCache {
 
   private async sweep(userId: string): Promise<void> {
     const cutoffMs = Date.now() - SHARE_THUMBNAIL_CACHE_MAX_IDLE_MS;
-    // One at a time: this runs beside the start of the application.
+    // One at a time, because this runs while the application starts.
     for (const { filePath, usedAtMs } of await this.listFiles(userId)) {
       if (usedAtMs < cutoffMs || !(await readJpeg(filePath))) await deleteQuietly(filePath);
     }

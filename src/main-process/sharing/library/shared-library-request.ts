@@ -37,7 +37,7 @@ export function assertExpiryChangePayload(value: unknown) {
   return [shareIdOf(value), assertOneOf(SHARE_EXPIRY_DAYS, value.expiryDays, 'expiryDays')] as const;
 }
 
-/** Whether the address is a good one is for the service to say. */
+/** Checks the payload's form. The service checks whether the address is valid. */
 export function assertViewerPayload(value: unknown) {
   const { email } = Object(value);
   if (typeof email !== 'string') throw new Error('Invalid viewer email.');

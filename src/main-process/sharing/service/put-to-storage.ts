@@ -1,7 +1,7 @@
 import type { ClientRequest, ClientRequestConstructorOptions, IncomingMessage } from 'electron';
 import { UnreachableError } from '../../unreachable-error';
 
-/** Opens a request on the network of the main process. */
+/** Opens a request through the main process's network. */
 export type OpenRequest = (
   options: ClientRequestConstructorOptions,
 ) => Pick<ClientRequest, 'on' | 'end' | 'abort' | 'getUploadProgress'>;
@@ -11,14 +11,17 @@ export interface StorageUpload {
   signal: AbortSignal;
 }
 
-/** An upload that has sent nothing between two looks has stalled. A slow one may take as long as it needs. */
+/**
+ * Interval for checking an upload. If nothing was sent since the last check, the upload has stalled; a slow one may
+ * continue.
+ */
 const STALL_CHECK_MS = 120_000;
 
 export const isSuccess = (status: number): boolean => status >= 200 && status <= 299;
 
 /**
- * Sends bytes to a signed address of the object storage. Not by `fetch`, which tells nothing of its progress, copies the
- * bytes more often and takes more than twice as long.
+ * Uploads data to a signed address of the object storage. `fetch` isn't used, because it doesn't report progress and
+ * takes more than twice as long.
  */
 export function putToStorage(
   url: string,

@@ -8,17 +8,17 @@ const BASE_BACKOFF_MS = 500;
 const MAX_BACKOFF_MS = 15_000;
 const SERVICE_CHECK_MS = 2000;
 
-/** The pause after a failed attempt, which counts from 1. */
+/** Waits after a failed attempt. Attempts are counted from 1. */
 export const pauseAfter = (attempt: number, signal?: AbortSignal): Promise<void> =>
   sleep(Math.random() * Math.min(MAX_BACKOFF_MS, BASE_BACKOFF_MS * 2 ** (attempt - 1)), undefined, { signal });
 
 interface Repetition {
   apiClient: Pick<ShareApiClient, 'getCapabilities'>;
-  /** Ends the pauses and the wait for the service, not a call that is under way. */
+  /** Ends pauses and waiting, but not a running call. */
   signal?: AbortSignal;
 }
 
-/** Any answer of the service ends the wait, however long it takes. Tells whether the service was away. */
+/** Waits until the service gives any answer. Returns whether the service was unavailable. */
 async function waitForService({ apiClient, signal }: Repetition): Promise<boolean> {
   for (let isAway = false; ; isAway = true) {
     try {
@@ -31,13 +31,13 @@ async function waitForService({ apiClient, signal }: Repetition): Promise<boolea
   }
 }
 
-/** The service is too busy, or has a fault that may pass. */
+/** Whether the service is too busy or has a temporary fault. */
 const isPassingRefusal = (error: unknown) =>
   error instanceof ShareApiError && (error.httpStatus === 429 || error.httpStatus >= 500);
 
 /**
- * Makes an attempt again after a failure that may pass. One that fails because the service is away doesn't count: the
- * next one waits until the service answers.
+ * Repeats an attempt after a temporary failure. Attempts without a connection aren't counted; the next one then waits
+ * until the service answers.
  */
 export async function repeatAttempt<Result>(
   attempt: () => Promise<Result>,
@@ -58,6 +58,6 @@ export async function repeatAttempt<Result>(
   }
 }
 
-/** Only for a call that does no harm when it comes again: the service answers it as it did the first time. */
+/** Makes a call and repeats it if necessary. Only for calls that the service answers the same way when repeated. */
 export const repeatCall = <Result>(call: () => Promise<Result>, repetition: Repetition): Promise<Result> =>
   repeatAttempt(call, (error) => error instanceof UnreachableError, MAX_CALL_ATTEMPTS, repetition);

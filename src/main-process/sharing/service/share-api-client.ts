@@ -26,16 +26,16 @@ import { invalidAnswer, ShareApiAuthExpiredError, ShareApiError } from './share-
 
 type Method = 'GET' | 'POST' | 'PATCH' | 'DELETE';
 
-/** The owner's access token, the token of one upload session, or both. */
+/** Tokens for a call: the owner's access token, the token of an upload session, or both. */
 interface Tokens {
   owner?: string;
   capability?: string;
 }
 
-/** For an answer whose content isn't used. */
+/** Schema for answers whose content isn't used. */
 const AnyRecordSchema = v.object({});
 
-/** A path below the API's root, with every inserted value as one segment. */
+/** Builds a path of the API. Inserted values are encoded as single path segments. */
 const apiPath = (parts: TemplateStringsArray, ...values: string[]) =>
   `/api/v1${String.raw(parts, ...values.map(encodeURIComponent))}`;
 
@@ -48,7 +48,7 @@ function readFailure(response: ServiceAnswer): { code: string; message: string }
   return { code: 'INTERNAL_ERROR', message: `Request failed with status ${response.status}.` };
 }
 
-/** The share service's API. It keeps no state and repeats no call. */
+/** Client for the share service's API. It has no state and doesn't repeat calls. */
 export class ShareApiClient {
   constructor(readonly baseUrl: string) {}
 

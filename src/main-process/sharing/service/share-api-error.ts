@@ -1,6 +1,6 @@
 import type { ShareErrorCode } from '#contracts/sharing/share-service';
 
-/** The service has answered, and not with what was asked for. A service that can't be reached throws something else. */
+/** The service has answered with an error. If the service can't be reached, another error is thrown. */
 export class ShareApiError extends Error {
   override name = 'ShareApiError';
 
@@ -16,7 +16,7 @@ export class ShareApiError extends Error {
 export const invalidAnswer = (httpStatus: number) =>
   new ShareApiError('INTERNAL_ERROR', 'The share service returned an invalid response.', httpStatus);
 
-/** The owner's access token no longer counts; a refreshed one may. */
+/** The access token was refused; a refreshed one may be accepted. */
 export class ShareApiAuthExpiredError extends ShareApiError {
   override name = 'ShareApiAuthExpiredError';
 

@@ -17,7 +17,7 @@ interface MultipartUploadPlan {
   fileSizeBytes: number;
   partSizeBytes: number;
   totalParts: number;
-  /** What the storage holds already. */
+  /** Parts that were already uploaded. */
   completedParts: readonly CompletedUploadPart[];
 }
 
@@ -47,7 +47,7 @@ async function putPart(url: string, bytes: Buffer, upload: StorageUpload): Promi
   return String(etag);
 }
 
-/** Sends the parts that the storage lacks, and gives all parts in order. Completing the upload is the caller's step. */
+/** Uploads the missing parts and returns all parts in order. The caller then completes the upload. */
 export async function runMultipartUpload(
   plan: MultipartUploadPlan,
   { apiClient, onProgress, ...upload }: UploadDependencies,
@@ -70,7 +70,7 @@ export async function runMultipartUpload(
     return new Map(parts.map(({ partNumber, url }) => [partNumber, url]));
   }
 
-  /** Each further attempt gets a new URL: the first may have expired while the network was away. */
+  /** Uploads a part. Each further attempt requests a new URL, because the first may have expired without a network. */
   function uploadPart(partNumber: number, firstUrls: Map<number, string>, bytes: Buffer): Promise<string> {
     let urls: Map<number, string> | null = firstUrls;
     const attempt = async () => {
@@ -97,7 +97,7 @@ export async function runMultipartUpload(
         reportProgress();
       }
     };
-    // After a failure no part starts, and those under way are awaited: they still read the file.
+    // Errors of all parts. After the first, no new part starts, but running ones are awaited, since they read the file.
     const failures: unknown[] = [];
     const stop = (error: unknown) => {
       failures.push(error);
@@ -111,7 +111,7 @@ export async function runMultipartUpload(
   if (pending.length > 0) {
     const file = await open(plan.localFilePath);
     try {
-      // The buffers are as large as the service says.
+      // Checked first, because the service determines the size of the buffers.
       if ((await file.stat()).size < plan.fileSizeBytes) throw new Error(FILE_TOO_SHORT);
       const buffers = Array.from({ length: Math.min(MAX_CONCURRENT_PART_UPLOADS, pending.length) }, () =>
         Buffer.allocUnsafeSlow(Math.min(plan.partSizeBytes, plan.fileSizeBytes)),

@@ -1,11 +1,11 @@
 import { ShareApiAuthExpiredError } from './share-api-error';
 
-/** The signed-in account, as far as sharing needs it. Every value is read at the moment of use. */
+/** The signed-in account as sharing needs it. Each value is read when it is used. */
 export interface ShareOwner {
   getOwnerId(): string | null;
   getAccessToken(): string | null;
   getRefreshToken(): string | null;
-  /** Has a page exchange the tokens. True when one has. */
+  /** Asks a page to refresh the tokens. Returns true if that succeeded. */
   requestRefresh(): Promise<boolean>;
 }
 
@@ -14,7 +14,7 @@ interface OwnerAccessTokenHooks extends Pick<ShareOwner, 'getAccessToken' | 'req
   onRefreshed?(): void;
 }
 
-/** Runs a call as the owner. A missing or rejected token gets one refresh, and the call one more try. */
+/** Makes a call as the owner. If the token is missing or refused, it is refreshed once and the call repeated. */
 export async function withOwnerAccessToken<Result>(
   hooks: OwnerAccessTokenHooks,
   call: (accessToken: string) => Promise<Result>,

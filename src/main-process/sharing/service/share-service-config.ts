@@ -2,10 +2,10 @@ import { readBuildSettings } from '../../build-settings';
 import { readDevelopmentSettings } from '../../development-settings';
 import { readEnvironmentSetting } from '../../environment-setting';
 
-/** For a build that names no service: an address that never resolves. */
+/** Used by builds without a configured service. This address never resolves. */
 const DEFAULT_SHARE_SERVICE_URL = 'https://share.lumarek.example';
 
-/** The origin of the share service. Development builds can name a staging or a local one. */
+/** Returns the share service's origin. Development builds can use a staging or local service. */
 export function readShareServiceUrl(): string {
   const chosen =
     readEnvironmentSetting('LUMAREK_SHARE_SERVICE_URL') ?? readDevelopmentSettings().LUMAREK_SHARE_SERVICE_URL;

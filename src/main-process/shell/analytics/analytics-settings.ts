@@ -2,11 +2,11 @@ import { readBuildSettings } from '../../build-settings';
 import { readDevelopmentSettings } from '../../development-settings';
 import { readEnvironmentSetting } from '../../environment-setting';
 
-/** The project key and the address of the analytics service; null when one is missing, which switches analytics off. */
+/** Returns the analytics service's key and address. Null if one is missing, which turns analytics off. */
 export function readAnalyticsSettings(scriptsFolder?: string): { projectKey: string; serviceUrl: string } | null {
   const development = readDevelopmentSettings();
   const build = readBuildSettings('posthog-runtime-config.json', scriptsFolder);
-  // An empty value is a value too: it wins over the sources after it.
+  // An empty value counts as a value and turns analytics off.
   const projectKey =
     readEnvironmentSetting('POSTHOG_PROJECT_API_KEY') ??
     development.POSTHOG_PROJECT_API_KEY ??

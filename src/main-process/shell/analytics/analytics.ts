@@ -10,26 +10,26 @@ const SHUTDOWN_TIMEOUT_MS = 2000;
 let client: Promise<AnalyticsClient> | null = null;
 let isEnabled = false;
 
-/** Opens the way to the analytics service, unless it is open or no project is configured. */
+/** Creates the analytics client, unless it exists or no project is configured. */
 function initAnalytics(): void {
   if (client) return;
   const settings = readAnalyticsSettings();
   if (settings) client = openAnalyticsClient(settings.projectKey, settings.serviceUrl);
 }
 
-/** While this is off, events are dropped, not kept for later. */
+/** Turns analytics on or off. Events are dropped while it is off. */
 export function setAnalyticsEnabled(enabled: boolean): void {
   isEnabled = enabled;
 }
 
-/** Call it at each start of the signed-in application, and again when a quit was cancelled. */
+/** Call this whenever the signed-in application starts, and after a cancelled quit. */
 export function initializeAnalyticsForVerifiedSession(): void {
   services.account.requireVerifiedActiveSession();
   initAnalytics();
   setAnalyticsEnabled(appState.preferences.analyticsEnabled);
 }
 
-/** `personProperties` are stored on the user's profile. */
+/** Reports an event. `personProperties` are stored in the user's profile. */
 export function captureAnalyticsEvent(
   distinctId: string,
   event: string,
@@ -41,7 +41,7 @@ export function captureAnalyticsEvent(
   client?.then((openClient) => openClient.capture(distinctId, event, sent));
 }
 
-/** Sends a page's error to the error tracking. The payload must be redacted already. */
+/** Reports an error of a page. The payload must already be redacted. */
 export function captureAnalyticsException(
   distinctId: string,
   { source, name, message, stack, componentStack }: AnalyticsExceptionPayload,
@@ -50,7 +50,7 @@ export function captureAnalyticsException(
   if (!isEnabled) return;
   const error = new Error(message);
   error.name = name;
-  // Without one of its own, the error must not carry the stack of this function.
+  // Replaces the stack, which would otherwise be that of this function.
   error.stack = stack ?? `${name}: ${message}`;
   const properties = {
     error_source: source,
@@ -65,13 +65,13 @@ export function captureAnalyticsException(
   client?.then((openClient) => openClient.captureException(distinctId, error, properties));
 }
 
-/** Sends what is still queued and closes the client; `initAnalytics` opens another. */
+/** Sends all queued events and closes the client. `initAnalytics` can create a new one. */
 export async function shutdownAnalytics(): Promise<void> {
   const closing = client;
   client = null;
   try {
     await (await closing)?.shutdown(SHUTDOWN_TIMEOUT_MS);
   } catch {
-    // The events are lost; a quit doesn't wait for them.
+    // The events are lost, because quitting doesn't wait for them.
   }
 }

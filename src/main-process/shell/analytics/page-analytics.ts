@@ -16,7 +16,7 @@ const MAX_COMPONENT_STACK_LENGTH = 8000;
 
 const isValidAnalyticsEventName = (name: string): boolean => ANALYTICS_EVENT_NAME_PATTERN.test(name);
 
-/** Keeps the entries of a flat record: texts, numbers, booleans and null. */
+/** Returns the valid entries of a flat record: texts, numbers, booleans and null. */
 function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties {
   if (!isJsonObject(value)) return {};
   const flat = Object.entries(value).filter(
@@ -25,7 +25,7 @@ function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties {
   return Object.fromEntries(flat) as AnalyticsProperties;
 }
 
-/** The report without anything that names a person, a place or a secret; null when it isn't one. */
+/** Returns the report without personal data, paths and secrets, or null if it isn't a valid report. */
 function sanitizeAnalyticsException(value: unknown): AnalyticsExceptionPayload | null {
   if (!isJsonObject(value)) return null;
   const { source } = value;
@@ -43,7 +43,7 @@ function sanitizeAnalyticsException(value: unknown): AnalyticsExceptionPayload |
   };
 }
 
-/** Pages have no way to the analytics service but these two messages. */
+/** Handles the two channels that pages use for analytics. */
 export function registerAnalyticsChannels(): void {
   registerIpcEvent('analytics:capture', (_event, name, properties) => {
     if (typeof name !== 'string' || !isValidAnalyticsEventName(name)) return;

@@ -4,7 +4,7 @@ import { redactExceptionText } from './redact-exception-text';
 const redact = (text: string) => redactExceptionText(text, Number.POSITIVE_INFINITY);
 
 test.each([
-  // Secrets in quotes keep their quotes when the name of the field has some.
+  // Quoted secrets keep their quotes if the field's name is quoted.
   ['{"password": "a\\"b\nc", "user": "u"}', '{"password": "<redacted>", "user": "u"}'],
   [`{'api-key':'k'}`, `{'api-key':'<redacted>'}`],
   ['password="two words" next', 'password=<redacted> next'],
@@ -62,7 +62,7 @@ test.each([
   ['quoted paths', `"/'/x`],
 ])('takes time in proportion to the length: %s', (_case, piece) => {
   const text = piece.repeat(1_000_000 / piece.length);
-  // Processor time: other programs on a busy machine don't count.
+  // Measures processor time, which doesn't depend on the machine's load.
   const start = process.cpuUsage();
   redact(text);
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(1500);

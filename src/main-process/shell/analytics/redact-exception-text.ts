@@ -1,7 +1,7 @@
 import { replaceEmailAddresses } from '../diagnostics/email-addresses';
 import { replaceQuotedPaths } from '../diagnostics/quoted-paths';
 
-/** The name of a field that holds a secret, also as the end of a longer one: `client_secret`. */
+/** Names of fields with a secret, also as the end of a longer name, such as `client_secret`. */
 const secretName =
   '(?<![a-z0-9])(?:authorization|api[_-]?key|access[_-]?token|refresh[_-]?token|secret|password|cookie)';
 const scheme = '(?:(?:bearer|basic)\\s+)?';
@@ -10,16 +10,19 @@ const quotedSecret = new RegExp(`(${secretName}["']?\\s*[=:]\\s*${scheme})(["'])
 const unquotedSecret = new RegExp(`(${secretName}\\s*[=:]\\s*${scheme})[^\\s,;)}\\]]+`, 'gi');
 const furtherCookies = /(cookie\s*[=:]\s*<redacted>)(?:;[ \t]*[^\s,;)}\]]+)+/gi;
 const bearerToken = /\bbearer\s+[a-z0-9._~+/=-]+/gi;
-/** A host ends where the next address of a list begins: without its scheme, that one would pass unseen. */
+/**
+ * A web address. The host ends at the start of another address in a list, which would otherwise not be recognised
+ * without its scheme.
+ */
 const webAddress =
   /https?:\/\/([^\s/?#@]+@)?([^\s/?#:]+?)(?=[\s/?#:]|https?:\/\/|$)(?::\d+)?(\/[^\s?#)]*)?(\?[^\s#)]*)?(#[^\s)]*)?/gi;
-/** A folder's name may hold brackets and colons, so a path goes on up to the last slash of its line. */
+/** A file URL. Folder names can contain brackets and colons, so it continues until the last slash of its line. */
 const fileAddress = /file:\/\/\/(?:[^\r\n]*\/)?[^\r\n)\]}]*/gi;
 const localPath = /(?:\/(?:Users|home|Volumes)\/(?:[^\r\n]*\/)?|[A-Za-z]:\\)[^\r\n:()[\]{}]*/g;
 
 /**
- * Takes secrets, addresses and local paths out of an error text that leaves the machine. The order matters: each step
- * relies on the markers of those before it. Clipping comes last, so that it can't cut a secret in two and leave half.
+ * Removes secrets, addresses and local paths from an error text before it is sent. The order of the steps matters,
+ * because each relies on the markers of earlier ones. The text is shortened last, so that no half of a secret remains.
  */
 export function redactExceptionText(text: string, maxLength: number): string {
   const withoutSecretsAndAddresses = text

@@ -12,8 +12,8 @@ export type CrashDump =
     };
 
 /**
- * The dump of a crash that happened since then, if it is small enough to send around. The runtime names a crash only
- * once it has been uploaded, and ours never are, so the files have to tell.
+ * Returns the dump of a crash since this time, if it is small enough to send. The files are searched, because Electron
+ * lists a crash only after uploading it, and our dumps are never uploaded.
  */
 export async function readCrashDump(crashedSinceMs: number): Promise<CrashDump> {
   const newest = (await findDumps()).sort((a, b) => b.mtimeMs - a.mtimeMs)[0];

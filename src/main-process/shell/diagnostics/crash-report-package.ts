@@ -22,7 +22,7 @@ export interface CrashContext {
   editorKind?: EditorKind;
   reason?: string;
   exitCode?: number;
-  /** In bytes. */
+  /** Memory figures in bytes. */
   memory?: Record<string, number>;
   gpu?: Record<string, string | number | boolean>;
   diagnostics?: unknown[];
@@ -30,7 +30,7 @@ export interface CrashContext {
 
 const localPath = /(?:\/Users|\/home|\/Volumes|[A-Za-z]:\\)[^\s"']+/g;
 
-/** What is left of a text once nothing in it leads to the user. */
+/** Removes everything from a text that could identify the user. */
 function clearedText(text: string, maxLength: number): string {
   const withoutPaths = replaceQuotedPaths(text, '<redacted-path>').replace(localPath, '<redacted-path>');
   return replaceEmailAddresses(withoutPaths, '<redacted-email>').slice(0, maxLength);
@@ -65,7 +65,7 @@ const clearedContext = ({ crashKind, editorKind, reason, exitCode, memory, gpu, 
 
 const compress = promisify(gzip);
 
-/** A report as the user can send it: compressed JSON, with as much of the crash in it as the limit allows. */
+/** Builds the report that the user can send: compressed JSON with as many details as the size limit allows. */
 export async function buildCrashReportPackage(
   reportId: string,
   createdAtIso: string,

@@ -18,7 +18,7 @@ const file = (name: string) => path.join(folder, name);
 const metadata = () => JSON.parse(readFileSync(file('pending.json'), 'utf8'));
 const storedReport = () => JSON.parse(gunzipSync(readFileSync(file('pending.json.gz'))).toString());
 
-/** A new run of the application. */
+/** Simulates a new run of the application. */
 async function startRun(context: Omit<CrashContext, 'crashKind'> = {}): Promise<CrashReportStore> {
   const store = new CrashReportStore();
   await store.initialize(async () => context);

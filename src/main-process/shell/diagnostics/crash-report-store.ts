@@ -10,7 +10,7 @@ import { buildCrashReportPackage, type CrashContext, MAX_CRASH_REPORT_BYTES } fr
 
 const CRASH_REPORT_RETENTION_MS = 24 * 60 * 60 * 1000;
 const MAX_TIMER_DELAY_MS = 2 ** 31 - 1;
-/** A page's process has written its dump at most this long before its report is made. */
+/** Longest time between a page's crash dump and its report. */
 const DUMP_TIME_TOLERANCE_MS = 5 * 60 * 1000;
 
 interface CrashReportMetadata {
@@ -18,7 +18,7 @@ interface CrashReportMetadata {
   createdAtIso: string;
   expiresAtIso: string;
   crashKind: CrashContext['crashKind'];
-  /** The size of the package. */
+  /** Size of the package in bytes. */
   bytes: number;
 }
 
@@ -53,15 +53,15 @@ function isMetadata(record: Record<string, unknown> | null): record is CrashRepo
 
 const hasExpired = ({ expiresAtIso }: CrashReportMetadata, now: number) => !(Date.parse(expiresAtIso) > now);
 
-/** Keeps the one crash report that waits for the user, and knows whether the run before this one ended cleanly. */
+/** Stores the pending crash report, and whether the previous run ended cleanly. */
 export class CrashReportStore {
   private pending: CrashReportMetadata | null = null;
   private expiryTimer: NodeJS.Timeout | undefined;
   private readonly listeners = new Set<() => void>();
-  /** Every change of the files waits for the one before it: two editors can be lost at the same moment. */
+  /** Makes changes to the files run one after another, since two editors can crash at the same moment. */
   private lastChange: Promise<unknown> = Promise.resolve();
 
-  /** Turns a previous run that ended badly into a report, and marks this one as running. */
+  /** Creates a report if the previous run didn't end cleanly, and marks this run as active. */
   initialize(buildMainCrashContext: () => Promise<Omit<CrashContext, 'crashKind'>>): Promise<void> {
     return this.inTurn(async () => {
       await mkdir(path.dirname(runMarkerPath()), { recursive: true });
@@ -78,7 +78,7 @@ export class CrashReportStore {
     });
   }
 
-  /** The last act of a clean quit. */
+  /** Marks this run as ended. Called last in a clean quit. */
   markCleanExitSync(): void {
     writeFileAtomicSync(runMarkerPath(), runMarker(true));
   }
@@ -89,13 +89,13 @@ export class CrashReportStore {
     return { available: true, createdAtIso, expiresAtIso };
   }
 
-  /** Builds a report, which takes the place of the pending one. */
+  /** Creates a report, which replaces the pending one. */
   create(context: CrashContext): Promise<void> {
     const crashedSinceMs = Date.now() - DUMP_TIME_TOLERANCE_MS;
     return this.inTurn(() => this.replacePending(context, crashedSinceMs));
   }
 
-  /** Writes the report to a file of the user's choice. After that it is no longer pending. */
+  /** Saves the report to a file that the user has chosen. It is then no longer pending. */
   saveCopy(destination: string): Promise<void> {
     return this.inTurn(async () => {
       const report = await this.readPendingPackage();
@@ -105,13 +105,13 @@ export class CrashReportStore {
     });
   }
 
-  /** Deletes the report that is pending now, not one that is still being made. */
+  /** Deletes the pending report, but not one that is still being created. */
   async dismiss(): Promise<void> {
     const id = this.pending?.id;
     if (id) await this.inTurn(() => this.remove(id));
   }
 
-  /** Calls the listener after every change, until the returned function is called. */
+  /** Calls the listener after every change. Returns a function that stops this. */
   subscribe(listener: () => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);

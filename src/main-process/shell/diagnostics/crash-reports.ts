@@ -18,7 +18,7 @@ async function describeProcess(): Promise<Pick<CrashContext, 'memory' | 'diagnos
 
 const broadcastCrashReportStatus = () => sendToAllWindows('crash-report:status-changed', crashReportStore.getStatus());
 
-/** Opens the store, and reports the previous run if it ended badly. Must come before any editor window. */
+/** Opens the store, and reports a previous run that crashed. Must be called before any editor opens. */
 export async function startCrashReports(): Promise<void> {
   crashReportStore.subscribe(broadcastCrashReportStatus);
   await crashReportStore.initialize(async () => ({
@@ -27,7 +27,7 @@ export async function startCrashReports(): Promise<void> {
   }));
 }
 
-/** Makes a report of an editor whose page process was lost. Never fails. */
+/** Creates a report for an editor whose page process has crashed. Never rejects. */
 export async function createCrashReportForRenderer(
   editorKind: EditorKind,
   reason: string,
@@ -49,7 +49,7 @@ export async function createCrashReportForRenderer(
 
 async function openCrashReportDialog(): Promise<void> {
   if (!crashReportStore.getStatus().available) return;
-  // With the dock as its parent, the dialog would be a sheet over that small panel.
+  // Without a parent window, because the dialog would otherwise be attached to the small dock.
   const { response } = await dialog.showMessageBox({
     type: 'info',
     title: 'Crash Report',
@@ -68,7 +68,7 @@ async function openCrashReportDialog(): Promise<void> {
   if (!canceled && filePath) await crashReportStore.saveCopy(filePath);
 }
 
-/** Only the dock offers the report; every other page is told that there is none. */
+/** Only the dock gets the report's status; other pages are told that there is none. */
 export function registerCrashReportChannels(): void {
   registerIpc('crash-report:get-status', ({ sender }): CrashReportStatus => {
     return isDockWindowSender(sender) ? crashReportStore.getStatus() : { available: false };

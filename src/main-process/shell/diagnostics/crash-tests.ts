@@ -2,7 +2,7 @@ import { BrowserWindow, dialog, type MessageBoxOptions } from 'electron';
 import { isLiveWindow } from '../../app-state';
 import { getPreferredEditorWindow } from '../windows/active-editor-window';
 
-/** Time for the dialog to close before the process ends. */
+/** Time for the dialog to close before the process crashes. */
 const CRASH_DELAY_MS = 50;
 
 const crashSoon = (processId: number) => {

@@ -8,7 +8,10 @@ import { registerIpc } from '../ipc/register-ipc';
 const MAX_LOG_BYTES = 5 * 1024 * 1024;
 const MAX_FIELD_LENGTH = 8000;
 
-/** Never throws: the handlers of uncaught errors call it, and an error raised here would run them again. */
+/**
+ * Writes to the error log. Never throws, because the handlers of uncaught errors call it, and an error here would call
+ * them again.
+ */
 function appendErrorLog(record: ErrorLogRecord): void {
   try {
     const logPath = path.join(app.getPath('logs'), 'app-errors.log');
@@ -18,7 +21,7 @@ function appendErrorLog(record: ErrorLogRecord): void {
     const { scope, message, stack, extra, at } = record;
     appendFileSync(logPath, `${JSON.stringify({ scope, message, stack, extra, at })}\n`);
   } catch {
-    // The record is lost; there is nowhere left to say so.
+    // The record is lost, and there is no other place to report that.
   }
 }
 
@@ -27,7 +30,7 @@ const clippedText = (value: unknown): string | undefined => {
   return value.length > MAX_FIELD_LENGTH ? `${value.slice(0, MAX_FIELD_LENGTH)}…` : value;
 };
 
-/** The record that a page reports, or null when it names no scope or no message. */
+/** Reads an error record from a page, or returns null if it lacks a scope or message. */
 export function normalizeErrorLogRecord(payload: unknown): ErrorLogRecord | null {
   if (typeof payload !== 'object' || payload === null) return null;
   const reported = payload as Record<string, unknown>;
@@ -45,7 +48,7 @@ export function normalizeErrorLogRecord(payload: unknown): ErrorLogRecord | null
   };
 }
 
-/** Anything can be thrown, also an object that has no text form. */
+/** Converts any thrown value into text, even an object without `toString`. */
 const textOf = (value: unknown): string => {
   try {
     return String(value);
@@ -62,7 +65,7 @@ export function logMainError(scope: string, error: unknown): void {
   }
 }
 
-/** Pages report their own errors too. */
+/** Receives errors that pages report. */
 export function registerErrorLogChannel(): void {
   registerIpc('log:report', (_event, payload) => {
     const record = normalizeErrorLogRecord(payload);

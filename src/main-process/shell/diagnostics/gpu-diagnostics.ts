@@ -3,10 +3,10 @@ import type { GpuDiagnosticEvent, GpuFeatureStatus } from '#contracts/applicatio
 
 const MAX_GPU_DIAGNOSTIC_EVENTS = 20;
 
-/** Null until the platform first reports on the graphics features. */
+/** Null until Electron first reports the state of the graphics features. */
 export let latestGpuFeatureStatus: GpuFeatureStatus | null = null;
 
-/** The last events, oldest first. */
+/** The latest events, the oldest first. */
 export const gpuDiagnosticEvents: GpuDiagnosticEvent[] = [];
 
 function pushGpuDiagnosticEvent(event: GpuDiagnosticEvent): void {

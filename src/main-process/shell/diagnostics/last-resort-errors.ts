@@ -1,9 +1,9 @@
 import { logMainError } from './error-log';
 
-/** Keeps the main process alive after an error that nothing else caught, and leaves a trace of it. */
+/** Logs uncaught errors and keeps the main process running. */
 export function installLastResortErrorHandlers(): void {
-  // Once the launching process has closed its pipe, every console line fails. Unheard, that failure is one more
-  // uncaught error, which writes a line, which fails.
+  // If the process that reads the console has ended, writing fails. Without a listener, that error would be logged to
+  // the console, which fails again.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 
   process.on('uncaughtException', (error) => {

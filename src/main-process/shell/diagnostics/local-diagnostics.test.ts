@@ -8,7 +8,7 @@ let live: string;
 let previous: string;
 let diagnostics: typeof import('./local-diagnostics');
 
-/** Loads the module as a new run of the application would. */
+/** Loads the module as in a new run of the application. */
 const startRun = async () => {
   vi.resetModules();
   const double = await import('../../testing/electron-double');

@@ -6,10 +6,10 @@ import type { DiagnosticEntry } from '#contracts/application/diagnostics';
 const MAX_LOG_BYTES = 1024 * 1024;
 const MAX_RECENT_EVENTS = 100;
 
-/** The last entries of this run, for when the journal can't be written. */
+/** The latest entries of this run, in case the journal can't be written. */
 let recentEntries: DiagnosticEntry[] = [];
 
-/** Every use of the journal files waits for the one before it. */
+/** Makes all access to the journal files run one after another. */
 let fileWork: Promise<unknown> = Promise.resolve();
 
 const journalPaths = () => {
@@ -36,7 +36,9 @@ async function writeEntry(entry: DiagnosticEntry): Promise<void> {
   await appendFile(live, line);
 }
 
-/** Notes an event of the media services for crash reports and performance diagnoses. Returns at once, never throws. */
+/**
+ * Records an event of the media services for crash reports and performance diagnoses. Returns at once and never throws.
+ */
 export function appendLocalDiagnostic(category: string, event: string, details: Record<string, unknown> = {}): void {
   const entry = { atIso: new Date().toISOString(), category, event, details: { ...details } };
   recentEntries = [...recentEntries, entry].slice(-MAX_RECENT_EVENTS);
@@ -54,7 +56,9 @@ function parseEntry(line: string): DiagnosticEntry | null {
   }
 }
 
-/** The last entries of each journal file, kept until the file changes: a performance capture asks once a second. */
+/**
+ * Cached entries of each journal file, valid until the file changes. A performance capture requests them every second.
+ */
 const parsedJournals = new Map<string, { version: string; entries: DiagnosticEntry[] }>();
 
 async function readJournal(filePath: string): Promise<DiagnosticEntry[]> {
@@ -73,7 +77,7 @@ async function readJournal(filePath: string): Promise<DiagnosticEntry[]> {
   }
 }
 
-/** The last entries, oldest first, those of earlier runs included. The caller may change them. */
+/** Returns the latest entries, including those of earlier runs, the oldest first. The array is a copy. */
 export async function getRecentLocalDiagnostics(): Promise<DiagnosticEntry[]> {
   const reading = fileWork.then(async () => {
     const { previous, live } = journalPaths();

@@ -3,7 +3,7 @@ import { resetFileRangeMetrics } from '../files/file-range-metrics';
 import { onPageEnd } from '../ipc/on-page-end';
 import { attachPowerDiagnosisListeners, detachPowerDiagnosisListeners } from './power-state';
 
-/** The editor pages that measure their performance at the moment, each with what stops waiting for its end. */
+/** Editor pages that are measuring their performance, each with a function that stops waiting for the end. */
 const capturingPages = new Map<WebContents, () => void>();
 
 export const hasActiveEditorPerformanceCapture = () => capturingPages.size > 0;

@@ -20,7 +20,7 @@ const watchers = () => powerMonitor.eventNames().length;
 
 beforeAll(() => {
   registerPerformanceChannels();
-  // The runtime adds these to the process of Node.js.
+  // Adds properties that Electron's `process` has.
   Object.assign(process, {
     getProcessMemoryInfo: async () => ({ private: 10, shared: 1 }),
     getSystemMemoryInfo: () => ({ total: 100, free: 40, fileBacked: 20 }),

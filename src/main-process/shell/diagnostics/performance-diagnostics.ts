@@ -36,13 +36,13 @@ const describeProcess = ({
   workingSetSizeKb: memory.workingSetSize,
   peakWorkingSetSizeKb: memory.peakWorkingSetSize,
   privateBytesKb: memory.privateBytes,
-  // The runtime has no figure for it.
+  // Electron doesn't report this value.
   swappedOutKb: null,
 });
 
 async function getProcessMetrics(): Promise<ProcessPerformanceMetrics> {
   const main = await process.getProcessMemoryInfo();
-  // Which figures there are depends on the system, whatever the runtime's types say.
+  // The available values depend on the system, although the types say otherwise.
   const { total, free, fileBacked, purgeable, swapTotal, swapFree } = process.getSystemMemoryInfo();
   return {
     main,
@@ -109,7 +109,7 @@ function getDiagnosisDefaultPath(): string {
   return path.join(app.getPath('downloads'), `Lumarek-Performance-Diagnosis-${time}.json`);
 }
 
-/** The main process's side of a performance capture, which an editor runs, shows and saves. */
+/** Handles an editor's requests during a performance capture. */
 export function registerPerformanceChannels(): void {
   registerIpcEvent('performance:recorder-sample', (_event, sample) => acceptRecorderPerformanceSample(sample));
   registerIpcEvent('performance:editor-capture-active', ({ sender }, active) =>

@@ -8,7 +8,7 @@ type PowerState = Pick<
   'thermalState' | 'cpuSpeedLimitPercent' | 'cpuSpeedLimitEvents' | 'onBatteryPower'
 >;
 
-/** The state as last reported. It isn't updated while no performance capture runs. */
+/** The last reported state. It is only updated during a performance capture. */
 const state: PowerState = {
   thermalState: null,
   cpuSpeedLimitPercent: null,

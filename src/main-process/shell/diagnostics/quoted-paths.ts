@@ -1,8 +1,8 @@
 const quotedPath = /(["'])(?:file:\/\/|~)?(?:\/|[A-Za-z]:\\)(?!\1)[^\r\n]*\1/g;
 
 /**
- * Replaces a path in quotation marks, up to the last such mark of its line: names may hold blanks, brackets, colons and
- * quotation marks. What stands between two paths goes, too.
+ * Replaces quoted paths. Each match goes up to the last quotation mark of its line, because names can contain spaces,
+ * brackets, colons and quotation marks. Text between two paths is removed, too.
  */
 export const replaceQuotedPaths = (text: string, replacement: string): string =>
   text.replace(quotedPath, (_path, mark) => mark + replacement + mark);

@@ -17,7 +17,7 @@ function isRecorderPerformanceSamplePayload(value: unknown): value is { metric: 
   );
 }
 
-/** Passes a sample on to the editors that capture now, or keeps it for the next one that does. */
+/** Sends a sample to the editors that are capturing, or keeps it for the next capture. */
 export function acceptRecorderPerformanceSample(payload: unknown): void {
   if (!isRecorderPerformanceSamplePayload(payload)) return;
   const sample = { ...payload, sampleId: nextSampleId++, capturedAtMs: Date.now() };

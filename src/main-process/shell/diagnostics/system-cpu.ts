@@ -2,7 +2,7 @@ import { cpus } from 'node:os';
 
 let lastTimes: { idle: number; total: number } | null = null;
 
-/** How busy the machine was since the call before, from 0 to 100; null when that can't be told. */
+/** Returns the machine's processor load since the previous call, from 0 to 100, or null if it is unknown. */
 export function sampleSystemCpuPercent(): number | null {
   const times = cpus().map((cpu) => cpu.times);
   if (times.length === 0) return null;

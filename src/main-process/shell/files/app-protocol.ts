@@ -1,4 +1,4 @@
-/** Serves the application's pages to its windows under one origin of their own. */
+/** Serves the application's pages on their own URL scheme. */
 import { readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { protocol } from 'electron';
@@ -7,7 +7,7 @@ import { respondWithBytes } from './file-range-response';
 
 const APP_SCHEME = 'lumarek-app';
 
-/** To be called once, before the application is ready. */
+/** Call this once, before the application is ready. */
 export function registerSchemePrivileges(): void {
   protocol.registerSchemesAsPrivileged([
     { scheme: 'lumarek-file', privileges: { supportFetchAPI: true, stream: true, corsEnabled: true } },
@@ -19,7 +19,7 @@ export function registerSchemePrivileges(): void {
   ]);
 }
 
-/** The build lays the pages beside the main process's own folder. */
+/** Returns the folder of the built pages, which is beside the main process's folder. */
 export const getPageFolder = () => path.join(import.meta.dirname, '..', 'out');
 
 const isFile = (filePath: string) =>
@@ -36,7 +36,7 @@ function decodePath(pathname: string): string | null {
   }
 }
 
-/** The file that a path of a page address names: a page by its route, anything else by its name. */
+/** Finds the file for a URL's path: a page by its route, other files by their name. */
 async function resolveAppAssetPath(pathname: string, outRoot: string): Promise<string | null> {
   const decoded = decodePath(pathname);
   if (decoded === null || /[\0\\]/.test(decoded)) return null;
@@ -55,17 +55,17 @@ async function resolveAppAssetPath(pathname: string, outRoot: string): Promise<s
 }
 
 /**
- * Reads the whole file instead of opening it. The runtime opens a file of a package by a copy in the temporary folder,
- * which the system empties after some days, and never makes that copy again.
+ * Reads the whole file into memory. Opening a file of a package makes Electron create a copy in the temporary folder.
+ * The system deletes that copy after some days, and Electron never creates it again.
  */
 async function respondWithPageAsset(filePath: string, request: Request): Promise<Response> {
   const response = respondWithBytes(await readFile(filePath), request, contentTypeForPageAsset(filePath));
-  // Browsers ignore this directive in the page's own policy.
+  // Sent as a header, because browsers ignore this directive in a page's `meta` element.
   if (filePath.endsWith('.html')) response.headers.set('Content-Security-Policy', "frame-ancestors 'none'");
   return response;
 }
 
-/** Answers a request for a page, or for one of its files. */
+/** Answers a request for a page or one of its files. */
 export async function respondWithPage(request: Request, outRoot: string): Promise<Response> {
   if (request.method !== 'GET' && request.method !== 'HEAD') return new Response('Method not allowed', { status: 405 });
   const { pathname } = new URL(request.url);

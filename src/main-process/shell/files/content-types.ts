@@ -9,7 +9,7 @@ const MIME_BY_EXTENSION: Record<string, string> = {
   '.json': 'application/json; charset=utf-8',
   '.m4a': 'audio/mp4',
   '.mkv': 'video/x-matroska',
-  // Media elements refuse the QuickTime type, and play these files as MP4.
+  // Media elements refuse the QuickTime type, but play these files as MP4.
   '.mov': 'video/mp4',
   '.mp3': 'audio/mpeg',
   '.mp4': 'video/mp4',
@@ -21,7 +21,7 @@ const MIME_BY_EXTENSION: Record<string, string> = {
   '.webp': 'image/webp',
 };
 
-/** What the application's own pages consist of, beside media. A user's file never gets these types. */
+/** Types of the files in the application's pages. Files of the user never get these types. */
 const PAGE_MIME_BY_EXTENSION: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
   '.html': 'text/html; charset=utf-8',

@@ -18,8 +18,8 @@ export async function flushToDisk(filePath: string): Promise<void> {
 }
 
 /**
- * A clone, which costs neither time nor space, where the file system knows them. On macOS the runtime's own copy never is
- * one: that of a long video would take minutes.
+ * Clones a file where the file system supports that, which takes neither time nor space. On macOS, Node's own copy
+ * function never does so and would take minutes for a long video.
  */
 export async function cloneOrCopy(sourcePath: string, filePath: string): Promise<void> {
   if (isMac()) {
@@ -35,20 +35,20 @@ export async function cloneOrCopy(sourcePath: string, filePath: string): Promise
 }
 
 /**
- * Creates a copy, and ends when the disk holds all of it. A large file is flushed again and again while it is copied:
- * the disk would otherwise stand idle until the last byte is there.
+ * Copies a file and waits until all of it is on the disk. A large file is flushed repeatedly during the copy, since the
+ * disk would otherwise wait until the end.
  */
 export async function copyToDisk(sourcePath: string, filePath: string): Promise<void> {
   const copying = cloneOrCopy(sourcePath, filePath).then(() => true);
   while (!(await Promise.race([copying, wait(FLUSH_INTERVAL_MS, false)]))) {
     await flushToDisk(filePath).catch((error) => {
-      // The copy has yet to begin.
+      // The copy hasn't started yet.
       if (error.code !== 'ENOENT') throw error;
     });
   }
   await flushToDisk(filePath);
 }
 
-/** Replaces a whole file by a copy of another. */
+/** Replaces a file by a copy of another, atomically. */
 export const copyFileAtomic = (sourcePath: string, filePath: string): Promise<void> =>
   replaceFile(filePath, (temporaryPath) => copyToDisk(sourcePath, temporaryPath));

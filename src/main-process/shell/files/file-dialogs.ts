@@ -1,4 +1,4 @@
-/** The file dialogs that pages ask for. They stand free, attached to no window. */
+/** Opens file dialogs for pages. The dialogs aren't attached to a window. */
 import { dialog, type OpenDialogOptions, type SaveDialogOptions, type WebContents } from 'electron';
 import type { DirectoryPickerAnswer, OpenDialogAnswer, SaveDialogAnswer } from '#contracts/application/file-dialogs';
 import { isJsonObject } from '#contracts/base/json';
@@ -27,7 +27,7 @@ async function showOpenDialog(sender: WebContents, request: unknown): Promise<Op
 
 async function showSaveDialog(sender: WebContents, request: unknown): Promise<SaveDialogAnswer> {
   const answer = await showInFront(() => dialog.showSaveDialog(optionsOf(request) as SaveDialogOptions), sender);
-  // Before the answer: the page writes the file as soon as it has the path.
+  // Registered before the answer, because the page writes the file as soon as it has the path.
   if (!answer.canceled && answer.filePath) await registerOutputPath(answer.filePath);
   return answer;
 }

@@ -11,7 +11,7 @@ const createMetrics = (): FileRangeMetrics => ({
 
 let metrics = createMetrics();
 
-/** Counts an answer by the size that it announces, whether or not the page takes all of it. */
+/** Records a response with its announced size, even if the page doesn't read all of it. */
 export function recordFileRangeResponse(status: number, bytes: number, method: string, ranged: boolean): void {
   metrics.requests += 1;
   if (method === 'HEAD') metrics.headRequests += 1;

@@ -1,4 +1,7 @@
-/** Answers requests for local files, whole or one range of bytes. Those of the user are never held in memory. */
+/**
+ * Answers requests for local files, either complete or a range of bytes. The user's files are streamed and never read
+ * into memory.
+ */
 import type { FileHandle } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
@@ -8,25 +11,25 @@ import { contentTypeForPath } from './content-types';
 import { recordFileRangeResponse } from './file-range-metrics';
 import { openRegularFile } from './regular-files';
 
-/** Both ends belong to the range. */
+/** A range of bytes, including both ends. */
 interface ByteRange {
   start: number;
   end: number;
 }
 
-/** Pages ask from another origin: without this header, even a refusal would look to them like a broken network. */
+/** Pages have another origin. Without this header, an error response would look to them like a network failure. */
 export const ANY_ORIGIN = { 'Access-Control-Allow-Origin': '*' };
 const CHUNK_BYTES = 256 * 1024;
 /**
- * After a seek, a page first reads everything that has arrived, on its main thread, and only then notices that it
- * needed little of it. So the answer to a seek begins with small chunks and short pauses.
+ * Sends small chunks with short pauses at first. After a seek, a page reads everything that has arrived on its main
+ * thread, although it may need only little of it.
  */
 const GENTLE_START = { bytes: 512 * 1024, chunkBytes: 128 * 1024, pauseMs: 4 };
 
-/** Whether a range goes on from inside the file, without an end: a media element asks so after a seek. */
+/** Whether the range starts inside the file and has no end, as media elements request it after a seek. */
 const followsSeek = (header: string | undefined) => /^bytes=[1-9]\d*-\s*$/.test(header ?? '');
 
-/** Null when the whole file is asked for. Several ranges at once are never served. */
+/** Parses the header. Returns null if it asks for the whole file. Several ranges aren't supported. */
 function parseSingleByteRange(header: string | null | undefined, size: number): ByteRange | null | 'invalid' {
   if (!header) return null;
   const [, first, second] = /^bytes=(\d*)-(\d*)\s*$/.exec(header) ?? [];
@@ -44,7 +47,7 @@ function parseSingleByteRange(header: string | null | undefined, size: number): 
   return { start, end: Math.min(end, size - 1) };
 }
 
-/** Reads one chunk ahead at most, and fails when the file has become shorter than the range. */
+/** Reads a range, at most one chunk ahead. Fails if the file has become shorter. */
 function readRange(file: FileHandle, { start, end }: ByteRange, startsGently: boolean): Readable {
   let position = start;
   async function readChunk() {
@@ -88,14 +91,14 @@ interface FileRequest {
 interface AnswerHead {
   status: number;
   headers: Record<string, string>;
-  /** What the body consists of; null when there is none. */
+  /** Range of the response's body; null without a body. */
   served: ByteRange | null;
 }
 
 function describeAnswer({ method, range: rangeHeader }: FileRequest, size: number, contentType: string): AnswerHead {
   const headers: Record<string, string> = {
     'Accept-Ranges': 'bytes',
-    // Pages read files from another origin, and learn the size of one from the answer to a range.
+    // Lets pages of another origin read these headers, from which they learn the file's size.
     'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Range',
     'Content-Type': contentType,
   };
@@ -114,7 +117,7 @@ function describeAnswer({ method, range: rangeHeader }: FileRequest, size: numbe
 interface FileAnswer {
   status: number;
   headers: Record<string, string>;
-  /** A stream holds the file open until it has ended or is destroyed. */
+  /** The body. A stream keeps the file open until it ends or is destroyed. */
   body: Readable | string | null;
   bodyBytes: number;
 }
@@ -133,7 +136,7 @@ async function answerWithFile(filePath: string, request: FileRequest): Promise<F
   return { status, headers, body, bodyBytes: served.end - served.start + 1 };
 }
 
-/** Completes when the answer is written, or cannot be written any further. */
+/** Sends a range of a file. Resolves when the response is written or the connection has failed. */
 export async function serveFileRange(
   filePath: string,
   request: IncomingMessage,
@@ -150,21 +153,21 @@ export async function serveFileRange(
     response.end(body);
     return;
   }
-  // A failure here is a page that went away or a file that could not be read to its end. Either way the connection
-  // is destroyed: after a short answer on a connection that stays open, the page would wait for the rest.
+  // Fails if the page has closed the connection or the file couldn't be read. The connection is then destroyed, because
+  // the page would wait for the rest on an open one.
   await pipeline(body, response).catch(() => {});
 }
 
 const toFileRequest = ({ method, headers }: Request): FileRequest => ({ method, range: headers.get('Range') });
 
-/** The same answer for a request that came through one of the application's own URL schemes. */
+/** Returns the same response for requests on the application's URL schemes. */
 export async function respondWithFile(filePath: string, request: Request): Promise<Response> {
   const { status, headers, body } = await answerWithFile(filePath, toFileRequest(request));
   const stream = body instanceof Readable ? (Readable.toWeb(body) as ReadableStream<Uint8Array>) : body;
   return new Response(stream, { status, headers });
 }
 
-/** The same for a small file that has been read already. */
+/** Returns such a response for data that is already in memory. */
 export function respondWithBytes(bytes: Uint8Array<ArrayBuffer>, request: Request, contentType: string): Response {
   const { status, headers, served } = describeAnswer(toFileRequest(request), bytes.length, contentType);
   return new Response(served && bytes.subarray(served.start, served.end + 1), { status, headers });

@@ -1,4 +1,4 @@
-/** Serves local files, and the picture on the capture preview card, to pages. */
+/** Serves local files and the preview card's picture to pages. */
 import { fileURLToPath } from 'node:url';
 import { protocol } from 'electron';
 import { services } from '../../services';

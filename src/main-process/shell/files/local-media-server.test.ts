@@ -121,7 +121,7 @@ test.each<[string, (url: URL) => void, RequestInit, number, string]>([
   expect(await response.text()).toContain(body);
 });
 
-/** Starts to read the large file over a connection that stays open, and stops after the first bytes. */
+/** Starts reading a large file on a connection that stays open, and stops after the first bytes. */
 async function openLargeAnswer() {
   const agent = new http.Agent({ keepAlive: true });
   const request = http.get(buildLocalMediaUrl(at('root/large.mp4')), { agent });
@@ -148,7 +148,7 @@ test('a file that becomes shorter while it is read breaks the connection', async
 test('callers share one start; after the quit a new server has another address and token', async () => {
   const before = getLocalMediaServerInfo();
   expect(await startLocalMediaServer()).toBe(before);
-  // The application can go on after both.
+  // The server must still work after both events, since a quit can be cancelled.
   for (const step of ['before-quit', 'will-quit']) app.emit(step);
   expect((await fetchMedia('root/notes')).status).toBe(200);
 

@@ -1,6 +1,6 @@
 /**
- * Feeds the editors' video elements. They ask for many ranges of one address while they play and seek, which only a
- * real HTTP connection answers well. Whoever asks must know the token of the running server.
+ * Serves videos to the editors' video elements, which request many ranges of a file while playing and seeking. That
+ * only works well with a real HTTP connection. Every URL contains the running server's secret token.
  */
 import { randomUUID, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
@@ -67,7 +67,7 @@ async function openServer(): Promise<LocalMediaServerInfo> {
   server.on('error', (error) => console.error('[local-media-server] a connection failed:', error));
 
   const info = { origin: `http://${LOOPBACK}:${(server.address() as AddressInfo).port}`, token };
-  // Not before: a quit that the user takes back, or an update that fails, must leave the videos of editors playing.
+  // Closed as late as possible, so that the editors' videos still play after a cancelled quit or a failed update.
   app.once('quit', () => {
     current = null;
     server.close();
@@ -77,7 +77,7 @@ async function openServer(): Promise<LocalMediaServerInfo> {
   return info;
 }
 
-/** Gives the running server, starting one if there is none. */
+/** Returns the running server, or starts one. */
 export async function startLocalMediaServer(): Promise<LocalMediaServerInfo> {
   if (current) return current;
   starting ??= openServer().finally(() => {
@@ -91,7 +91,7 @@ export function getLocalMediaServerInfo(): LocalMediaServerInfo {
   return current;
 }
 
-/** For a file of a managed root: the server refuses any other. */
+/** Returns the URL of a file. Files outside the managed folders are refused. */
 export const buildLocalMediaUrl = (filePath: string) => mediaUrlOf(getLocalMediaServerInfo(), filePath);
 
 export function registerMediaServerHandlers(): void {

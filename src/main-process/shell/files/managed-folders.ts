@@ -6,17 +6,17 @@ import { registerManagedRoot, registerManagedWritableRoot } from './managed-path
 
 const inUserData = (...names: string[]) => path.join(app.getPath('userData'), ...names);
 /**
- * What recordings, open editors and uploads live on until it is saved or sent. macOS empties its own temporary folder at
- * every start, and daily of what nobody has read for three days.
+ * Returns a folder for data that isn't saved or uploaded yet. The system's temporary folder isn't used, because macOS
+ * deletes files there at every start, and daily if they weren't read for three days.
  */
 const inUnsavedWork = (name: string) => inUserData('unsaved-work', name);
 
 export const getRecordingsTempDir = () => inUnsavedWork('lumarek-recordings');
 export const getTempAssetRoot = () => inUnsavedWork('lumarek-export-assets');
-/** Outputs of the native media helper. */
+/** Folder for files created by the native media helper. */
 export const getMediaTempRoot = () => inUnsavedWork('lumarek-media-assets');
 export const getShareExportTempRoot = () => inUnsavedWork('lumarek-share-exports');
-/** Nobody needs a manifest any longer than its export runs. */
+/** Folder for export manifests, which are only needed while the export runs. */
 export const getExportManifestRoot = () => path.join(os.tmpdir(), 'lumarek-export-manifests');
 
 export const getPlaybackProxyDir = () => inUserData('derived-media', 'v1', 'proxies');
@@ -26,12 +26,12 @@ export const getReceiptThumbnailDir = () => inUserData('receipt-thumbnails');
 export const getProjectThumbnailDir = () => inUserData('project-thumbnails');
 export const getCaptureManifestStore = () => inUserData('capture-manifests');
 
-/** Where screenshots go until the user chooses a folder. */
+/** Default folder for screenshots. */
 export const getDefaultCaptureRoot = () => app.getPath('desktop');
 
 /**
- * Opens the application's own working folders to pages. Nothing may serve or write files before this is done. Fails
- * when one can't be opened, as a link to a disk that is not there, but opens the others first.
+ * Gives pages access to the application's working folders. Must be finished before any file is served or written.
+ * Throws if a folder can't be opened, such as a link to a missing disk, but opens the others first.
  */
 export async function registerManagedAppRoots(): Promise<void> {
   const folders = [
@@ -51,7 +51,7 @@ export async function registerManagedAppRoots(): Promise<void> {
   if (failure) throw failure.reason;
 }
 
-/** Covers the whole folder: an export first writes a hidden file beside its target. */
+/** Allows writing to the whole folder, because an export first writes a hidden file beside its target. */
 export async function registerOutputPath(outputPath: string): Promise<void> {
   await registerManagedWritableRoot(path.dirname(outputPath));
 }

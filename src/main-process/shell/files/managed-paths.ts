@@ -1,6 +1,6 @@
 /**
- * Managed roots: the folders that the main process has opened to pages. A path that a page names is read or
- * written only inside one of them, judged by its real place on disk. Callers go on with the path they get back.
+ * Manages the folders that pages may access. Every path from a page must be inside one of them, after symbolic links
+ * are resolved. Callers must continue with the returned path.
  */
 import { readlink, realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
@@ -20,7 +20,10 @@ const isLink = (candidate: string) =>
     () => false,
   );
 
-/** The real place that a path has or will have: its deepest existing folder's, followed by the missing names. */
+/**
+ * Resolves the real path of a file that may not exist yet: the real path of its deepest existing folder and the
+ * remaining names.
+ */
 export async function resolvePathForWrite(candidate: string): Promise<string> {
   const missingNames: string[] = [];
   let existing = path.resolve(candidate);
@@ -31,7 +34,7 @@ export async function resolvePathForWrite(candidate: string): Promise<string> {
       const { code } = error as NodeJS.ErrnoException;
       const parent = path.dirname(existing);
       if ((code !== 'ENOENT' && code !== 'ENOTDIR') || parent === existing) throw error;
-      // Writing to such a link creates its target, which can lie anywhere.
+      // Writing to a dangling link would create its target, which can be anywhere.
       if (await isLink(existing)) {
         throw new Error(`"${existing}" is a link to something that does not exist. Remove the link and try again.`);
       }
@@ -52,8 +55,8 @@ export const registerManagedReadableRoot = (folderPath: string) => register(fold
 export const registerManagedWritableRoot = (folderPath: string) => register(folderPath, writableRoots);
 
 /**
- * Fails with the file system's error, `ENOENT` among them, when the path does not exist. A project from someone else may
- * hold a named pipe or a device, from which nobody would ever finish reading.
+ * Checks a path for reading. Throws the file system's error, such as `ENOENT`, if it doesn't exist. Named pipes and
+ * devices are refused, since reading from them might never end.
  */
 export async function assertManagedReadPath(candidate: string, label: string): Promise<string> {
   const realPath = await realpath(candidate);
@@ -63,7 +66,7 @@ export async function assertManagedReadPath(candidate: string, label: string): P
   return realPath;
 }
 
-/** The path need not exist yet. */
+/** Checks a path for writing. It need not exist yet. */
 export async function assertManagedWritePath(candidate: string, label: string): Promise<string> {
   const realPath = await resolvePathForWrite(candidate);
   if (!isInsideAny(writableRoots, realPath)) throw new Error(`${label} is outside managed writable roots.`);
@@ -80,8 +83,8 @@ export const isManagedReadPath = (candidate: string) => succeeds(assertManagedRe
 export const isManagedWritePath = (candidate: string) => succeeds(assertManagedWritePath(candidate, 'path'));
 
 /**
- * Confines a path to one folder, registered or not. For paths that the main process will delete: any writable
- * root, a project bundle for instance, would be too broad.
+ * Checks that a path is inside one particular folder. Used for paths to delete, for which any managed folder would be
+ * too general.
  */
 export async function assertPathWithinRoot(candidate: string, root: string, label: string): Promise<string> {
   const [realPath, realRoot] = await Promise.all([resolvePathForWrite(candidate), resolvePathForWrite(root)]);

@@ -1,4 +1,4 @@
-/** Checks for files that a page wants to read although they may lie outside every managed root. */
+/** Checks files that a page wants to read although they may be outside all managed folders. */
 import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { services } from '../../services';
@@ -7,7 +7,7 @@ import { extensionOf } from './content-types';
 import { assertManagedReadPath, isManagedReadPath } from './managed-paths';
 import { copyPathToTempAsset } from './temporary-assets';
 
-/** What may be copied into a readable root when a page names it: media that the user opens, and nothing else. */
+/** File types that are copied into a readable folder if a page names them: media that users open. */
 const COPIED_EXTENSIONS = {
   video: ['.mp4', '.mov', '.m4v', '.webm', '.avi', '.mkv'],
   png: ['.png'],
@@ -23,10 +23,10 @@ export async function assertManagedPngReadPath(value: unknown, label: string): P
   return realPath;
 }
 
-/** Admits the recents' own files too: they may lie in a folder that an earlier run was allowed to write to. */
+/** Also accepts files in the list of recent files, which may be in folders that only an earlier run could access. */
 export async function assertDashboardReceiptReadPath(value: unknown, label: string): Promise<string> {
   const filePath = assertAbsolutePath(value, label);
-  // After a link, ".." leads elsewhere on disk than it does in the text.
+  // Resolves ".." as text first, because after a symbolic link it leads elsewhere on disk.
   const receiptPath = path.resolve(filePath);
   try {
     return await assertManagedReadPath(filePath, label);
@@ -36,13 +36,13 @@ export async function assertDashboardReceiptReadPath(value: unknown, label: stri
   try {
     return await realpath(receiptPath);
   } catch (error) {
-    // Listing drops the recents whose file is gone.
+    // Reading the list removes entries whose file is missing.
     void services.receipts.list();
     throw error;
   }
 }
 
-/** By the path of their source. Whoever asks again while a long video is copied waits for the same copy. */
+/** Running copies by source path, so that repeated requests wait for the same copy. */
 const copies = new Map<string, Promise<string>>();
 
 function copyOnce(sourcePath: string, name: string): Promise<string> {
@@ -53,7 +53,7 @@ function copyOnce(sourcePath: string, name: string): Promise<string> {
   return copy;
 }
 
-/** Gives the file's real path if pages may read it there, and else that of a copy which they may read. */
+/** Returns the file's real path if pages may read it, or else the path of a readable copy. */
 export async function copyIntoManagedTempIfNeeded(
   value: unknown,
   label: string,

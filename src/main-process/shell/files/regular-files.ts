@@ -1,8 +1,14 @@
-/** Reads files that somebody else may have put there, where a named pipe or a device would never end. */
+/**
+ * Reads files that may come from somebody else. Named pipes and devices are refused, since reading from them might
+ * never end.
+ */
 import { constants, type Stats } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
 
-/** Opening without blocking keeps a named pipe from holding the caller, and a thread that all files need, for ever. */
+/**
+ * Opens a file without blocking. Otherwise, opening a named pipe could block forever, together with one of Node's few
+ * file threads.
+ */
 export async function openRegularFile(filePath: string): Promise<{ file: FileHandle; facts: Stats }> {
   const file = await open(filePath, constants.O_RDONLY | constants.O_NONBLOCK);
   try {

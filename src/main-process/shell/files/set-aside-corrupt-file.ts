@@ -1,13 +1,13 @@
 import { renameSync } from 'node:fs';
 
-/** Moves a damaged file out of the way, so that what it held can still be rescued by hand. Returns its new path. */
+/** Renames a damaged file, so that its content can be recovered by hand. Returns the new path. */
 export function setAsideCorruptFile(filePath: string): string | null {
   const keptPath = `${filePath}.corrupt-${Date.now()}`;
   try {
     renameSync(filePath, keptPath);
     return keptPath;
   } catch {
-    // It has vanished or cannot be moved: a fresh file takes its place either way.
+    // The file is missing or can't be moved. A new file replaces it in both cases.
     return null;
   }
 }

@@ -3,10 +3,10 @@ import path from 'node:path';
 import { cloneOrCopy } from './copy-to-disk';
 import { getTempAssetRoot } from './managed-folders';
 
-/** Leaves room for the prefix: file systems end a name at 255 bytes. */
+/** Maximum length of a name, which leaves room for the prefix: file systems allow 255 bytes. */
 const MAX_NAME_LENGTH = 200;
 
-/** Begins the name of a temporary file, which nobody else then has. */
+/** Returns a unique prefix for a temporary file's name. */
 export const timedRandomPrefix = () => `${Date.now()}-${Math.random().toString(36).slice(2, 10)}`;
 
 const sanitizeFilename = (name: string) =>
@@ -16,14 +16,14 @@ const sanitizeFilename = (name: string) =>
     .replace(/[^A-Za-z0-9._-]/g, '-')
     .slice(-MAX_NAME_LENGTH) || 'asset.bin';
 
-/** A new path in the temporary assets folder, which exists afterwards. */
+/** Returns a new path in the folder for temporary assets, which is created if necessary. */
 export async function createTempAssetPath(suggestedName: string): Promise<string> {
   const folder = getTempAssetRoot();
   await mkdir(folder, { recursive: true });
   return path.join(folder, `${timedRandomPrefix()}-${sanitizeFilename(suggestedName)}`);
 }
 
-/** On a full disk, half a file would take what little space there is. */
+/** Deletes the file if writing fails, because an incomplete one would waste space on a full disk. */
 async function writeWhole(assetPath: string, write: () => Promise<void>): Promise<string> {
   try {
     await write();
@@ -41,13 +41,14 @@ export async function copyPathToTempAsset(
   const assetPath = await createTempAssetPath(suggestedName);
   return writeWhole(assetPath, async () => {
     await cloneOrCopy(sourcePath, assetPath);
-    // On some systems the copy is as old as its source, and an old file here is deleted at the next start.
+    // Updates the file's date, since some systems copy the original's date, and old files here are deleted at the next
+    // start.
     const now = new Date();
     await utimes(assetPath, now, now);
   });
 }
 
-/** Keeps what a page has made, for an export or a project that needs it as a file. */
+/** Saves data from a page as a file, for an export or a project. */
 export async function persistTempAsset(suggestedName: string, content: Uint8Array): Promise<string> {
   const assetPath = await createTempAssetPath(suggestedName);
   return writeWhole(assetPath, () => writeFile(assetPath, content));

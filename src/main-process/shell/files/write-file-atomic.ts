@@ -4,8 +4,8 @@ import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 
 /**
- * Hidden, for it may lie in a folder of the user's. Random, or a project from someone else could hold a link of that
- * name, and the write would follow it. Only the start of a long name fits in: names end at 255 bytes.
+ * Returns a hidden name in the same folder. It is random, because a project from somebody else could contain a link
+ * with a predictable name, through which the file would be written. Long names are shortened to the limit of 255 bytes.
  */
 function temporaryPathFor(filePath: string): string {
   const { dir, base } = path.parse(filePath);
@@ -13,21 +13,21 @@ function temporaryPathFor(filePath: string): string {
 }
 
 /**
- * Replaces a whole file: whenever the process or the machine stops, a reader finds the old content or the new
- * one, complete. A failure leaves the old file as it was.
+ * Replaces a file atomically: after a crash, it has either the old or the new content. If writing fails, the old file
+ * is unchanged.
  */
 export function writeFileAtomicSync(filePath: string, content: string | Uint8Array): void {
   mkdirSync(path.dirname(filePath), { recursive: true });
   const temporaryPath = temporaryPathFor(filePath);
   try {
-    // Without the flush, the rename can reach the disk before the content does.
+    // Flushed, because the rename could otherwise reach the disk before the content.
     writeFileSync(temporaryPath, content, { flush: true });
     renameSync(temporaryPath, filePath);
   } finally {
     try {
       rmSync(temporaryPath, { force: true });
     } catch {
-      // What is left over is harmless, and the write's own failure says more.
+      // Ignored, since a leftover file is harmless and the original error is more important.
     }
   }
 }
@@ -43,6 +43,6 @@ export async function replaceFile(filePath: string, write: (temporaryPath: strin
   }
 }
 
-/** The same without holding up the process. */
+/** Works like `writeFileAtomicSync` without blocking the process. */
 export const writeFileAtomic = (filePath: string, content: string | Uint8Array): Promise<void> =>
   replaceFile(filePath, (temporaryPath) => writeFile(temporaryPath, content, { flush: true }));

@@ -14,7 +14,7 @@ export function assertNonEmptyString(value: unknown, label: string): string {
   return text;
 }
 
-/** The path is neither resolved nor confined: see `assertManagedReadPath` and `assertManagedWritePath`. */
+/** Checks only the form of a path. Use `assertManagedReadPath` or `assertManagedWritePath` to restrict its location. */
 export function assertAbsolutePath(value: unknown, label: string): string {
   const text = assertNonEmptyString(value, label);
   if (!path.isAbsolute(text)) throw new Error(`${label} must be an absolute path.`);
@@ -28,20 +28,21 @@ export function assertSessionFileName(value: unknown, label: string): string {
 }
 
 function assertTitleLength(title: string, maxLength: number, currentTitle = ''): void {
-  // A longer one that is there already may be corrected without being cut.
+  // An existing title that is too long may be edited without being shortened.
   const longest = Math.max(maxLength, currentTitle.normalize().length);
   if (title.length > longest) throw new Error(`title must be at most ${longest} characters.`);
 }
 
 export function assertBoundedTitle(value: unknown, currentTitle?: string): string {
-  // In names that come from the disk, macOS takes Korean syllables and accented letters apart, which counts them twice.
+  // macOS stores Korean syllables and accented letters in file names as several characters, which would be counted
+  // separately.
   const title = typeof value === 'string' ? value.trim().normalize() : '';
   if (!title) throw new Error('title must be a non-empty string.');
   assertTitleLength(title, MAX_TITLE_LENGTH, currentTitle);
   return title;
 }
 
-/** A title that names a file. People type the extension with it, which the file has anyway. */
+/** Checks a title that is used as a file name. A typed extension is removed, because the file already has one. */
 export function assertReceiptFileTitle(value: unknown, currentTitle = '', extension = ''): string {
   const typed = assertBoundedTitle(value, currentTitle);
   if (/[/\\\0]/.test(typed)) throw new Error('title must not contain "/" or "\\".');
@@ -66,7 +67,7 @@ export function assertUint8ArrayLike(value: unknown, label: string): Uint8Array 
   return value;
 }
 
-/** No page may choose where the library opens. */
+/** Refuses any argument, since pages can't choose which part of the library opens. */
 export function assertLibraryWindowTarget(value: unknown): undefined {
   if (value !== undefined) throw new Error('Invalid library window target.');
 }
@@ -76,7 +77,7 @@ export function assertPresetKind(value: unknown): PresetKind {
   return value;
 }
 
-/** Nothing for a value that is no resolution; null is the user's "none". */
+/** Returns undefined for an invalid value. Null is valid and means "none". */
 export function normalizeRecordingResolution(value: unknown): RecordingResolution | null | undefined {
   return value === null || isOneOf(EXPORT_RESOLUTIONS, value) ? value : undefined;
 }

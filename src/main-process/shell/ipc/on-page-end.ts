@@ -1,17 +1,14 @@
 import type { WebContents } from 'electron';
 
-/** How a page ended: with its window, or without its will, because its process died or it was loaded again. */
+/** How a page ended: "closed" with its window, or "lost" because its process crashed or it was reloaded. */
 export type PageEnd = 'closed' | 'lost';
 
 const lostPages = new WeakSet<WebContents>();
 
-/**
- * To be called before the application closes a window that its user wants to keep. The page then counts as lost, and
- * its work isn't given up.
- */
+/** Marks a page as lost. Call this before closing a window whose work must be kept. */
 export const markPageAsLost = (page: WebContents): void => void lostPages.add(page);
 
-/** Calls back once, when the page that runs now is gone. Returns the function that stops waiting for it. */
+/** Calls back once when the present page has ended. Returns a function that cancels this. */
 export function onPageEnd(page: WebContents, callback: (end: PageEnd) => void): () => void {
   const stopListening = () => {
     page.off('destroyed', handleClosed);
@@ -25,7 +22,7 @@ export function onPageEnd(page: WebContents, callback: (end: PageEnd) => void): 
   const handleClosed = handle('closed');
   const handleLost = handle('lost');
   page.once('destroyed', handleClosed);
-  // Whoever hears of a dead page first may destroy its window, which would then pass for closed.
+  // Added as the first listener, because another one could destroy the window, which would then look closed.
   page.prependOnceListener('render-process-gone', handleLost);
   page.once('did-navigate', handleLost);
   return stopListening;

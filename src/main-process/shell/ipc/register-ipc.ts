@@ -10,26 +10,29 @@ import {
 } from '#contracts/channels';
 import { assertTrustedSender } from './trusted-senders';
 
-/** The arguments are whatever the page sent: a handler checks each before it uses it. */
+/** Handles a request. The arguments come from a page and must be checked before use. */
 type RequestHandler<Name extends RequestChannelName> = (
   event: IpcMainInvokeEvent,
   ...args: unknown[]
 ) => AnswerOf<Name> | Promise<AnswerOf<Name>>;
 
-/** Installs the one handler of a request. It runs only for a window whose role the channel table admits. */
+/**
+ * Registers the only handler of a request. It is called only for windows whose role is allowed by the channel table.
+ */
 export function registerIpc<Name extends RequestChannelName>(channel: Name, handler: RequestHandler<Name>): void {
   ipcMain.handle(channel, async (event, ...args) => {
     try {
       assertTrustedSender(event, rolesOf(channel));
       return await handler(event, ...args);
     } catch (error) {
-      // The runtime sends a page the text form of what was thrown; of a plain error, the bridge finds the message in it.
+      // Creates a plain error, since Electron sends pages the error as text, from which the bridge extracts the
+      // message.
       throw new Error(messageOf(error), { cause: error });
     }
   });
 }
 
-/** Listens to a one-way message, under the same check. Returns the function that stops listening. */
+/** Listens to a one-way message, with the same checks. Returns a function that stops this. */
 export function registerIpcEvent(
   channel: EventChannelName,
   listener: (event: IpcMainEvent, ...args: unknown[]) => void,
@@ -42,7 +45,7 @@ export function registerIpcEvent(
   return () => ipcMain.off(channel, checked);
 }
 
-/** Pushes to one page; a page that has gone away is passed over. */
+/** Sends a push to a page. Does nothing if the page is closed. */
 export function sendToPage<Name extends PushChannelName>(
   page: WebContents,
   channel: Name,
@@ -55,7 +58,7 @@ export function sendToAllWindows<Name extends PushChannelName>(channel: Name, ..
   sendToOtherWindows(null, channel, ...payload);
 }
 
-/** Pushes to every window but the one whose page caused the event. */
+/** Sends a push to all windows except the one whose page caused it. */
 export function sendToOtherWindows<Name extends PushChannelName>(
   source: WebContents | null,
   channel: Name,

@@ -2,7 +2,7 @@ import type { BrowserWindow, WebContents } from 'electron';
 import { appWindows, isLiveWindow } from '../../app-state';
 import { services } from '../../services';
 
-/** Whether a call came from the page of this window, as it is now. */
+/** Whether a call came from this window's present page. */
 export const isSenderOf = (window: BrowserWindow | null, sender: WebContents): boolean =>
   isLiveWindow(window) && window.webContents === sender;
 
@@ -12,7 +12,7 @@ export const isPermissionsWindowSender = (sender: WebContents) => isSenderOf(app
 export const isActiveCaptureEditorSender = (sender: WebContents) => isSenderOf(appWindows.captureEditor, sender);
 export const isActiveCapturePreviewSender = (sender: WebContents) => isSenderOf(appWindows.capturePreview, sender);
 
-/** A button of the preview card counts only for the screenshot that the card shows now. */
+/** Whether an action on the preview card belongs to the screenshot that is shown now. */
 export function isCurrentCapturePreviewAction(sender: WebContents, payload: unknown): payload is { token: number } {
   if (!isActiveCapturePreviewSender(sender) || typeof payload !== 'object' || payload === null) return false;
   return 'token' in payload && payload.token === services.capturePreview.capturePreviewGeneration;

@@ -3,7 +3,7 @@ import type { TrustedWindowRole } from '#contracts/channels/define';
 
 const roleByPageId = new Map<number, TrustedWindowRole>();
 
-/** Lets the window's page call the main process in this role until the page is destroyed. */
+/** Allows the window's page to call the main process in this role. */
 export function markTrustedWindow(window: BrowserWindow, role: TrustedWindowRole = 'app'): void {
   const page = window.webContents;
   const pageId = page.id;
@@ -15,7 +15,7 @@ export function isTrustedWebContents(page: WebContents | null | undefined): bool
   return page != null && roleByPageId.has(page.id);
 }
 
-/** Whether the page renders an export, out of sight. */
+/** Whether the page is a hidden one that renders an export. */
 export const isExportPage = (page: WebContents): boolean => roleByPageId.get(page.id) === 'export';
 
 export function assertTrustedSender(
@@ -25,7 +25,7 @@ export function assertTrustedSender(
   const role = roleByPageId.get(event.sender.id);
   if (role === undefined) throw new Error('IPC call from untrusted sender.');
   if (allowedRoles && !allowedRoles.includes(role)) throw new Error(`IPC call from disallowed ${role} window.`);
-  // The frame is unknown once it has gone away; its page was checked above.
+  // The frame is null if it was closed. Its page has already been checked.
   if (event.senderFrame && event.senderFrame !== event.sender.mainFrame) {
     throw new Error('IPC call from non-main frame.');
   }

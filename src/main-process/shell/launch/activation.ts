@@ -7,7 +7,7 @@ import { hasVisiblePrimaryAppWindow, reinforceDockIcon } from '../windows/dock-i
 import { isPermissionGatePending } from './authorization';
 import { restoreSession } from './restore-session';
 
-/** A link has asked for the application before it had started. */
+/** True if a link asked for the application before it had started. */
 let isActivationDeferred = false;
 
 function focusPrimaryWindow(window: BrowserWindow): void {
@@ -17,7 +17,7 @@ function focusPrimaryWindow(window: BrowserWindow): void {
   window.focus();
 }
 
-/** Brings the editor or the library forward; false when neither is open. */
+/** Brings the editor or the library to the front. Returns false if neither is open. */
 function focusPreferredWindow(): boolean {
   const editor = getPreferredEditorWindow();
   if (editor) {
@@ -33,7 +33,7 @@ function focusPreferredWindow(): boolean {
   return false;
 }
 
-/** Opens the window of the gate that the user still has to pass; false when there is none. */
+/** Opens the sign-in or onboarding if the user still needs it. Returns false otherwise. */
 export function openPendingGate(): boolean {
   if (!services.account.hasVerifiedActiveSession()) {
     services.captureDock.traceDock('activation-restoring-session');
@@ -59,16 +59,16 @@ function bringApplicationForward(): void {
   services.captureDock.showDefaultDockViewForActivation();
 }
 
-/** Answers a link that asks for the application. */
+/** Handles a link that opens the application. */
 export function openLumarekApp(): void {
   if (!appState.hasStarted) isActivationDeferred = true;
   else if (!openPendingGate()) bringApplicationForward();
 }
 
-/** Answers a click on the application's icon, or a second opening of the running application. */
+/** Handles a click on the application's icon, or a second start of the application. */
 export function handleActivation(): void {
   services.captureDock.startDockActivationTrace('activate');
-  // A click on the preview card activates the application too; nothing else must come forward for it.
+  // Clicking the preview card also activates the application, but must not open other windows.
   const onlyTheCardIsVisible =
     isLiveWindow(appWindows.capturePreview) && appWindows.capturePreview.isVisible() && !hasVisiblePrimaryAppWindow();
   if (onlyTheCardIsVisible) {
@@ -80,7 +80,7 @@ export function handleActivation(): void {
   bringApplicationForward();
 }
 
-/** Ends the start-up: from here on activations are answered, one that came early first. */
+/** Finishes the start. Activations are handled from now on, including one that came earlier. */
 export function acceptActivations(): void {
   appState.hasStarted = true;
   if (isActivationDeferred) openLumarekApp();

@@ -4,8 +4,8 @@ import { app } from 'electron';
 import { appState } from '../../app-state';
 
 /**
- * Names the application and chooses its user-data folder. Development runs keep their settings and the key of
- * their protected storage apart from those of the installed application.
+ * Sets the application's name and its folder for user data. Development runs have their own settings and encryption
+ * key.
  */
 export function identifyApplication(): void {
   appState.isDev = !app.isPackaged;
@@ -13,7 +13,7 @@ export function identifyApplication(): void {
   app.setName(appState.isDev ? 'Lumarek Dev' : 'Lumarek');
   if (!appState.isDev) return;
   const userDataFolder = path.join(app.getPath('appData'), 'Lumarek Dev');
-  // The runtime refuses a folder that doesn't exist.
+  // Electron requires an existing folder.
   mkdirSync(userDataFolder, { recursive: true });
   app.setPath('userData', userDataFolder);
 }

@@ -13,11 +13,14 @@ function hasCompletedOnboarding(): boolean {
 
 const needsMacOnboarding = () => !hasCompletedOnboarding() || (isMac() && !areAllPermissionsGranted());
 
-/** Signed in, but a permission or a step of the onboarding is missing. */
+/** Whether a signed-in user lacks a permission or a step of the onboarding. */
 export const isPermissionGatePending = () => services.account.hasVerifiedActiveSession() && needsMacOnboarding();
 
-/** Signed in, and nothing is missing: the main application may be used. */
+/** Whether the user is signed in, and has all permissions and finished the onboarding. */
 export const isFullyAuthorized = () => services.account.hasVerifiedActiveSession() && !needsMacOnboarding();
 
-/** A capture tells by itself when the screen's permission was taken back, so this doesn't wait for the system's answers. */
+/**
+ * Whether an area capture may start. Doesn't check the system's permissions, which would take time; the capture itself
+ * notices if one was revoked.
+ */
 export const canBeginTrustedAreaCapture = () => services.account.hasVerifiedActiveSession() && hasCompletedOnboarding();

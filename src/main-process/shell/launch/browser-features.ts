@@ -1,13 +1,17 @@
 import { app } from 'electron';
 
 const FEATURES_OFF = [
-  // The play key and earphones would start the sound of an editor's preview without its picture.
+  // Off, because media keys and headphones would start an editor's preview sound without its picture.
   'HardwareMediaKeyHandling',
   'MediaSessionService',
-  // It looks for a shortcut's character on the keyboard's layout. French ones have the digits behind Shift.
+  // Off, because it searches for a shortcut's character on the keyboard layout, and French layouts have digits behind
+  // Shift.
   'LayoutAwareGlobalHotkeys',
 ];
 
-/** To be called once, before the platform is ready: a second list would replace the first. */
+/**
+ * Turns off these Chromium features. Call this once before the application is ready, since a second call would replace
+ * the list.
+ */
 export const turnOffBrowserFeatures = (): void =>
   app.commandLine.appendSwitch('disable-features', FEATURES_OFF.join(','));

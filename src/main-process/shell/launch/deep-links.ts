@@ -5,13 +5,13 @@ import { openLumarekApp } from './activation';
 
 const AUTH_PROTOCOL = 'lumarek';
 
-/** Makes the system open the application's links with this program. */
+/** Registers the application for its links. */
 export function registerLinkScheme(): void {
   if (!process.defaultApp) {
     app.setAsDefaultProtocolClient(AUTH_PROTOCOL);
     return;
   }
-  // Started as the runtime's own program with a script: the system must repeat the script's path.
+  // In development, the program is Electron itself, and the script's path must be registered, too.
   const script = process.argv[1];
   if (script) app.setAsDefaultProtocolClient(AUTH_PROTOCOL, process.execPath, [path.resolve(script)]);
 }
@@ -19,7 +19,7 @@ export function registerLinkScheme(): void {
 export const findDeepLink = (programArguments: readonly string[]): string | undefined =>
   programArguments.find((argument) => argument.startsWith(`${AUTH_PROTOCOL}://`));
 
-/** `lumarek://open` asks for the application; any other link that carries a code completes a sign-in. */
+/** Handles a link: `lumarek://open` opens the application, and any link with a code completes a sign-in. */
 export function handleLumarekDeepLink(link: string): void {
   let url: URL;
   try {

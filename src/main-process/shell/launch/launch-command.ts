@@ -1,7 +1,7 @@
 import type { DockShortcutCommand } from '#contracts/capture/dock';
 import { appState } from '../../app-state';
 
-/** The dock command for the view that the user chose to begin with. */
+/** Returns the dock command for the view that the user has chosen for the start. */
 export function getDefaultLaunchCommand(): DockShortcutCommand {
   const { defaultLaunchView } = appState.preferences;
   if (defaultLaunchView === 'recorder') return 'show-recording-dock';

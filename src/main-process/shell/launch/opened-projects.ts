@@ -4,10 +4,10 @@ import { services } from '../../services';
 import { openPendingGate } from './activation';
 import { isFullyAuthorized } from './authorization';
 
-/** The project that waits until the main application may open it. A later one takes its place. */
+/** Path of a project to open once the main application is available. A later one replaces it. */
 let pendingProjectPath: string | null = null;
 
-/** Opens the waiting project once the user is signed in and onboarded. */
+/** Opens the waiting project if the user is signed in and has finished the onboarding. */
 export async function flushPendingProjectOpen(): Promise<void> {
   if (pendingProjectPath === null || !app.isReady() || !isFullyAuthorized()) return;
   const projectPath = pendingProjectPath;
@@ -17,6 +17,6 @@ export async function flushPendingProjectOpen(): Promise<void> {
 
 export function requestProjectOpen(projectPath: string): void {
   pendingProjectPath = projectPath;
-  // The start opens the gate by itself. Whoever passes it sees the project.
+  // During the start, the sign-in or onboarding opens by itself. The project opens afterwards.
   if (!appState.hasStarted || !openPendingGate()) void flushPendingProjectOpen();
 }

@@ -3,8 +3,8 @@ import { services } from '../../services';
 let restoring: Promise<void> | null = null;
 
 /**
- * Boots the application from the stored session, or opens the sign-in window. The start, links and activations
- * can ask at the same moment: they share one restore, or the application would boot twice.
+ * Starts the application with the stored session, or opens the sign-in window. Simultaneous calls share one restore,
+ * because the application would otherwise start twice.
  */
 export function restoreSession(): Promise<void> {
   restoring ??= services.account.restoreAuthenticatedApp().finally(() => {

@@ -60,7 +60,7 @@ const buildViewMenu = (): MenuItemConstructorOptions => ({
   submenu: [
     ...(appState.isDev ? buildDevelopmentItems() : []),
     ...(appState.crashTestsEnabled ? crashTestItems : []),
-    // Listed but disabled: they keep the usual shortcuts from changing the fixed zoom of the pages.
+    // Disabled, but listed with their shortcuts, which would otherwise change the pages' fixed zoom.
     { label: 'Actual Size', enabled: false, accelerator: 'CmdOrCtrl+0' },
     { label: 'Zoom In', enabled: false, accelerator: 'CmdOrCtrl+Shift+=' },
     { label: 'Zoom Out', enabled: false, accelerator: 'CmdOrCtrl+-' },
@@ -84,11 +84,11 @@ const buildWindowMenu = (): MenuItemConstructorOptions => ({
     },
     separator,
     { role: 'front' },
-    // The system adds the open windows.
+    // macOS adds the open windows here.
   ],
 });
 
-/** Call it again whenever something that the menu shows has changed. */
+/** Builds the menu. Call this again when something that it shows has changed. */
 export function buildApplicationMenu(): void {
   Menu.setApplicationMenu(
     Menu.buildFromTemplate([

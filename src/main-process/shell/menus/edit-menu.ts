@@ -5,7 +5,10 @@ import { sendToPage } from '../ipc/register-ipc';
 
 const separator: MenuItemConstructorOptions = { type: 'separator' };
 
-/** The platform's own items reach only what was typed into a field, and an editor has more to undo and to delete. */
+/**
+ * Creates a menu item for an editing command. The platform's own items only work in text fields, but editors have more
+ * to undo and delete.
+ */
 const editItem = (
   command: 'undo' | 'redo' | 'delete',
   item: MenuItemConstructorOptions,
@@ -16,12 +19,12 @@ const editItem = (
     if (window && services.editorWindows.isEditorWindow(window))
       sendToPage(window.webContents, 'editor:edit-command', command);
     else if (window) window.webContents[command]();
-    // A file dialog has the focus, with a field for the name.
+    // A file dialog has the focus, whose name field handles the command.
     else if (isMac()) Menu.sendActionToFirstResponder(`${command}:`);
   },
 });
 
-/** The platform's standard Edit menu, apart from what an editor does itself. */
+/** Builds the Edit menu from standard items and those that editors handle themselves. */
 export const buildEditMenu = (): MenuItemConstructorOptions => ({
   role: 'editMenu',
   submenu: [

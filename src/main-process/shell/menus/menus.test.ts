@@ -79,7 +79,7 @@ test('"Undo" is for the history of a focused editor, and elsewhere for the field
   const [editor, nextEditor, library] = [new BrowserWindow(), new BrowserWindow(), new BrowserWindow()];
   const undoTyping = vi.fn();
   editors = [editor, nextEditor];
-  // It is still opening, out of sight.
+  // The editor is still opening and invisible.
   Object.assign(appWindows, { recordingEditor: nextEditor, library });
   for (const { webContents } of [editor, library]) Object.assign(webContents, { undo: undoTyping });
 
@@ -104,7 +104,7 @@ test('crashing an editor on purpose needs an editor and a yes', async () => {
   for (const response of [1, 0]) {
     dialog.answers.push({ response });
     click('Active Editor Renderer');
-    // Time for a crash that nobody agreed to.
+    // Waits long enough to notice an unwanted crash.
     await new Promise((resolve) => setTimeout(resolve, 80));
   }
   await vi.waitFor(() => expect(kill.mock.calls).toEqual([[4321, 'SIGTRAP']]));

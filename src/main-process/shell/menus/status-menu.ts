@@ -56,7 +56,7 @@ function createStatusMenuIcon() {
   return icon;
 }
 
-/** Creates the status icon if there is none, and gives it a fresh menu. Clicking the icon opens it. */
+/** Creates the status icon if necessary, and updates its menu. */
 export function createStatusMenu(): void {
   if (!isMac()) return;
   if (!statusTray) {
@@ -66,7 +66,7 @@ export function createStatusMenu(): void {
   refreshStatusMenu();
 }
 
-/** Never creates the icon: whether it is shown is up to the preferences and the sign-in. */
+/** Updates the menu of an existing icon. The preferences and the sign-in decide whether there is one. */
 export function refreshStatusMenu(): void {
   statusTray?.setContextMenu(buildStatusMenu());
 }

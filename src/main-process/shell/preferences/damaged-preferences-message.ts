@@ -1,6 +1,6 @@
 import { dialog } from 'electron';
 
-/** The start goes on meanwhile. */
+/** Shows the message without blocking the start. */
 export function tellOfDamagedPreferences(keptPath: string): void {
   void dialog.showMessageBox({
     type: 'warning',

@@ -1,6 +1,6 @@
 import { isJsonObject } from '#contracts/base/json';
 
-/** Records with an id are known by it alone; only those without one by the id that their page gave them. */
+/** Returns an identifier for a record: its own id, or else the id that its page gave it. */
 function identityOf(record: unknown): string | null {
   if (!isJsonObject(record)) return null;
   if (record.id && typeof record.id === 'string') return `id ${record.id}`;
@@ -8,7 +8,7 @@ function identityOf(record: unknown): string | null {
   return null;
 }
 
-/** Tells two equal capture areas whose records have no id in common. */
+/** Returns a text that is equal for equal capture areas, for records without a common id. */
 function areaRecordFingerprint(record: unknown): string | null {
   if (!isJsonObject(record)) return null;
   const area = [record.x, record.y, record.width, record.height];
@@ -16,7 +16,7 @@ function areaRecordFingerprint(record: unknown): string | null {
   return JSON.stringify([String(record.name ?? ''), ...area]);
 }
 
-/** Each incoming record takes the place of the current one that it equals, or is added. Nothing is removed. */
+/** Merges two lists. Each incoming record replaces a matching one or is added. No record is removed. */
 export function mergeRecords(current: unknown[], incoming: unknown[]): unknown[] {
   const merged = [...current];
   const positionOf = (keyOf: (record: unknown) => string | null, record: unknown) => {

@@ -3,7 +3,7 @@ import { isOneOf } from '#contracts/base/is-one-of';
 import { services } from '../../services';
 import { captureAnalyticsEvent, setAnalyticsEnabled } from '../analytics/analytics';
 
-/** Internal and development state, which is no choice of the user. */
+/** Internal and development settings, which aren't choices of the user. */
 const ANALYTICS_EXCLUDED_SETTINGS_FIELDS = [
   'analyticsEnabled',
   'alwaysOpenExportTelemetryDevTools',
@@ -26,7 +26,7 @@ type FreeTextPreference = {
   [Key in ReportedPreference]: string extends AppPreferences[Key] ? Key : never;
 }[ReportedPreference];
 
-/** Any text may stand in these, so only whether one does is reported, never which. */
+/** Settings that can contain any text. Analytics only reports whether they are set. */
 const ANALYTICS_REDACTED_PATH_FIELDS: Record<FreeTextPreference, true> = {
   recordingProjectFolder: true,
   captureFolder: true,
@@ -35,7 +35,7 @@ const ANALYTICS_REDACTED_PATH_FIELDS: Record<FreeTextPreference, true> = {
 
 const SETTINGS_CHANGED = 'settings_changed';
 
-/** Opens or closes the gate of all analytics. Opting out is the last event that passes. */
+/** Turns analytics on or off. Opting out is the last event that is sent. */
 export function trackAnalyticsPreference(enabled: boolean): void {
   const { account } = services;
   if (!enabled && account.hasVerifiedActiveSession()) {
@@ -47,7 +47,7 @@ export function trackAnalyticsPreference(enabled: boolean): void {
   setAnalyticsEnabled(enabled);
 }
 
-/** Reports each choice that differs between the two records. */
+/** Reports every setting that differs between the two records. */
 export function trackChangedSettingsFields(previous: AppPreferences, next: AppPreferences): void {
   const { account } = services;
   if (!account.hasVerifiedActiveSession()) return;

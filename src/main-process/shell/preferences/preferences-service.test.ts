@@ -9,7 +9,7 @@ import { temporaryFolder } from '../../testing/temporary-folder';
 import { markTrustedWindow } from '../ipc/trusted-senders';
 import { loadAppPreferences, persistDockDisplayId, registerPreferencesService } from './preferences-service';
 
-/** What the services were asked, in order. */
+/** Calls to the services, in order. */
 let calls: string[];
 let events: unknown[][];
 let signedIn: boolean;
@@ -190,7 +190,7 @@ test('settings that pages kept are taken over once', async () => {
   expect(answer).toEqual({ preferences: expected, importedIds: ['a', 'a', 'd'] });
   expect(stored()).toMatchObject({ values: expected, legacyImports: { a: true, d: true } });
 
-  // The next run knows what was imported, and so does the next save.
+  // The next run must know what was imported, and keep it in its next save.
   loadAppPreferences();
   await request('update', { exportPerformanceMode: 'auto' });
   await expect(request('import-legacy', [accepted])).resolves.toMatchObject({

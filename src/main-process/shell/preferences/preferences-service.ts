@@ -30,8 +30,8 @@ let legacyImports: LegacyImports = {};
 const getAppPreferencesPath = () => path.join(app.getPath('userData'), 'preferences.json');
 
 /**
- * Takes the preferences of the last run as the live record. Preferences of a newer version end the program:
- * going on with defaults would overwrite them at the next change.
+ * Loads the preferences. Preferences of a newer version end the program, because continuing with defaults would
+ * overwrite them.
  */
 export function loadAppPreferences(): AppPreferences {
   try {
@@ -60,7 +60,7 @@ function broadcastAppPreferencesChanged(): void {
   sendToAllWindows('app-preferences:updated', appState.preferences);
 }
 
-/** Cleans a partial change, saves it and carries it into the running system and all windows. */
+/** Validates a partial change, saves it, applies it to the running system and informs all windows. */
 export function updateAppPreferences(patch: unknown): void {
   const previous = appState.preferences;
   const next = normalizeAppPreferencePatch(previous, patch, appState.isDev);
@@ -94,7 +94,7 @@ export function applyStartAtLoginPreference(): void {
   }
 }
 
-/** The status menu stands in the menu bar only while the main app may be used. */
+/** Shows or hides the status menu, which is only available while the main application can be used. */
 export function applyStatusMenuPreference(): void {
   if (!isMac()) return;
   const { shell } = services;
@@ -132,7 +132,7 @@ export function setAlwaysOpenExportTelemetryDevTools(alwaysOpenExportTelemetryDe
   broadcastAppPreferencesChanged();
 }
 
-/** Remembers the display that the dock was moved to. */
+/** Stores the display to which the dock was moved. */
 export function persistDockDisplayId(): void {
   const dockDisplayId = services.captureDock.displayId;
   if (dockDisplayId === appState.preferences.dockDisplayId) return;
@@ -141,7 +141,7 @@ export function persistDockDisplayId(): void {
   broadcastAppPreferencesChanged();
 }
 
-/** Takes over settings that older pages kept for themselves, each once. The page then deletes its own copy. */
+/** Imports settings that older versions stored in pages, each once. The page then deletes its copy. */
 function importLegacyPreferences(entries: unknown): LegacyPreferencesImport {
   if (!Array.isArray(entries)) throw new Error('Legacy preference entries must be an array.');
   const importedIds: string[] = [];
@@ -168,7 +168,7 @@ function importLegacyPreferences(entries: unknown): LegacyPreferencesImport {
   return { preferences: appState.preferences, importedIds };
 }
 
-/** Gives the live record its defaults until the file is loaded, and answers the pages. */
+/** Uses the default preferences until the file is loaded, and handles the pages' requests. */
 export function registerPreferencesService(): void {
   appState.preferences = createDefaultAppPreferences(appState.isDev);
   const afterwards = (change: () => void) => {

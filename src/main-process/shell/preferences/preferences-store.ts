@@ -10,7 +10,7 @@ import { writeFileAtomicSync } from '../files/write-file-atomic';
 
 const PREFERENCES_DOCUMENT_VERSION = 1.2;
 
-/** Ids of settings that were taken over from the pages' own storage: each is imported once. */
+/** Ids of settings that were imported from the pages' storage. Each is imported only once. */
 export type LegacyImports = Record<string, true>;
 
 interface PreferencesDocument {
@@ -20,7 +20,7 @@ interface PreferencesDocument {
 }
 
 interface LoadedPreferences extends PreferencesDocument {
-  /** Where the file of the last run lies now, which could not be read. */
+  /** New path of an unreadable preferences file, which was renamed. */
   damagedFilePath?: string | null;
 }
 
@@ -32,7 +32,7 @@ export class FuturePreferencesVersionError extends Error {
   }
 }
 
-/** Reads a document of this version or an older one, or a bare record of values from before documents had one. */
+/** Reads a document of this or an older version, or a plain record from before documents had versions. */
 function decodePreferencesDocument(text: string, isDev: boolean): { document: PreferencesDocument; migrated: boolean } {
   const parsed: unknown = JSON.parse(text);
   if (!isJsonObject(parsed)) throw new Error('The file holds no record of preferences.');
@@ -60,8 +60,8 @@ export function readLegacyImports(value: unknown): LegacyImports {
 }
 
 /**
- * Reads the preferences file. A file that cannot be read is set aside and replaced by the defaults; one that a
- * newer version wrote is left alone and refused.
+ * Reads the preferences file. An unreadable file is renamed and replaced by the defaults. A file of a newer version is
+ * refused and left unchanged.
  */
 export function loadPreferencesState(filePath: string, isDev: boolean): LoadedPreferences {
   const defaults: PreferencesDocument = {
@@ -86,7 +86,7 @@ export function loadPreferencesState(filePath: string, isDev: boolean): LoadedPr
     try {
       savePreferencesFile(filePath, document.values, document.legacyImports);
     } catch (error) {
-      // The old file is valid still: it is migrated again at the next start.
+      // Ignored, since the old file is still valid and will be migrated at the next start.
       console.error('[preferences] Failed to save the migrated preferences:', error);
     }
   }

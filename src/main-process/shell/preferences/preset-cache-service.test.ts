@@ -32,7 +32,7 @@ const request = (channel: string, ...args: unknown[]) => ipcMain.request(page, `
 const get = (kind = 'area') => request('get', kind) as Promise<PresetCacheSnapshot>;
 
 const empty = { kind: 'area', revision: 0, records: [], localUpdatedAtMs: null, startupPresetId: 'default' };
-/** Named by the SHA-256 of "ada". */
+/** The SHA-256 of "ada". */
 const fileName = 'fdee430d40bd57deeac186cd9790033d0f06f909a8806e7ce6e717ab7c7d5029.json';
 const storedPath = () => path.join(folder, 'preset-cache', fileName);
 const writeStored = (content: string) => {

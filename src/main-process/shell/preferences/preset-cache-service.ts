@@ -7,10 +7,13 @@ import { registerIpc, sendToPage } from '../ipc/register-ipc';
 import { isRevision, PresetCacheStore } from './preset-cache-store';
 
 let activePresetCacheStore: PresetCacheStore | null = null;
-/** An editor with unsaved work can outlive its sign-in. Its list must not replace that of whoever signs in next. */
+/**
+ * The account whose presets each page shows. An editor with unsaved work can stay open after a sign-out, and its
+ * presets must not replace those of the next account.
+ */
 const userIdOfPage = new WeakMap<WebContents, string>();
 
-/** The store of the signed-in account: it follows a change of account. */
+/** Returns the preset store of the signed-in account. */
 function getActivePresetCacheStore(page: WebContents): PresetCacheStore {
   const userId = services.account.getVerifiedUserId();
   if ((userIdOfPage.get(page) ?? userId) !== userId)
@@ -22,14 +25,14 @@ function getActivePresetCacheStore(page: WebContents): PresetCacheStore {
   return activePresetCacheStore;
 }
 
-/** Call it when the account's file was deleted: what memory still holds must not be written again. */
+/** Drops the cached store. Call this after deleting the account's file, so that it isn't written again. */
 export function dropActivePresetCacheStore(): void {
   activePresetCacheStore = null;
 }
 
 /**
- * The writing page is left out: a push could overtake its reply and undo what it has edited since. So is a window that
- * still shows another account's presets.
+ * Sends changed presets to the other windows. The writing page is skipped, because the push could arrive before its
+ * answer and undo newer edits, and so are windows that show another account's presets.
  */
 function broadcastPresetCacheChanged(snapshot: PresetCacheSnapshot, writer: WebContents): void {
   const userId = userIdOfPage.get(writer);

@@ -31,7 +31,7 @@ interface PresetCacheDocument {
   collections: Record<PresetKind, PresetCacheCollection>;
 }
 
-/** A page's new list, and the revision that it has changed. */
+/** A page's new list, with the revision that it is based on. */
 interface PresetChange {
   kind: PresetKind;
   baseRevision: number;
@@ -45,7 +45,7 @@ export const isRevision = (value: unknown): value is number => Number.isSafeInte
 const finiteOrNull = (value: unknown) => (Number.isFinite(value) ? (value as number) : null);
 const filledText = (value: unknown) => (typeof value === 'string' && value.trim() ? value : null);
 
-/** Neither a reply nor a later change of a caller's list may alter what is stored. */
+/** Copies records, so that changes by callers don't affect the stored ones. */
 const copyRecords = (records: unknown[]): unknown[] => JSON.parse(JSON.stringify(records));
 
 function readCollection(value: unknown): PresetCacheCollection {
@@ -79,13 +79,13 @@ function filePathOf(rootFolder: string, userId: string): string {
   return path.join(rootFolder, 'preset-cache', `${createHash('sha256').update(userId).digest('hex')}.json`);
 }
 
-/** Removes what is kept of an account. */
+/** Deletes the stored presets of an account. */
 export function deletePresetCacheForUser(rootFolder: string, userId: string): void {
   if (!userId.trim()) throw new Error('Preset cache deletion requires a verified user id.');
   rmSync(filePathOf(rootFolder, userId), { force: true });
 }
 
-/** The presets of one account on this machine, the same for all windows. */
+/** The presets of one account on this machine, shared by all windows. */
 export class PresetCacheStore {
   readonly filePath: string;
   private document: PresetCacheDocument;
@@ -113,7 +113,7 @@ export class PresetCacheStore {
     return readDocument(stored, this.userId);
   }
 
-  /** The disk comes first: a write that fails leaves the memory as it was, too. */
+  /** Writes the file before changing the memory, so that both stay the same if writing fails. */
   private persist(kind: PresetKind, collection: PresetCacheCollection): PresetCacheSnapshot {
     const next = { ...this.document, collections: { ...this.document.collections, [kind]: collection } };
     writeFileAtomicSync(this.filePath, `${JSON.stringify(next, null, 2)}\n`);
@@ -126,7 +126,10 @@ export class PresetCacheStore {
     return { kind, revision, records: copyRecords(records), localUpdatedAtMs, startupPresetId };
   }
 
-  /** Takes the page's list, unless another window has changed the presets since the revision that it knew. */
+  /**
+   * Replaces the presets with the page's list. Returns a conflict if another window has changed them since the given
+   * revision.
+   */
   replace({ kind, baseRevision, records, localUpdatedAtMs, startupPresetId }: PresetChange): PresetCacheReplacement {
     const current = this.document.collections[kind];
     if (current.revision !== baseRevision) return { ok: false, reason: 'conflict', snapshot: this.get(kind) };
