@@ -16,7 +16,7 @@ import { ensureDockIcon, reinforceDockIcon } from './windows/dock-icon';
 import { registerWindowShown } from './windows/window-shown';
 import { registerWindowSources } from './windows/window-sources';
 
-/** Provides this area's services to the others and answers its channels. */
+/** Registers the services and channels of this area. */
 export function registerShell(): void {
   provideServices({
     shell: {

@@ -1,4 +1,4 @@
-/** Small requests of pages that belong to no service. */
+/** Handles small requests of pages that belong to no other service. */
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { app, clipboard, shell } from 'electron';
@@ -18,7 +18,10 @@ async function openExternalLink(link: unknown): Promise<void> {
   await shell.openExternal(url.href);
 }
 
-/** The build writes both documents beside the main process's folder; a package keeps them among its resources. */
+/**
+ * Returns the path of a legal document. The build writes them beside the main process's folder; a package has them in
+ * its resources.
+ */
 const getLegalResourcePath = (name: string) =>
   app.isPackaged
     ? path.join(process.resourcesPath, 'licenses', name)

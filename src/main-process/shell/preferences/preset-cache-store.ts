@@ -143,7 +143,9 @@ export class PresetCacheStore {
     return { ok: true, snapshot };
   }
 
-  /** Takes over the presets that a page kept for itself: the newer list wins, lists of unknown age are merged. */
+  /**
+   * Imports presets that an older version stored in a page. The newer list is kept; lists of unknown age are merged.
+   */
   importLegacy({ importId, kind, startupPresetId, ...legacy }: LegacyPresets): LegacyPresetsImport {
     const current = this.document.collections[kind];
     if (Object.hasOwn(current.legacyImports, importId)) return { imported: true, snapshot: this.get(kind) };

@@ -7,7 +7,7 @@ import type { UpdateClientListeners } from './update-client';
 
 const MINUTE_MS = 60_000;
 
-/** The update library, as a test drives it. */
+/** Simulates the update library. */
 const feed = vi.hoisted(() => ({
   listeners: {} as UpdateClientListeners,
   asked: [] as string[],
@@ -41,7 +41,7 @@ const noticePath = () => path.join(userData, 'installed-update.json');
 const titles = () => electron.dialog.shown.splice(0).map(({ title }) => title);
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
-/** The next start of the application. */
+/** Simulates the next start of the application. */
 async function start({ isPackaged = true } = {}) {
   vi.resetModules();
   electron = await import('../../testing/electron-double');
@@ -55,7 +55,7 @@ async function start({ isPackaged = true } = {}) {
     lifecycle: {
       restart(kind) {
         feed.asked.push(`restart for ${kind}`);
-        // As every quit does.
+        // Called by every quit.
         updater.recordDownloadedUpdateForNextLaunch();
         return true;
       },

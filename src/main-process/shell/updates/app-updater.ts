@@ -13,7 +13,7 @@ import { askToDownload, askToRestart, showNeedsNewerSystem, showUpdateError, sho
 
 const UPDATE_CHECK_COOLDOWN_MS = 20 * 60 * 1000;
 
-/** Written before a release is installed, and read by its first start. */
+/** Written before a release is installed, and read at its first start. */
 interface InstalledUpdateNotice {
   version: string;
   showUpdateNotes: boolean;
@@ -24,11 +24,14 @@ let status: AppUpdateStatus = { state: 'idle' };
 let downloadedNotice: InstalledUpdateNotice | null = null;
 let isCheckInFlight = false;
 let lastCheckAtMs = 0;
-/** The running check was asked for from the menu, and answers in a dialog. */
+/** True if the user started the running check from the menu. The result is then shown in a dialog. */
 let isCheckInteractive = false;
-/** The running download was confirmed in a dialog, and ends in one. */
+/** True if the user confirmed the running download. Its end is then shown in a dialog. */
 let isDownloadInteractive = false;
-/** The system doesn't install it. It may ask for a password at each attempt, so only the user has it tried again. */
+/**
+ * A version that the system failed to install. Only the user can try it again, because macOS may ask for a password
+ * each time.
+ */
 let refusedVersion: string | null = null;
 const listeners = new Set<(status: AppUpdateStatus) => void>();
 
@@ -44,14 +47,17 @@ function setStatus(next: AppUpdateStatus): void {
   for (const listener of listeners) listener(status);
 }
 
-/** The updater also runs before a sign-in: its events belong to the user of the stored session, if there is one. */
+/**
+ * Reports a stage of an update. The updater also runs before a sign-in, so the event belongs to the stored session's
+ * user, if there is one.
+ */
 function trackUpdateStage(stage: 'check_failed' | 'available' | 'downloaded' | 'restart_confirmed'): void {
   try {
     const session = services.account.loadFreshestSession();
     if (session?.access_status !== 'active' || !session.user_id) return;
     captureAnalyticsEvent(session.user_id, 'app_update_event', { stage });
   } catch {
-    // A session that can't be unlocked counts as none.
+    // A session that can't be decrypted counts as missing.
   }
 }
 
@@ -76,7 +82,7 @@ const isWaiting = (version: string) => status.state === 'restart-required' && st
 
 async function offerDownload(version: string): Promise<void> {
   if (!(await askToDownload(version))) return;
-  // A check in the background may have brought it meanwhile.
+  // A background check may have downloaded this version already.
   if (isWaiting(version)) return offerRestart(version);
   isDownloadInteractive = true;
   await downloadUpdate(version);
@@ -120,7 +126,7 @@ function handleFailure(message: string): void {
   trackUpdateStage('check_failed');
 }
 
-/** Tells whether this is the first start of a release that the updater installed. */
+/** Checks whether this is the first start of a release that the updater has installed. */
 function consumeInstalledUpdateNotice(): void {
   try {
     if (!existsSync(getNoticePath())) return;
@@ -133,7 +139,7 @@ function consumeInstalledUpdateNotice(): void {
   }
 }
 
-/** Does nothing in a development build, which has no release to replace, and when it already ran. */
+/** Starts the updater. Does nothing in development builds or if it is already running. */
 export function initializeAppUpdater(): void {
   if (client || !app.isPackaged || process.env.LUMAREK_DISABLE_AUTO_UPDATES === '1') return;
   client = createUpdateClient({
@@ -170,7 +176,9 @@ export function checkForAppUpdates({ force = false, interactive = false } = {}):
   return true;
 }
 
-/** The downloaded release is installed at any quit, so every quit leaves the notice for its first start. */
+/**
+ * Stores a notice for the release's first start. Called at every quit, since a downloaded release is then installed.
+ */
 export function recordDownloadedUpdateForNextLaunch(): void {
   if (status.state !== 'restart-required' || !downloadedNotice) return;
   try {
@@ -183,19 +191,22 @@ export function recordDownloadedUpdateForNextLaunch(): void {
 const restartToInstallAppUpdate = (): boolean =>
   client !== null && status.state === 'restart-required' && services.lifecycle.restart('update');
 
-/** To be called when every window has closed: the system's updater would close them, and restart even after a refusal. */
+/**
+ * Installs the update and restarts. Call this when all windows are closed, because the system's updater would close
+ * them itself and restart even if one refused.
+ */
 export function installAppUpdate(): void {
   client?.installAndRestart();
 }
 
-/** No dialog of the updater opens once the application quits. */
+/** Prevents further dialogs of the updater while the application quits. */
 export function stopAppUpdater(): void {
   isCheckInFlight = false;
   isCheckInteractive = false;
   isDownloadInteractive = false;
 }
 
-/** Only the dock shows updates, and only it may restart the application for one. */
+/** Handles requests about updates. Only the dock shows updates and may restart the application. */
 export function registerAppUpdateChannels(): void {
   registerIpc('app:update-status', ({ sender }) => (isDockWindowSender(sender) ? status : { state: 'idle' as const }));
   registerIpc('app:update-restart', ({ sender }) => {

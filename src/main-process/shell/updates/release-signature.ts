@@ -6,14 +6,14 @@ import { pipeline } from 'node:stream/promises';
 interface DownloadedRelease {
   version: string;
   filePath: string;
-  /** Base64, as the feed gives it for this file. */
+  /** The file's signature in base64, as given in the feed. */
   signature: unknown;
 }
 
 /**
- * Refuses a release that our own key did not sign: whoever can write to the feed still can't bring us to install
- * anything. What is signed is the version, a line break and the file's SHA-256 in hexadecimal digits, so that an old
- * release can't be offered again as a newer one.
+ * Throws if a release isn't signed with our key, so that write access to the feed isn't enough to install anything. The
+ * signed text is the version, a line break and the file's SHA-256 in hexadecimal. An old release can therefore not be
+ * offered as a newer one.
  */
 export async function assertReleaseSignature(release: DownloadedRelease, publicKeyPath: string): Promise<void> {
   const { version, filePath, signature } = release;

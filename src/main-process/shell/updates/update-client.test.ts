@@ -12,11 +12,11 @@ import { createUpdateClient, InstallationError } from './update-client';
 const RELEASE = Buffer.from('a new release');
 const { publicKey, privateKey } = generateKeyPairSync('ed25519');
 
-/** The system's own updater: it fetches, and so installs, whatever it is pointed to, once it has checked it. */
+/** Simulates the system's updater, which downloads, checks and installs what it is pointed to. */
 class SystemUpdater extends EventEmitter {
   readonly asked: string[] = [];
   check = async () => {};
-  /** Why it takes no feed, and so checks nothing. */
+  /** Error with which the updater rejects the feed. */
   refusal: Error | null = null;
   private feedUrl = '';
   private headers: Record<string, string> = {};
@@ -50,7 +50,7 @@ let server: http.Server;
 const loadModule = (Module as unknown as { _load: (...args: unknown[]) => unknown })._load;
 const resourcesPath = Object.getOwnPropertyDescriptor(process, 'resourcesPath');
 
-/** A feed with one release, signed with this key, and an application that was installed with ours. */
+/** Publishes a feed with one release signed with this key. The installed application has our key. */
 async function publishRelease(signingKey: KeyObject, requirements: object = {}): Promise<void> {
   const hash = (name: string) => createHash(name).update(RELEASE);
   const signature = sign(null, Buffer.from(`2.0.0\n${hash('sha256').digest('hex')}`), signingKey).toString('base64');
@@ -92,7 +92,7 @@ async function publishRelease(signingKey: KeyObject, requirements: object = {}):
     session: { fromPartition: () => null },
     net: { request: (options: http.RequestOptions) => http.request(options) },
   };
-  // The library is a package of its own: it asks Node.js for the runtime, not the test runner.
+  // Replaces the runtime for the update library, a separate package whose imports the test runner doesn't mock.
   (Module as unknown as { _load: typeof loadModule })._load = (name, ...rest) =>
     name === 'electron' ? runtime : loadModule(name, ...rest);
 }

@@ -6,27 +6,30 @@ import type { MacUpdater, UpdateDownloadedEvent } from 'electron-updater';
 import { messageOf } from '#contracts/base/message-of';
 import { assertReleaseSignature } from './release-signature';
 
-/** The system doesn't install the release. The message tells the user why. */
+/** The system can't install the release. The message tells the user why. */
 export class InstallationError extends Error {}
 
 export interface UpdateClientListeners {
   failed(message: string): void;
   available(version: string): void;
-  /** With the version of a newer release, if that doesn't run on this system. */
+  /** Called without an update. If there is a newer release that doesn't support this system, its version is given. */
   notAvailable(unsupportedVersion?: string): void;
-  /** The system can install the release now. `showUpdateNotes` is whatever the feed says for this release, if anything. */
+  /** Called when the release is ready to install. `showUpdateNotes` is the feed's value for it, if there is one. */
   downloaded(version: string, showUpdateNotes: unknown): void;
 }
 
-/** Asks the feed for newer releases, downloads on request, and installs a downloaded release at any quit. */
+/** Checks the feed for newer releases and downloads them on request. A downloaded release is installed at any quit. */
 export interface UpdateClient {
   check(): Promise<unknown>;
-  /** Resolves once the system can install the release. Fails with an `InstallationError` when it can't. */
+  /** Downloads the release. Resolves once it is ready to install, or rejects with an `InstallationError`. */
   download(): Promise<unknown>;
   installAndRestart(): void;
 }
 
-/** The feed's address (`app-update.yml`) and the key of our releases lie in the installed application's resources. */
+/**
+ * Returns the path of the key that signs releases. It is in the application's resources, like the feed's address
+ * (`app-update.yml`).
+ */
 const getPublicKeyPath = () => path.join(process.resourcesPath, 'update-public-key.pem');
 
 async function loadVerifyingUpdater(): Promise<MacUpdater> {
@@ -40,7 +43,7 @@ async function loadVerifyingUpdater(): Promise<MacUpdater> {
           { version: release.version, filePath: release.downloadedFile, signature },
           getPublicKeyPath(),
         );
-        // The library only listens once the system has taken the feed, and would wait for good after a refusal.
+        // Checks that the system accepts the feed. Otherwise, the library would wait forever.
         await new Promise((resolve, reject) => {
           autoUpdater.once('error', reject);
           Promise.resolve(task.done?.(release))
@@ -54,18 +57,21 @@ async function loadVerifyingUpdater(): Promise<MacUpdater> {
   return new VerifyingUpdater();
 }
 
-/** An application that is opened from its disk image can't be replaced; nor one that macOS runs from a copy of its own. */
+/**
+ * Throws if the application can't be replaced, because it runs from its disk image or from a temporary copy that macOS
+ * has made.
+ */
 async function assertReplaceable(): Promise<void> {
   try {
     await access(process.resourcesPath, constants.W_OK);
   } catch (error) {
-    // A folder that only an administrator may change is no obstacle: the system asks for the password.
+    // Other errors are no problem: if only an administrator may change the folder, macOS asks for the password.
     if ((error as NodeJS.ErrnoException).code !== 'EROFS') return;
     throw new InstallationError('Move Lumarek to the Applications folder, open it there and try again.');
   }
 }
 
-/** The update library is loaded by the first check: the start of the application doesn't wait for it. */
+/** Creates the client. The update library is loaded at the first check, so that it doesn't delay the start. */
 export function createUpdateClient(listeners: UpdateClientListeners): UpdateClient {
   let updater: MacUpdater | null = null;
   let running: Promise<void> | null = null;
@@ -96,13 +102,13 @@ export function createUpdateClient(listeners: UpdateClientListeners): UpdateClie
     const installable = once(autoUpdater, 'update-downloaded', { signal: attempt.signal }).catch((error) => {
       throw new InstallationError(messageOf(error));
     });
-    // The library is done when the system's updater has the file, which that still has to unpack and check.
+    // Resolves when the system's updater has the file, which it must still unpack and check.
     const handedOver = library.downloadUpdate();
     try {
       await Promise.all([installable, handedOver]);
     } finally {
       attempt.abort();
-      // Until then it would take the next attempt for this one.
+      // Waits for the end of this attempt. The library would otherwise confuse it with the next one.
       await handedOver.catch(() => {});
     }
     if (release) listeners.downloaded(release.version, release.showUpdateNotes);
@@ -111,7 +117,7 @@ export function createUpdateClient(listeners: UpdateClientListeners): UpdateClie
   return {
     check: async () => (await load()).checkForUpdates(),
     download() {
-      // The system's updater fails when it is asked twice.
+      // Shares a running download, since the system's updater fails if it is called twice.
       running ??= download().finally(() => {
         running = null;
       });

@@ -18,7 +18,7 @@ export const showUpdateError = (detail = 'Check your internet connection and try
     defaultId: 0,
   });
 
-/** True for the first button; Escape chooses the second. */
+/** Shows a dialog with two buttons. Returns true for the first; Escape chooses the second. */
 async function ask(title: string, message: string, detail: string, buttons: [string, string]): Promise<boolean> {
   const { response } = await showMessageBox({
     type: 'info',

@@ -10,17 +10,17 @@ export function getEditorWindow(kind: EditorKind | null): BrowserWindow | null {
   return null;
 }
 
-/** Call it when an editor window is created and whenever it gains the focus. */
+/** Stores which editor was used last. Call this when an editor is created or gets the focus. */
 export function rememberActiveEditorWindow(kind: EditorKind): void {
   if (isLiveWindow(getEditorWindow(kind))) activeEditorKind = kind;
 }
 
-/** Closing one editor never forgets the other. */
+/** Forgets an editor that was closed, but not the other one. */
 export function clearActiveEditorWindow(kind: EditorKind): void {
   if (activeEditorKind === kind) activeEditorKind = null;
 }
 
-/** The open editor that was active last, else the recording editor, else the capture editor. */
+/** Returns the editor that was used last, or else the recording editor, or else the screenshot editor. */
 export function getPreferredEditorWindow(): BrowserWindow | null {
   const candidates = [getEditorWindow(activeEditorKind), appWindows.recordingEditor, appWindows.captureEditor];
   const preferred = candidates.find(isLiveWindow) ?? null;

@@ -13,7 +13,7 @@ import {
 } from './window-lifecycle';
 import { tellPageWhenShown } from './window-shown';
 
-/** For a window of which only what its page draws is to be seen. */
+/** Options of a transparent window that shows only what its page draws. */
 export const seeThrough = {
   frame: false,
   transparent: true,
@@ -33,21 +33,23 @@ export interface AppWindowOptions extends Omit<BrowserWindowConstructorOptions, 
   title: string;
   route: string;
   query?: Record<string, string>;
-  /** For a page that isn't loaded from the route's usual address. */
+  /** Address of the page, if it isn't the route's usual one. */
   address?: Promise<string>;
-  /** The title and text of the error box when the page can't be loaded. */
+  /** Title and text of the error message if the page fails to load. */
   loadFailure?: [title: string, text: string];
   role?: TrustedWindowRole;
-  /** False lets the page go on drawing while the window is hidden. */
+  /** False if the page must continue to draw while the window is hidden. */
   backgroundThrottling?: boolean;
   /**
-   * What to do when the page's process is gone. Without it the window goes too, as it does in any case when the page
-   * had not loaded yet: it would stay blank.
+   * Called when the page's process has crashed. Without this function, or if the page hadn't finished loading, the
+   * window is closed.
    */
   onPageLost?: (window: BrowserWindow, details: RenderProcessGoneDetails) => void;
 }
 
-/** One broken page mostly means that all are: the user hears it once, not for each window. */
+/**
+ * Time after an error message in which further broken windows aren't reported, since they mostly have the same cause.
+ */
 const QUIET_AFTER_BROKEN_WINDOW_MS = 10_000;
 let quietUntil = 0;
 
@@ -63,12 +65,12 @@ function tellOfBrokenWindow({ title, loadFailure }: AppWindowOptions): void {
     `Couldn’t open “${title}”`,
     'Quit Lumarek and try again. If the problem continues, install the latest update.',
   ];
-  // Blocks until the user has closed the box.
+  // Blocks until the user closes the message.
   void showInFront(() => dialog.showErrorBox(heading, text));
   quietUntil = Date.now() + QUIET_AFTER_BROKEN_WINDOW_MS;
 }
 
-/** Creates a hidden window with the bridge of its role, hardened before its page loads. */
+/** Creates a hidden window with the bridge script of its role. Its restrictions apply before the page loads. */
 export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   const {
     route,
@@ -91,7 +93,7 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   const markLoaded = () => {
     hasLoaded = true;
   };
-  // A page works as soon as its scripts have run, and an editor may go on loading its video for a while.
+  // The page works once its scripts have run. An editor may still load its video afterwards.
   window.webContents.once('dom-ready', markLoaded);
 
   window.webContents.on('render-process-gone', (_event, details) => {
@@ -103,7 +105,7 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   });
   const load = (url: string) => window.loadURL(url);
   (address?.then(load) ?? load(getAppUrl(route, query))).then(markLoaded, (error) => {
-    // A window that is closed while it loads fails too, as does a page that loads itself again; that is no fault.
+    // Loading also fails if the window is closed or the page reloads itself, which are no errors.
     if (window.isDestroyed() || hasLoaded) return;
     destroyBrokenWindow(window, route, error);
     tellOfBrokenWindow(options);

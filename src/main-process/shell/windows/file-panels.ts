@@ -1,11 +1,11 @@
-/** The file dialogs that belong to a window, if one is given. Each gives the path that was chosen, or null. */
+/** Shows file dialogs, attached to a window if one is given. Returns the chosen path or null. */
 import { setImmediate as untilNextTurn } from 'node:timers/promises';
 import { type BrowserWindow, dialog, type OpenDialogOptions, type SaveDialogOptions } from 'electron';
 import { isLiveWindow } from '../../app-state';
 
 /**
- * A window that is asked to close ends its panel, even if it then stays open. macOS answers as if the person had agreed to
- * the name that stood there, which may be that of an existing file.
+ * Returns the dialog's answer, or null if the dialog was ended because its window was asked to close. macOS then
+ * answers as if the user had confirmed the present name, which may be that of an existing file.
  */
 async function unlessEndedBy<Answer>(window: BrowserWindow, asking: Promise<Answer>): Promise<Answer | null> {
   let isClosing = false;
@@ -15,7 +15,7 @@ async function unlessEndedBy<Answer>(window: BrowserWindow, asking: Promise<Answ
   window.once('close', handleClose).once('closed', handleClose);
   try {
     const answer = await asking;
-    // The window's event comes after the answer.
+    // Waits for the window's event, which comes after the answer.
     await untilNextTurn();
     return isClosing ? null : answer;
   } finally {

@@ -16,19 +16,19 @@ function getCentredBounds(width = GATE_WIDTH, height = GATE_HEIGHT): Rectangle {
   };
 }
 
-/** Gives the window the size that its page measured. An invalid length is replaced by the usual one. */
+/** Resizes the window to its page's content. Invalid sizes are replaced by the default. */
 export function fitGateWindow(window: BrowserWindow, width: unknown, height: unknown): void {
   const read = (length: unknown, usual: number) =>
     Number.isFinite(length) && Number(length) > 0 ? Math.round(Number(length)) : usual;
   window.setBounds(getCentredBounds(read(width, GATE_WIDTH), read(height, GATE_HEIGHT)), false);
 }
 
-/** Lets clicks beside the page's panel through. The page still hears the pointer move, unless it asks not to. */
+/** Makes the window's transparent area click-through. By default, the page still gets pointer moves there. */
 export function setGateClickThrough(window: BrowserWindow, isIgnored: unknown, options: unknown): void {
   window.setIgnoreMouseEvents(Boolean(isIgnored), { forward: isJsonObject(options) ? options.forward === true : true });
 }
 
-/** Brings the open window of a gate back to its place in front; false when there is none. */
+/** Brings an open sign-in or onboarding window to the front. Returns false if there is none. */
 export function bringGateForward(window: BrowserWindow | null): boolean {
   if (!isLiveWindow(window)) return false;
   window.setBounds(getCentredBounds());
@@ -38,8 +38,8 @@ export function bringGateForward(window: BrowserWindow | null): boolean {
 }
 
 /**
- * Opens a window that stands before the main application: it comes up in front of whatever the user looks at, but not
- * before the other windows have had the answers that they wait for.
+ * Opens the sign-in or onboarding window in front of everything else. Waits until questions of other windows have been
+ * answered.
  */
 export function openGateWindow(options: AppWindowOptions, answers?: Promise<unknown>): BrowserWindow {
   const window = createAppWindow({

@@ -6,7 +6,7 @@ import { getPreferredEditorWindow } from './active-editor-window';
 const nameOf = (display: Display, index: number) =>
   display.internal ? 'Built-in Display' : display.label?.trim() || `Display ${index + 1}`;
 
-/** The dock or the editor that has the focus, else the visible dock, else the editor used last. */
+/** Returns the window to move: the focused dock or editor, or else the visible dock, or else the last used editor. */
 function getMoveToDisplayTargetWindow(): BrowserWindow | null {
   const { dock, recordingEditor, captureEditor } = appWindows;
   const focused = BrowserWindow.getFocusedWindow();
@@ -20,10 +20,10 @@ function moveWindowToDisplay(window: BrowserWindow, display: Display): void {
   else window.setBounds(display.workArea);
 }
 
-/** A window in full screen keeps its display. */
+/** Whether the window can be moved. Windows in full screen stay on their display. */
 const canMove = () => getMoveToDisplayTargetWindow()?.isFullScreen() !== true;
 
-/** Calls back when the item has to be enabled or disabled. */
+/** Calls back when the menu item must be enabled or disabled. */
 export function onMoveToDisplayChange(callback: () => void): void {
   let couldMove = canMove();
   const compare = () => {

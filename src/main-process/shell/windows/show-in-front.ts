@@ -5,9 +5,8 @@ import { services } from '../../services';
 import { isDockWindowSender } from '../ipc/sender-windows';
 
 /**
- * Shows a dialog where it takes clicks. The dock never makes the application active, and a dialog of an inactive one
- * takes none; neither does one below the dock's window, which floats over all others. For the dialog of another window,
- * whose page is the `asker`, the dock stays as it is.
+ * Shows a dialog so that it can be clicked. Dialogs don't react if the application is inactive, which the dock doesn't
+ * change, or if they are below the dock's window. If another window's page is the `asker`, the dock stays as it is.
  */
 export async function showInFront<Result>(
   showDialog: () => Result | Promise<Result>,

@@ -5,8 +5,8 @@ import { getPreferredEditorWindow } from './active-editor-window';
 import { showInFront } from './show-in-front';
 
 /**
- * Attaches the box to an editor or the library when one is in view. On macOS a box without a parent blocks the main
- * process until it is answered, and with it a running recording's cursor track: then even the small dock is a better one.
+ * Shows a message box, attached to an editor or the library if one is visible, or else to the dock. On macOS, a box
+ * without a parent blocks the main process until it is answered, and with it the cursor track of a running recording.
  */
 export function showMessageBox(options: MessageBoxOptions) {
   const dock = appWindows.dock && services.cursorTracker.isTracking ? appWindows.dock : null;

@@ -5,7 +5,7 @@ import { APP_ZOOM_FACTOR } from '#contracts/base/geometry';
 import type { BridgeName, TrustedWindowRole } from '#contracts/channels/define';
 import { isTrustedWebContents, markTrustedWindow } from '../ipc/trusted-senders';
 
-/** The build lays the bridge scripts beside the main process's own. */
+/** Returns the path of a bridge script, which is beside the main process's scripts. */
 const bridgeScriptPath = (bridge: BridgeName) => path.join(import.meta.dirname, `${bridge}-bridge.cjs`);
 
 export const getBridgeScriptPath = () => bridgeScriptPath('main');
@@ -13,13 +13,13 @@ export const getAuthBridgeScriptPath = () => bridgeScriptPath('auth');
 export const getPermissionsBridgeScriptPath = () => bridgeScriptPath('permissions');
 export const getExportBridgeScriptPath = () => bridgeScriptPath('export');
 
-/** The server that gives an unpackaged application its pages. */
+/** Returns the origin of the development server for pages. */
 export function getDevelopmentPageOrigin(): string {
   const { PORT, CONDUCTOR_PORT } = process.env;
   return `http://localhost:${PORT || CONDUCTOR_PORT || 3000}`;
 }
 
-/** The address of a page: `getAppUrl('/export-runner', { jobId })`. */
+/** Returns a page's address: `getAppUrl('/export-runner', { jobId })`. */
 export function getAppUrl(route: string, query: Record<string, string> = {}): string {
   const origin = app.isPackaged ? APP_SCHEME_ORIGIN : getDevelopmentPageOrigin();
   const search = new URLSearchParams(query).toString();
@@ -36,28 +36,31 @@ export function buildAppWebPreferences(bridgeScript?: string): WebPreferences {
   };
 }
 
-/** A page stays on its route: links leave through requests that check them first. */
+/** Prevents a page from navigating and opening windows. Links are opened by requests that check them first. */
 function confinePage(page: WebContents): void {
   page.setWindowOpenHandler(() => ({ action: 'deny' }));
   page.on('will-navigate', (event) => {
-    // A broken page offers to load itself again.
+    // Allows reloading, which a page offers after an error.
     if (event.url !== page.getURL()) event.preventDefault();
   });
   page.on('will-attach-webview', (event) => event.preventDefault());
 }
 
-/** To be called right after a window is made, before it loads anything. */
+/** Applies the restrictions for a window's page. Call this before the window loads anything. */
 export function hardenWindow(window: BrowserWindow, role: TrustedWindowRole = 'app'): void {
   markTrustedWindow(window, role);
   confinePage(window.webContents);
 }
 
-/** Confines every page that comes to be, developer tools included. */
+/** Restricts every page that is created, including developer tools. */
 export function confineEveryPage(): void {
   app.on('web-contents-created', (_event, page) => confinePage(page));
 }
 
-/** Camera, microphone and the rest are for our own pages only, not for frames in them; pages copy through the main process. */
+/**
+ * Whether a page may use a feature such as the camera. Only the main frames of our own pages may. Copying is excluded,
+ * because pages copy through the main process.
+ */
 const mayUse = (page: WebContents | null, permission: string, { isMainFrame }: { isMainFrame?: boolean }) =>
   isTrustedWebContents(page) && isMainFrame !== false && !permission.startsWith('clipboard');
 

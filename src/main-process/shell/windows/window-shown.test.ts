@@ -24,7 +24,7 @@ test('a page hears when its window is shown or hidden, and may ask', async () =>
   window.showInactive();
   await isShown();
   page.sent.length = 0;
-  // What macOS sends when another window covers this one and goes again.
+  // macOS sends this when another window covers the window, and "show" when it no longer does.
   window.emit('hide');
   window.emit('show');
   expect(page.sent).toEqual([]);

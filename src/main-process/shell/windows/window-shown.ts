@@ -4,7 +4,7 @@ import { registerIpc, sendToPage } from '../ipc/register-ipc';
 
 const isShown = (window: BrowserWindow | null) => isLiveWindow(window) && window.isVisible() && !window.isMinimized();
 
-/** Tells a window's page each time the window is shown or hidden. */
+/** Tells a window's page whenever the window is shown or hidden. */
 export function tellPageWhenShown(window: BrowserWindow): void {
   // A window that closes is hidden when it has no page any more.
   const page = window.webContents;
