@@ -332,8 +332,13 @@ async function copy({ lumarek, open }: World): Promise<void> {
   open!.safe = open!.edits;
 }
 
-/** Once the finished picture has replaced the screenshot, which no longer belongs to a project then. */
-async function expectFlat(open: OpenEditor): Promise<void> {
+/** Does what replaces the screenshot with the finished picture, which belongs to no project. */
+async function replacePicture(open: OpenEditor, act: () => Promise<void>): Promise<void> {
+  const readSource = () => open.editor.window.evaluate(`document.querySelector('img[alt="Screenshot"]').src`);
+  const source = await readSource();
+  await act();
+  // Without layers, the editor looks the same before and after it.
+  await until('the new picture', async () => (await readSource()) !== source || undefined);
   const burned = burnIn(open.edits);
   await expectOneOf(open.editor, [burned]);
   Object.assign(open, { edits: burned, past: [], future: [], safe: burned, copied: null, earlier: [] });
@@ -345,27 +350,26 @@ async function expectFlat(open: OpenEditor): Promise<void> {
 async function save(world: World): Promise<void> {
   const open = world.open!;
   if (open.item.kind === 'project') return saveProject(world, 'Save');
-  await open.editor.menu('File', 'Save');
-  await expectFlat(open);
+  await replacePicture(open, () => open.editor.menu('File', 'Save'));
 }
 
 /** Exports the screenshot over its own file, and saves the project of that export. */
 async function replaceByExport(world: World): Promise<void> {
-  const open = world.open!;
-  const { editor, edits, item } = open;
-  const chooser = world.lumarek.desktop.expectDialog();
-  await editor.menu('File', 'Export PNG');
-  await (await chooser).choosePaths(item.path);
+  const { editor, edits, item } = world.open!;
   const folder = path.join(world.machine.home, 'Lumarek');
   const listProjects = () => (existsSync(folder) ? readdirSync(folder) : []);
   const known = listProjects();
-  await editor.window.click(button('Save project'));
-  await editor.window.waitFor(button('Saved'));
+  await replacePicture(world.open!, async () => {
+    const chooser = world.lumarek.desktop.expectDialog();
+    await editor.menu('File', 'Export PNG');
+    await (await chooser).choosePaths(item.path);
+    await editor.window.click(button('Save project'));
+    await editor.window.waitFor(button('Saved'));
+    await editor.window.press('Escape');
+    await editor.window.waitUntilGone(button('Open in Finder'));
+  });
   const [name] = listProjects().filter((each) => !known.includes(each));
   world.items.push({ kind: 'project', path: path.join(folder, name!), contents: [edits] });
-  await editor.window.press('Escape');
-  await editor.window.waitUntilGone(button('Open in Finder'));
-  await expectFlat(open);
 }
 
 async function exportPicture(world: World): Promise<void> {
