@@ -31,9 +31,9 @@ export interface OwnProject {
   ownEdits: string[];
   /** The user keeps somebody else's edits: no autosave goes to the project before the next save. */
   keepsNewerEdits: boolean;
-  /** The edits of a loose screenshot with which it was saved as the project. Null when they aren't known. */
+  /** The edits of a loose screenshot that the project has. Null when they aren't known, as after a recovery. */
   savedManifest: CaptureManifest | null;
-  /** It was made for an exported picture. The one of the next export takes its place. */
+  /** Saved along with an exported picture. Only such a project gives way to the project of the next export. */
   readonly isOfExport: boolean;
 }
 
@@ -47,9 +47,9 @@ export interface OpenCapture {
   /** The content of the file at `manifestPath`. */
   storedManifest: CaptureManifest | null;
   readonly recovery: RecoveredSession | null;
-  /** Null as long as there is none, and again once a finished picture has replaced the loose file. */
+  /** Null before the first project save, and again once a finished picture has replaced the loose file. */
   project: OwnProject | null;
-  /** The bare picture that the last export has replaced, for the project of that export. */
+  /** The screenshot's bare picture if the last export has replaced its file. The project of that export gets it. */
   replacedByExport: Buffer | null;
   /** One project save at a time: the one before it may ask for the place that the next one goes to. */
   readonly enqueueProjectSave: SerialQueue;

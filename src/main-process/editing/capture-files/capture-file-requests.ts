@@ -143,8 +143,9 @@ async function saveManifest(capture: OpenCapture, payload: Payload, sender: WebC
 }
 
 /**
- * The edits are in the picture from now on, and the manifest that the page has just stored names that picture. The project
- * that the screenshot was saved as keeps its layers: the next save or a recovery would replace them with the flat picture.
+ * Replaces the screenshot's file with the finished picture, which the manifest that the page has just stored names. A
+ * project that the screenshot was saved as keeps the bare picture and the layers. The editor has to give that project up:
+ * its next save, or a recovery, would replace both with the flat picture.
  */
 async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender: WebContents): Promise<void> {
   const projectDir = getBundleOfPng(capture.data.pngPath);

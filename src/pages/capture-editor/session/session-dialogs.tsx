@@ -5,6 +5,25 @@ import { UnsavedChangesDialog } from '#ui-kit/dialogs/unsaved-changes-dialog.tsx
 import { stacking } from '#ui-kit/stacking.ts';
 import type { CaptureSession } from './capture-session';
 
+/** What the user loses by closing the window all the same. */
+const LOSSES_BY_CLOSING = {
+  'close-unsaved': {
+    title: "Couldn't save your edits",
+    description:
+      "Your latest edits couldn't be written to disk. Check whether the screenshot was moved or renamed, free disk space and folder permissions, then try closing the editor again.",
+  },
+  'close-without-project': {
+    title: "Your edits aren't in the project",
+    description:
+      "What you edited after saving the project couldn't be written to it. Check whether the project was moved or renamed, free disk space and folder permissions, then try closing the editor again.",
+  },
+  'close-beside-newer': {
+    title: "Your edits aren't in the project",
+    description:
+      'The project was changed elsewhere, and you have kept that version. To keep your edits, too, go back to the editor and save them as another project.',
+  },
+};
+
 /** The questions and failures of saving and closing. */
 export function SessionDialogs({ session }: { session: CaptureSession }) {
   const dialog = useStore(session.dialogs, (state) => state.dialog);
@@ -18,36 +37,11 @@ export function SessionDialogs({ session }: { session: CaptureSession }) {
         />
       );
     case 'close-unsaved':
-      return (
-        <ConfirmDialog
-          title="Couldn't save your edits"
-          description="Your latest edits couldn't be written to disk. Check whether the screenshot was moved or renamed, free disk space and folder permissions, then try closing the editor again."
-          confirmLabel="Close Anyway"
-          cancelLabel="Keep Editing"
-          destructive
-          zIndex={stacking.unsavedChanges}
-          onConfirm={() => dialog.answer(true)}
-          onCancel={() => dialog.answer(false)}
-        />
-      );
+    case 'close-without-project':
     case 'close-beside-newer':
       return (
         <ConfirmDialog
-          title="Your edits aren't in the project"
-          description="The project was changed elsewhere, and you have kept that version. To keep your edits, too, go back to the editor and save them as another project."
-          confirmLabel="Close Anyway"
-          cancelLabel="Keep Editing"
-          destructive
-          zIndex={stacking.unsavedChanges}
-          onConfirm={() => dialog.answer(true)}
-          onCancel={() => dialog.answer(false)}
-        />
-      );
-    case 'close-without-project':
-      return (
-        <ConfirmDialog
-          title="Your edits aren't in the project"
-          description="The edits that you have made since you saved the project couldn't be written there. Check whether the project was moved or renamed, free disk space and folder permissions, then try closing the editor again."
+          {...LOSSES_BY_CLOSING[dialog.kind]}
           confirmLabel="Close Anyway"
           cancelLabel="Keep Editing"
           destructive
