@@ -1,13 +1,8 @@
 import type { SourceTime } from '#contracts/base/time-axes';
+import { readBytes } from './read-bytes';
 
 const BOX_HEAD_BYTES = 8;
 const LONG_BOX_HEAD_BYTES = 16;
-
-async function readBytes(url: string, start: number, length: number) {
-  const response = await fetch(url, { headers: { Range: `bytes=${start}-${start + length - 1}` } });
-  const fileBytes = Number(response.headers.get('Content-Range')?.split('/')[1]);
-  return { data: new DataView(await response.arrayBuffer()), fileBytes };
-}
 
 const readType = (data: DataView, position: number): string =>
   String.fromCharCode(...[0, 1, 2, 3].map((index) => data.getUint8(position + index)));

@@ -1,5 +1,15 @@
 /** Small videos for browser tests. Each frame has a single grey level, which encodes its number. */
-import { ALL_FORMATS, BlobSource, CanvasSink, CanvasSource, EncodedPacketSink, Input } from 'mediabunny';
+import {
+  ALL_FORMATS,
+  BlobSource,
+  BufferTarget,
+  CanvasSink,
+  CanvasSource,
+  EncodedPacketSink,
+  Input,
+  Output,
+  WebMOutputFormat,
+} from 'mediabunny';
 import { createMp4Output } from '../encode/mp4-video-encoder';
 
 const LEVELS_PER_FRAME = 8;
@@ -20,11 +30,24 @@ export function readGray(picture: OffscreenCanvas | HTMLCanvasElement, x = 0.5, 
   return Math.round(context.getImageData(0, 0, 1, 1).data[1]! / LEVELS_PER_FRAME) - 1;
 }
 
-/** Creates an H.264 video without sound, with frames at the given times in seconds. */
-export async function makeGrayVideo(times: readonly number[], endTime = times.at(-1)! + 1 / 30): Promise<Blob> {
+const CONTAINERS = {
+  mp4: { createOutput: createMp4Output, codec: 'avc' },
+  webm: {
+    createOutput: () => new Output({ format: new WebMOutputFormat(), target: new BufferTarget() }),
+    codec: 'vp8',
+  },
+} as const;
+
+/** Creates a video without sound, with frames at the given times in seconds. */
+export async function makeGrayVideo(
+  times: readonly number[],
+  endTime = times.at(-1)! + 1 / 30,
+  container: keyof typeof CONTAINERS = 'mp4',
+): Promise<Blob> {
   const canvas = drawGray(0);
-  const output = createMp4Output();
-  const source = new CanvasSource(canvas, { codec: 'avc', bitrate: 2_000_000, keyFrameInterval: 0.5 });
+  const { createOutput, codec } = CONTAINERS[container];
+  const output = createOutput();
+  const source = new CanvasSource(canvas, { codec, bitrate: 2_000_000, keyFrameInterval: 0.5 });
   output.addVideoTrack(source);
   await output.start();
   for (const [frame, time] of times.entries()) {
@@ -32,7 +55,7 @@ export async function makeGrayVideo(times: readonly number[], endTime = times.at
     await source.add(time, (times[frame + 1] ?? endTime) - time);
   }
   await output.finalize();
-  return new Blob([output.target.buffer!], { type: 'video/mp4' });
+  return new Blob([output.target.buffer!], { type: `video/${container}` });
 }
 
 /** Returns the offset of a frame's data in the file. */

@@ -1,5 +1,6 @@
 import type { SourceTime } from '#contracts/base/time-axes';
 import { abortable, throwIfAborted } from '#export-engine/abort';
+import { isCompleteMatroska } from '#export-engine/sources/is-complete-matroska';
 import { endsWithin } from '#export-engine/waiting';
 import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { buildExportTimelineProjection } from '#render-model/timeline/timeline-projection';
@@ -47,9 +48,9 @@ async function canPlayAt(url: string, time: SourceTime, signal: AbortSignal | un
     const sought = until('seeked');
     video.currentTime = time;
     if (!(await endsWithin(abortable(sought, signal), SEEK_TIMEOUT_MS))) return true;
-    // Where the rest of a file is missing, it ends early, which the element may tell only after the seek. So it does after
-    // a last picture that stays for long.
-    return !video.error && ((await hasPictureOf(video, time)) || !video.ended);
+    // Where the rest of a file is missing, the element has ended, which it may tell only after the seek. It has ended, too,
+    // after a last picture that stays for long, if the container doesn't say for how long.
+    return !video.error && ((await hasPictureOf(video, time)) || !video.ended || (await isCompleteMatroska(url)));
   } finally {
     video.removeAttribute('src');
     video.load();

@@ -109,11 +109,22 @@ test.each<[string, (video: Blob) => Promise<Blob>]>([
   expect(bridge.callsOf('exportStart')).toHaveLength(1);
 });
 
-test('a video whose last picture stays for long is not damaged', async () => {
+test.each(['mp4', 'webm'] as const)(
+  'a video in %s whose last picture stays for long is not damaged',
+  async (container) => {
+    installExportBridge();
+    const file = await makeGrayVideo([0, 0.1, 0.2], 9, container);
+    const videoSegments = [{ id: 'all', startTime: 0, endTime: 9 }];
+    await expect(start({ videoSources: [URL.createObjectURL(file)], videoSegments })).resolves.toBe('job');
+  },
+);
+
+test('a WebM file that was cut off is refused', async () => {
   installExportBridge();
-  const file = await makeGrayVideo([0, 0.1, 0.2], 9);
-  const videoSegments = [{ id: 'all', startTime: 0, endTime: 9 }];
-  await expect(start({ videoSources: [URL.createObjectURL(file)], videoSegments })).resolves.toBe('job');
+  const file = await makeGrayVideo(TEN_SECONDS, 10, 'webm');
+  const videoSources = [URL.createObjectURL(file.slice(0, file.size / 2))];
+  const videoSegments = [{ id: 'all', startTime: 0, endTime: 10 }];
+  await expect(start({ videoSources, videoSegments })).rejects.toThrow('is damaged');
 });
 
 test.each([
