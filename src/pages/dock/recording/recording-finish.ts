@@ -1,3 +1,4 @@
+import { isDiskFull } from '#contracts/base/is-disk-full';
 import { type NativeRecordingResult, NO_NATIVE_RECORDING, type RecordedStream } from '#contracts/capture/recording';
 import type { RecordingHandoff } from '#contracts/editing/editor-launch';
 import { getPageBridge } from '#page-services/page-bridge';
@@ -78,6 +79,8 @@ async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<Reco
 /** Nothing of the screen was recorded, so that trying again can't help. */
 export class LostRecordingError extends Error {}
 
+const NO_VIDEO = 'The recorder has left no video.';
+
 async function savePageRecording(dock: Dock, screen: ScreenMediaRecorder): Promise<Video> {
   await screen.stop();
   const { file, pictureTimes } = screen;
@@ -86,7 +89,7 @@ async function savePageRecording(dock: Dock, screen: ScreenMediaRecorder): Promi
   try {
     return await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish({ pictureTimes }));
   } catch (error) {
-    throw new LostRecordingError(describeFailure(error));
+    throw new LostRecordingError(isDiskFull(error) ? describeFailure(error) : NO_VIDEO, { cause: error });
   }
 }
 
@@ -97,7 +100,7 @@ async function stopNativeRecording(dock: Dock): Promise<NativeRecordingResult> {
   } catch (error) {
     if (describeFailure(error) !== NO_NATIVE_RECORDING) throw error;
   }
-  throw new LostRecordingError('The recorder has left no video.');
+  throw new LostRecordingError(NO_VIDEO);
 }
 
 /** Ends everything that records, the screen first: nothing of what the desktop looks like afterwards belongs in it. */

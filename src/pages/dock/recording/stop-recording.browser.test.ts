@@ -228,6 +228,18 @@ test.each([
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
 });
 
+test('a recording of the page without any picture is lost, which the person reads in plain words', async () => {
+  provideStreams();
+  const recordingStreamFinish = fail('Recording stream finished without data');
+  const { dock } = openRecordingDock({ nativeRecorderEnabled: false }, { recordingStreamFinish });
+  await handleRecord(dock);
+  await stopRecording(dock);
+  expect(dock.state.recordingNotice).toEqual({
+    title: 'The recording is lost',
+    message: 'The recorder has left no video.',
+  });
+});
+
 test('the camera is recorded beside the screen, and the editor hears how they fit together after each pause', async () => {
   provideStreams();
   const { dock, main, openedRecordings } = openRecordingDock(
