@@ -62,7 +62,7 @@ export interface Editor {
    * before commands that move or replace clips. Selecting something else applies a trim by itself.
    */
   finishPendingWork(): void;
-  /** Lets a part of the editor finish work of its own then, as the transcript does with a cut that is still animated. */
+  /** Registers a function that `finishPendingWork` also calls. The transcript's one applies a cut that is still animated. */
   registerPendingWork(finish: () => void): void;
   /** What a document becomes with that trim, which goes on waiting. */
   addPendingTrim(document: RecordingProjectState): RecordingProjectState;

@@ -53,7 +53,7 @@ export function createAnimatedCuts(editor: Editor) {
   return {
     finishAtOnce,
 
-    /** All pending work must be finished. */
+    /** Call `finishPendingWork` first: a cut that is still animated would be lost. */
     start(cut: TranscriptCut): void {
       const before = editor.getDocument();
       if (editor.getView().prefersReducedMotion || editor.store.getSnapshot().isPlaying) apply(cut);

@@ -45,7 +45,7 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
   followEditor();
   findModel();
   addEventListener('focus', findModel);
-  // The press may begin a drag on the timeline, whose clips and slots must not change while it lasts.
+  // A press may start a drag on the timeline. Clips that the cut removes during the drag would end it.
   addEventListener('pointerdown', actions.finishPendingCut, true);
 
   return () => {

@@ -47,7 +47,7 @@ function createTranscriptActions(editor: Editor) {
     cuts.start({ ranges: whole, edit: (document) => deleteRanges(document, whole, paragraph), onApplied });
   }
 
-  /** The ranges are those of the video as it is once all work is finished, because that is what the next edit finds. */
+  /** Pending work is finished first, because it can change which parts of the video the words lie in. */
   function resolve({ wordIds, selectionType, paragraphId }: TranscriptSelection) {
     editor.finishPendingWork();
     const view = getTranscriptView(editor.getDocument());
