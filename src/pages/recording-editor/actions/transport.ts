@@ -164,7 +164,7 @@ export function createTransport(editor: Editor) {
     store.patch({ currentTime: time, ...(!isInFillerPeriod && { seekTimelinePos }) });
   }
 
-  /** After clips were moved, other footage plays at the playhead's time. The playhead keeps its place on the ruler. */
+  /** Keeps the playhead at its place on the ruler after clips were moved, when its video time shows other footage. */
   function keepPlaceOnRuler(previous: RecordingProjectState): void {
     const document = editor.getDocument();
     if (isLocked() || !isRearranged(previous, document)) return;

@@ -75,7 +75,7 @@ const replaceVoiceover = (document: Project, clip: VoiceoverSegment, changed: Vo
     findDeletedParts(document, clip) ?? [],
   );
 
-/** Trims the start of a clip that waits: it stays right behind the one before it, so only its end moves. */
+/** Trims the start of a voiceover that waits. It stays right behind the previous one, so only its end moves. */
 const trimWaitingVoiceover = (document: Project, clip: VoiceoverSegment, sourceOffset: SourceTime): Project =>
   replaceVoiceover(
     document,
@@ -101,7 +101,7 @@ export function moveVoiceover(document: Project, id: string, to: Span<OutputTime
   if (isStartTrim && isWaiting(document, clip)) return trimWaitingVoiceover(document, clip, sourceOffset);
 
   const endTime = Math.max(startTime + SHORTEST_VOICEOVER_SECONDS, Math.min(to.endTime, maps.effectiveDuration));
-  // Clips that wait behind this one make room for its end.
+  // Voiceovers that wait behind this one make room for its end.
   const others = document.voiceoverSegments.filter(
     (other) => startTime !== clip.startTime || !isWaiting(document, other),
   );

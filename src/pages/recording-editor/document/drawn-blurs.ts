@@ -17,7 +17,7 @@ export const BEFORE_CUT_SECONDS = 0.000101;
 const dropUnseen = (overlays: readonly BlurOverlay[], segments: readonly VideoSegment[]) =>
   changeEach(overlays, (overlay) => (segments.some((segment) => spansOverlap(segment, overlay)) ? overlay : null));
 
-/** The blurs that lie over anything. The others wait for footage that was cut or trimmed away. */
+/** Returns the blurs that lie over footage. The other blurs wait for footage that was cut or trimmed away. */
 export const getShownBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOverlays, videoSegments }) =>
   dropUnseen(blurOverlays, videoSegments),
 );
@@ -37,7 +37,7 @@ export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOv
     const segment = segments.find(({ endTime }) => time <= endTime) ?? segments.at(-1);
     return LONGEST_FADE_SECONDS * Math.max(1, segment ? getSegmentSpeed(segment) : 1);
   };
-  // One that waits just behind the end of the video would fade in over the last pictures.
+  // A blur that waits just behind the end of the video would fade in over the last pictures.
   return changeEach(dropUnseen(blurOverlays, segments), (overlay) => {
     const startTime = overlay.startTime - getFadeSeconds(overlay.startTime);
     const endTime = overlay.endTime + getFadeSeconds(overlay.endTime);

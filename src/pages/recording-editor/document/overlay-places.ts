@@ -52,7 +52,7 @@ export const moveBlurs = <Footage extends Span<VideoTime>>(
 
 const getSeconds = ({ startTime, endTime }: Span): number => endTime - startTime;
 
-/** The parts of each span that play from one moment to another, both counted in seconds of footage. */
+/** Returns the part of each span that plays between two moments, which are counted in seconds of footage. */
 function findFootage(spans: readonly Span<VideoTime>[], from: number, to: number) {
   let played = 0;
   return spans.map((span) => {
@@ -63,8 +63,8 @@ function findFootage(spans: readonly Span<VideoTime>[], from: number, to: number
 }
 
 /**
- * For an edit that plays the footage in another order. Texts and pictures keep their times, but counted in footage, since
- * the gaps and title cards that moved would shift or delete them. One that is divided there keeps its longest part.
+ * Keeps texts and pictures at their times in an edit that plays the clips in another order. Times are counted in footage,
+ * because gaps and title cards move in such an edit. An overlay that is divided at its new place keeps its longest part.
  */
 export function keepOverlayTimes(document: Project, previous: Project): Project {
   const [spansBefore, spans] = [getVideoSpans(previous), getVideoSpans(document)];
@@ -75,7 +75,7 @@ export function keepOverlayTimes(document: Project, previous: Project): Project 
     const [longest] = parts.sort((a, b) => getSeconds(b) - getSeconds(a));
     if (!longest) return null;
     const { span } = longest;
-    // Anything shorter would be deleted.
+    // The consistency step would delete a shorter overlay.
     const seconds = Math.max(SHORTEST_OVERLAY_SECONDS, getSeconds(longest));
     const startTime = Math.max(span.startTime, Math.min(longest.startTime, span.endTime - seconds));
     const range = { startTime, endTime: Math.min(startTime + seconds, span.endTime) };

@@ -210,7 +210,7 @@ function layEndToEnd(document: Project, segments: readonly VideoSegment[]): Vide
 
 const getFootageShift = (segment: VideoSegment) => segment.startTime - getSegmentSourceStartTime(segment);
 
-/** Whether an edit, or its undo, has given the footage of a clip other times. */
+/** Whether some clip plays its footage at other times after an edit, or after its undo. */
 export function isRearranged(before: Project, after: Project): boolean {
   if (before.videoSegments === after.videoSegments) return false;
   const segmentsBefore = indexById(before.videoSegments);

@@ -44,11 +44,14 @@ const isPlacedBefore = (document: Project, clip: VoiceoverSegment, time: OutputT
   return placedAt !== null && placedAt < time - TIME_TOLERANCE_SECONDS;
 };
 
-/** Whether a clip begins later than it was placed, since the one before it is still speaking there. */
+/** Whether a voiceover begins later than it was placed, because the previous one is still speaking there. */
 export const isWaiting = (document: Project, clip: VoiceoverSegment): boolean =>
   isPlacedBefore(document, clip, clip.startTime);
 
-/** Clips that wait behind one would overtake it when that begins later. They take its new place as theirs. */
+/**
+ * Keeps the order of voiceovers when one of them begins later. Clips that wait behind it would overtake it, so they take its
+ * new place as theirs.
+ */
 export const holdBackWaiting = (document: Project, behind: VoiceoverSegment, startTime: OutputTime): Project =>
   merge(document, {
     voiceoverSegments: changeEach(document.voiceoverSegments, (clip) =>

@@ -98,8 +98,8 @@ export function dragSegmentEdge(
 }
 
 /**
- * The clips that a dragged one can't cover. Where clips wait for each other, they touch. An edge can be pulled out over its
- * neighbour there, as that makes room, or the dragged clip grows at its other end.
+ * Returns the voiceovers that the dragged one can't cover. Voiceovers touch where one waits for the other to end. An edge can
+ * be pulled out over a neighbour there: a waiting neighbour makes room, and a waiting clip grows at its end instead.
  */
 function listObstacles(clips: readonly VoiceoverClip[], { id, part, original }: RangeDrag) {
   const others = sortByStartTime(clips.map(({ clip }) => clip).filter((clip) => clip.id !== id));

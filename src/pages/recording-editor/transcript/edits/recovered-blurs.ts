@@ -12,7 +12,7 @@ import type { RecordingProjectState as Project } from '../../document/recording-
 
 const ROUNDING_ERROR = 1e-6;
 
-/** The parts of the blurred areas that lie over a stretch of the video. They are measured on the uncropped picture. */
+/** Returns the parts of blurred areas that lie over a stretch of the video, measured on the uncropped picture. */
 export const takeBlurs = (document: Project, stretch: Span<VideoTime>): BlurOverlay[] =>
   cropVideo(document, null)
     .blurOverlays.filter((overlay) => spansOverlap(overlay, stretch))
