@@ -152,7 +152,10 @@ describe('overlays', () => {
     crop.setRegion(null);
     expect(project().canvasCropRegion).toEqual(drawn);
 
+    // The slider passes a padding that leaves the video no room.
+    setFrame({ padding: 300 });
     setFrame({ padding: 135 });
+    expect(start()).toBeCloseTo(0.25 + 0.4 / 2, 9);
     const redrawn = { ...project().canvasCropRegion!, x: 0.3 };
     setCanvasCrop(redrawn);
     expect(project().canvasCropRegion).not.toHaveProperty('drawn');

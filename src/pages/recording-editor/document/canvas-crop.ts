@@ -29,6 +29,5 @@ export function keepCanvasCrop(before: Project, after: Project): Project {
   if (!isSameShape(old!.width / old!.height, reshaped!.width / reshaped!.height)) {
     return merge(after, { canvasCropRegion: null });
   }
-  const [from, to] = [placeVideo(before), placeVideo(after)];
-  return from && to ? merge(after, { canvasCropRegion: moveCanvasCrop(crop, from, to) }) : after;
+  return merge(after, { canvasCropRegion: moveCanvasCrop(crop, placeVideo(before), placeVideo(after)) });
 }

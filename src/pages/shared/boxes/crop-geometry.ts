@@ -49,7 +49,7 @@ export const nudgeCropRegion = (crop: CropRegion, step: Point, isResize: boolean
 const ROUNDING_ERROR = 1e-6;
 /** Less than a pixel of most canvases. */
 const SMALLEST_SHARE = 0.0005;
-/** A crop that is drawn by hand along the picture's edge misses the edge by this much, two to four pixels. */
+/** A crop that is drawn by hand along the picture's edge misses the edge by up to this much, about four pixels. */
 const HAND_SLACK = 0.002;
 
 const endOf = (rect: Rectangle, axis: keyof Point): number => rect[axis] + rect[axis === 'x' ? 'width' : 'height'];
@@ -58,7 +58,7 @@ const isSamePlace = (a: PicturePlace, b: PicturePlace): boolean =>
   sameRect(a.shown, b.shown) && sameRect(a.whole, b.whole);
 
 /**
- * A crop as it was drawn, on the canvas as it is now. An edge on the picture stays on its pixel, so that nothing comes
+ * Places a crop that was drawn earlier on the canvas as it is now. An edge on the picture stays on its pixel, so that nothing comes
  * back that was cut off. An edge beside the picture leaves as large a part of the margin, and one on the canvas's border
  * all of the margin. The crop becomes a full one when nothing would be left.
  */
@@ -81,11 +81,17 @@ function placeCanvasCrop({ crop, picture: from }: NonNullable<CanvasCrop['drawn'
   return Math.min(width, height) < SMALLEST_SHARE ? FULL_CROP_REGION : { x: left, y: top, width, height };
 }
 
-/** The crop of a canvas whose picture has gone from one place to another. */
-export function moveCanvasCrop(crop: CanvasCrop, from: PicturePlace, to: PicturePlace): CanvasCrop {
-  if (isSamePlace(from, to)) return crop;
-  // The canvas may have changed without a move, and earlier versions moved the crop without what they knew nothing of.
-  const isAsDrawn = crop.drawn && sameRect(placeCanvasCrop(crop.drawn, from), crop);
-  const drawn = isAsDrawn ? crop.drawn! : { crop: boxOf(crop), picture: from };
+/**
+ * Returns the crop of a canvas whose picture has moved. A place is null while the padding leaves no room for the picture:
+ * the crop then waits for the next move.
+ */
+export function moveCanvasCrop(crop: CanvasCrop, from: PicturePlace | null, to: PicturePlace | null): CanvasCrop {
+  if (from === to || (from && to && isSamePlace(from, to))) return crop;
+  // `drawn` is outdated if another clip has changed the canvas, or if an earlier version, which ignores `drawn`, has changed
+  // the crop.
+  const isCurrent = crop.drawn && (!from || sameRect(placeCanvasCrop(crop.drawn, from), crop));
+  const drawn = isCurrent ? crop.drawn : from && { crop: boxOf(crop), picture: from };
+  if (!drawn) return crop;
+  if (!to) return { ...crop, drawn };
   return isSamePlace(drawn.picture, to) ? drawn.crop : { ...placeCanvasCrop(drawn, to), drawn };
 }
