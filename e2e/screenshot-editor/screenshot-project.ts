@@ -144,6 +144,8 @@ async function saveUnderAnotherName(lumarek: Lumarek): Promise<void> {
 async function makeStartupPreset(lumarek: Lumarek): Promise<void> {
   const { editor } = await ScreenshotEditor.take(lumarek);
   const { window } = editor;
+  // A preset without the desktop's wallpaper applies only once the wallpaper has been imported.
+  await window.waitFor({ css: '[data-capture-frame] img[src*="desktop-wallpaper"]' });
   await editor.setNumber('Padding', 33);
   await window.click(button('Presets'));
   await window.click(button('Register Current Preset'));
