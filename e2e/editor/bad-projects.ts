@@ -119,5 +119,9 @@ await scenario('bad-projects', async (machine) => {
   await editor.waitUntilGone({ role: 'button', name: 'Image overlay' });
   assert.deepEqual(await saveBad(), saved);
 
-  await dismissMessage(await openEditor(lumarek, { videoPath: letter }), NO_VIDEO);
+  // Its editor closes with the message, so that the dock can offer a recording that may be readable later.
+  const unreadable = await openEditor(lumarek, { videoPath: letter });
+  await unreadable.waitFor({ text: NO_VIDEO });
+  await unreadable.click({ role: 'button', name: 'Dismiss' });
+  await unreadable.waitUntilClosed();
 });

@@ -103,7 +103,7 @@ export async function showEditorOf(place: string): Promise<BrowserWindow | null>
   return window;
 }
 
-/** To be called before another editor opens, which takes their place. Lost work that one could not load is offered again. */
+/** To be called before another editor opens. Lost work that an empty editor could not load is offered again. */
 export async function closeEmptyEditors(): Promise<void> {
   const isEmpty = (window: BrowserWindow) => isEditorWindow(window) && launches.get(window.webContents.id)?.isEmpty;
   await Promise.all(

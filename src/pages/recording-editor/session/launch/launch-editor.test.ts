@@ -170,9 +170,12 @@ test('the window doesn’t wait for a long video that has yet to be copied', asy
   expect((await opening).editor.getDocument().videoSrc).toContain('screen');
 });
 
-test('an editor that is refused its recording says so, and can be used for another', async () => {
-  const consumePendingEditorData = () => Promise.reject(new Error('The recording is missing.'));
-  const { editor, bridge } = await createSessionBench({}).open(null, { consumePendingEditorData });
+test.each([
+  ['is refused its recording', null, () => Promise.reject(new Error('The recording is missing.'))],
+  ['cannot play an imported video', { ...SAMPLE_LAUNCH, isImported: true }, null],
+])('an editor that %s says so, and can be used for another', async (_what, payload, consumePendingEditorData) => {
+  const answers = consumePendingEditorData ? { consumePendingEditorData } : {};
+  const { editor, bridge } = await createSessionBench({}).open(payload, answers);
   expect(editor.getView().error).toBe(RECORDING_OPEN_ERROR);
   expect(bridge.callsOf('beginEditorRecovery')).toHaveLength(1);
   await expect(bridge.requestClose()).resolves.toEqual([true]);

@@ -118,11 +118,12 @@ export async function launchEditor(launch: Launch): Promise<void> {
   }
 
   launch.metrics.start();
+  let payload: RecordingEditorLaunchPayload | null = null;
   try {
     const given = takeLaunch();
     // The main process may have a long video to copy first.
     const waiting = setTimeout(reveal, NEW_RECORDING_WAIT_MS);
-    const payload = await given.payload.catch((error) => reportLostPayload(launch.workspace, error));
+    payload = await given.payload.catch((error) => reportLostPayload(launch.workspace, error));
     editor.setView({ recoveryMode: payload?.recoveryMode === true });
     if (payload && 'projectDir' in payload) {
       clearTimeout(waiting);
@@ -135,7 +136,9 @@ export async function launchEditor(launch: Launch): Promise<void> {
     await Promise.all([beginning, payload && openPayload(launch, payload, given.files)]);
   } catch (error) {
     console.error('Failed to open recording:', error);
-    editor.setView({ error: describeOpenFailure(error), hasFailedToLaunch: true });
+    // The user keeps an imported video, and nobody has worked on it yet.
+    const isAtStake = !(payload && 'videoFilePath' in payload && payload.isImported && !payload.recoveryMode);
+    editor.setView({ error: describeOpenFailure(error), hasFailedToLaunch: isAtStake });
   } finally {
     editor.setView({ isOpeningMedia: false });
     await reveal();
