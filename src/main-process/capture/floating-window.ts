@@ -2,38 +2,38 @@ import { app, type BrowserWindow, Menu } from 'electron';
 import { isMac } from '../platform';
 import { type AppWindowOptions, createAppWindow, seeThrough } from '../shell/windows/app-window';
 
-/** The person goes on in the application that they use. */
+/** Shows a window without taking the focus from the application that the user works in. */
 export function showWithoutFocus(window: BrowserWindow): void {
-  // Of a hidden application, nothing would appear. "app.show()" would take the focus.
+  // A hidden application can't show windows, and "app.show()" would take the focus.
   if (isMac() && app.isHidden()) Menu.sendActionToFirstResponder('unhideWithoutActivation');
   window.showInactive();
 }
 
-/** A window that has the keyboard would keep it on macOS, although it can't get it any more. */
+/** Makes a window unfocusable and removes its focus, which macOS would otherwise leave there. */
 export function releaseKeyboard(window: BrowserWindow): void {
   const hasKeyboard = window.isFocused();
   window.setFocusable(false);
   if (!hasKeyboard) return;
-  // This also lays the window below all others.
+  // On macOS, `blur()` also moves the window below all others.
   window.blur();
   window.moveTop();
 }
 
 /**
- * Makes a hidden window that floats over every application, on every workspace and over full screens. Those of the
- * level "screen-saver" lie above the overlays on which a person selects and draws.
+ * Creates a hidden window that floats above all applications, on every workspace and above full-screen windows. The
+ * level "screen-saver" is above the overlays for selecting and drawing.
  */
 export function createFloatingWindow(level: 'floating' | 'screen-saver', options: AppWindowOptions): BrowserWindow {
   const window = createAppWindow({
     ...seeThrough,
-    // Of a kind that neither makes the application active nor leaves another one's full screen.
+    // A panel doesn't activate the application, and can appear above another application's full-screen window.
     type: 'panel',
     acceptFirstMouse: true,
     alwaysOnTop: true,
     ...options,
   });
   window.setAlwaysOnTop(true, level);
-  // Changing the process type would hide the application's Dock icon.
+  // A change of the process type would hide the application's icon in the macOS Dock.
   window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
   return window;
 }

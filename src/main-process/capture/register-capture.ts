@@ -22,7 +22,7 @@ import { registerAreaSelection } from './selection/area-selection-channels';
 import { registerPickers } from './selection/pickers';
 import { globalShortcuts, registerGlobalShortcutChannels } from './shortcuts/global-shortcuts';
 
-/** Provides this area's services to the others and answers its channels. */
+/** Provides the capture services to the other areas and registers the capture channels. */
 export function registerCapture(): void {
   provideServices({
     annotationRecording,

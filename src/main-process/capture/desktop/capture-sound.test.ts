@@ -9,7 +9,7 @@ import { synthesizeCaptureSound, synthesizeCountdownTickSound } from './synthesi
 let folder: string;
 let playCaptureSound: typeof import('./capture-sound').playCaptureSound;
 let appState: typeof import('../../app-state').appState;
-/** As a page asks for it. */
+/** Plays the countdown tick through the channel that a page uses. */
 let playTick: () => Promise<unknown>;
 
 beforeEach(async () => {
@@ -17,7 +17,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   folder = temporaryFolder();
   provideTool(folder, 'afplay', `echo "$*" >> '${folder}/played'`);
-  // A sound is prepared once a run.
+  // Reloads the module, because it prepares each sound only once per run.
   vi.resetModules();
   const { app, BrowserWindow, ipcMain } = await import('../../testing/electron-double');
   app.setPath('userData', folder);

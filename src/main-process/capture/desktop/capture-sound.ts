@@ -17,14 +17,14 @@ async function isPlayable(filePath: string): Promise<boolean> {
   return facts?.isFile() === true && facts.size > EMPTY_WAV_LENGTH;
 }
 
-/** The file of a sound, made when it isn't there yet. */
+/** Returns the path of a sound file, creating the file if it is missing. */
 async function prepareSound(fileName: string, synthesize: () => Buffer): Promise<string> {
   const filePath = path.join(app.getPath('userData'), 'sounds', fileName);
   if (!(await isPlayable(filePath))) await writeFileAtomic(filePath, synthesize());
   return filePath;
 }
 
-/** Any sound is better than none: the user hears that the screenshot is taken. */
+/** Returns the shutter sound, or a system sound if no file can be written. */
 async function prepareCaptureSound(): Promise<string> {
   try {
     return await prepareSound('lumarek-shutter-v11.wav', synthesizeCaptureSound);
@@ -48,7 +48,9 @@ async function prepareRecordingSound(): Promise<string> {
   }
 }
 
-/** Resolves once the sound has begun. Each is prepared once a run, also when that fails. */
+/**
+ * Returns a function that resolves once its sound has started. Each sound is prepared once per run, even if that fails.
+ */
 function createPlayer(logTag: string, name: string, prepare: () => Promise<string>): () => Promise<void> {
   let prepared: Promise<string> | undefined;
   return async () => {
@@ -69,7 +71,7 @@ function createPlayer(logTag: string, name: string, prepare: () => Promise<strin
 const playShutter = createPlayer('capture', 'capture sound', prepareCaptureSound);
 const playTick = createPlayer('recording', 'sound', prepareRecordingSound);
 
-/** Nothing waits for it. */
+/** Plays the shutter sound without making the screenshot wait. */
 export function playCaptureSound(): void {
   if (isMac() && appState.preferences.playCaptureSoundEffect) void playShutter();
 }

@@ -1,6 +1,6 @@
 /**
- * What shows the desktop icons again when the application can't: a flag for its next start, and an agent that the
- * system runs at the next login, should the application never start again.
+ * Restores hidden desktop icons after a crash: a flag file for the application's next start, and a launch agent for the
+ * next login in case the application is never started again.
  */
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -9,8 +9,8 @@ import { app } from 'electron';
 const DESKTOP_ICONS_LAUNCH_AGENT_ID = 'com.lumarek.restore-desktop-icons';
 
 /**
- * The paths reach it as arguments: none becomes part of what the shell reads. It doesn't unload the agent, which would
- * end the script before its last line, and the Finder would be restarted at every login.
+ * Receives the file paths as arguments, so that the shell never parses them. The script must not unload its agent: that
+ * would end it before the last line, and the Finder would restart at every login.
  */
 const RESTORE_SCRIPT = [
   'defaults write com.apple.finder CreateDesktop true',
@@ -51,7 +51,10 @@ export function buildDesktopIconsLaunchAgentPlist({ label, flagPath, plistPath }
   ].join('\n');
 }
 
-/** The agent of an older version leaves its own file behind, and restarts the Finder at every login. */
+/**
+ * Whether hidden icons must still be restored. An older version leaves only the agent's file behind, which restarts the
+ * Finder at every login.
+ */
 export const isDesktopIconsRestoreOwed = () => [getFlagPath(), getAgentPath()].some(existsSync);
 
 export function installDesktopIconsLaunchAgent(): void {
@@ -59,7 +62,7 @@ export function installDesktopIconsLaunchAgent(): void {
   try {
     writeFileSync(flagPath, '1');
   } catch {
-    // The agent does the same, later.
+    // The launch agent below restores the icons without the flag, only later.
   }
   try {
     mkdirSync(path.dirname(plistPath), { recursive: true });
@@ -70,13 +73,13 @@ export function installDesktopIconsLaunchAgent(): void {
   }
 }
 
-/** To be called only once the icons are back. */
+/** Removes the flag and the launch agent. Call this only when the icons are visible again. */
 export function removeDesktopIconsLaunchAgent(): void {
   for (const filePath of [getAgentPath(), getFlagPath()]) {
     try {
       rmSync(filePath, { force: true });
     } catch {
-      // At worst the icons are shown once more, which changes nothing.
+      // A remaining file only causes the visible icons to be shown once more.
     }
   }
 }

@@ -10,7 +10,7 @@ import { buildDesktopIconsLaunchAgentPlist, installDesktopIconsLaunchAgent } fro
 let folder: string;
 const at = (name: string) => path.join(folder, name);
 
-/** Plays the Finder: what its setting says becomes visible when it is started again. */
+/** Installs fake system tools that behave like the Finder: a changed setting takes effect only after a restart. */
 function provideFinder({ defaults = ':', killall = ':' } = {}): void {
   provideTool(
     folder,
@@ -29,7 +29,7 @@ const commands = () => {
   return lines.map((line) => line.replace('defaults write com.apple.finder ', ''));
 };
 const areShown = () => readFileSync(at('shown'), 'utf8').trim() === 'true';
-/** Both parts of what shows the icons again when the application can't. */
+/** Whether both the flag and the launch agent that restore the icons are installed. */
 const isNetInstalled = () => {
   const parts = ['desktop-icons-hidden.flag', 'Library/LaunchAgents/com.lumarek.restore-desktop-icons.plist'];
   const [flag, agent] = parts.map((name) => existsSync(at(name)));
@@ -44,7 +44,7 @@ beforeEach(async () => {
   app.setPath('userData', folder);
   app.setPath('home', folder);
   provideFinder();
-  // A test before this one may have left them hidden.
+  // An earlier test may have left the icons hidden.
   await desktopIcons.setDesktopIconsHidden(false);
   rmSync(at('commands'), { force: true });
   return () => {

@@ -17,18 +17,18 @@ const writeSetting = (isShown: boolean): Command => [
   'defaults',
   ['write', 'com.apple.finder', 'CreateDesktop', String(isShown)],
 ];
-/** The Finder reads the setting only when it starts. */
+/** Needed because the Finder reads its settings only at launch. */
 const restartFinder: Command = ['killall', ['Finder']];
 
 let areIconsHidden = false;
 /**
- * True when a quit has shown icons that a capture still wants hidden. If the quit is called off, they are hidden again.
+ * True if a quit has shown icons that a running capture wants hidden. They are hidden again if the quit is cancelled.
  */
 let areOwedAfterQuit = false;
 let lastOperation: Promise<unknown> = Promise.resolve();
 let openOperations = 0;
 
-/** A restart of the Finder takes seconds: without the queue, a hide could run into the middle of a restore. */
+/** Runs one operation after the other. A restart of the Finder takes seconds, and a hide could interrupt a restore. */
 function queueDesktopIconsOp<Result>(operation: () => Promise<Result>): Promise<Result> {
   openOperations += 1;
   const result = lastOperation.then(operation).finally(() => {
@@ -46,9 +46,9 @@ async function showIcons(timeoutMs?: number): Promise<void> {
 }
 
 async function hideIcons(): Promise<void> {
-  // True when an earlier run crashed with hidden icons, and this run's start could not show them.
+  // True if an earlier run crashed with hidden icons and they couldn't be restored at the start of this run.
   const isRestoreOwed = isDesktopIconsRestoreOwed();
-  // Installed first: a crash right after the hiding must find it in place.
+  // The launch agent must exist before the icons are hidden, in case the application crashes right afterwards.
   installDesktopIconsLaunchAgent();
   let isSettingWritten = false;
   try {
@@ -57,7 +57,8 @@ async function hideIcons(): Promise<void> {
     await runTool(...restartFinder);
     areIconsHidden = true;
   } catch (error) {
-    // The Finder would hide them at its next start. If this fails too, what was installed puts it right.
+    // Reverts the setting, or the Finder would hide the icons at its next launch. If this fails too, the launch agent
+    // restores them.
     if (isSettingWritten) await runTool(...writeSetting(true));
     if (!isRestoreOwed) removeDesktopIconsLaunchAgent();
     throw error;
@@ -88,20 +89,20 @@ function restoreAfterCrash(): void {
 }
 
 function restoreBeforeQuit(): void {
-  // One is also owed while a change is under way, and after a restore that failed.
+  // The flag file also exists while the icons are being hidden or shown, and after a failed restore.
   if (!isMac() || !(areIconsHidden || isDesktopIconsRestoreOwed())) return;
   try {
     for (const [program, args] of [writeSetting(true), restartFinder]) {
       runToolSync(program, args, { timeoutMs: QUIT_RESTORE_LIMIT_MS });
     }
   } catch (error) {
-    // What was installed with the hiding shows them at the next start or login.
+    // The flag file or the launch agent restores the icons at the next start or login.
     console.error('Failed to restore desktop icons at quit:', error);
     return;
   }
   areOwedAfterQuit = areIconsHidden;
   areIconsHidden = false;
-  // A hide that is under way may still come after this. The next start then shows them.
+  // An operation that is still running may hide the icons again after this line. The next start then restores them.
   if (openOperations === 0) removeDesktopIconsLaunchAgent();
 }
 

@@ -24,7 +24,7 @@ interface ImportedWallpaper {
 let lastImport: { wallpaper: ImportedWallpaper; atMs: number } | null = null;
 let runningImport: Promise<ImportedWallpaper> | null = null;
 
-/** Runs the helper and gives the path of the picture that it names. */
+/** Runs the wallpaper helper and returns the image path from its answer. */
 async function askHelper(args: string[]): Promise<string> {
   const { stdout, stderr } = await runHelper(HELPER, args, { timeoutMs: TIME_LIMIT_MS });
   if (stderr.trim()) console.error(`[desktop-wallpaper] ${stderr.trim()}`);
@@ -43,7 +43,8 @@ async function importWallpaper(): Promise<ImportedWallpaper> {
     throw new Error('Desktop wallpaper import is only available on macOS and Windows.');
   }
   if (!hasHelper(HELPER)) throw new Error('Desktop wallpaper helper is not available.');
-  // On macOS the helper writes a picture of its own; elsewhere it names the user's file, which pages can't read.
+  // On macOS, the helper exports a new image. On Windows, it returns the path of the user's own file, which pages can't
+  // read.
   const filePath = isMac()
     ? await askHelper([await createTempAssetPath('desktop-wallpaper.png')])
     : await copyPathToTempAsset(await askHelper([]));
@@ -56,8 +57,8 @@ async function haveSameBytes(one: string, other: string): Promise<boolean> {
 }
 
 /**
- * Each import writes a file of its own, of tens of megabytes for a large display. While the wallpaper stays the same, the
- * last one serves further on. An older file is never deleted here: editors, checkpoints and exports may name it.
+ * Deletes the new import if it equals the last one, since each can take tens of megabytes. Older files are never
+ * deleted here: editors, checkpoints and exports may refer to them.
  */
 async function dropSecondCopy(wallpaper: ImportedWallpaper): Promise<ImportedWallpaper> {
   const last = lastImport?.wallpaper;
@@ -101,7 +102,7 @@ export function registerDesktopWallpaper(): void {
     warmCurrentDesktopWallpaper();
     return { ok: true as const };
   });
-  // Once refused, the system never asks again for the wallpaper's folder.
+  // Once refused, the system never asks again for access to the wallpaper's folder.
   registerIpc('desktop-wallpaper:open-access-settings', async () => {
     if (isMac()) await openSystemSettings('filesAndFolders');
   });

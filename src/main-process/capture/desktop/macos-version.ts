@@ -9,14 +9,14 @@ let majorVersion: number | null = null;
 
 const parseMacOSMajorVersion = (text: string) => Number.parseInt(text, 10) || 0;
 
-/** 0 off macOS, and when the system's answer is no version. */
+/** Returns the major version of macOS, or 0 on other systems and if the version can't be read. */
 export function getMacOSMajorVersion(): number {
   if (!isMac()) return 0;
   majorVersion ??= parseMacOSMajorVersion(runToolSync(TOOL, ARGUMENTS, { timeoutMs: TIMEOUT_MS }));
   return majorVersion;
 }
 
-/** Reads the version ahead of the first question, which would hold everything up. */
+/** Reads the version in advance, because the first synchronous read would block the main process. */
 export async function warmMacOSMajorVersion(): Promise<void> {
   if (!isMac()) return;
   const text = await runTool(TOOL, ARGUMENTS, { timeoutMs: TIMEOUT_MS }).catch(() => null);

@@ -3,8 +3,8 @@ import { appState } from '../../app-state';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 
 /**
- * Not every system says which display a capture source shows. Where one display and one source are left over, or where
- * no source says anything, they go together.
+ * Returns the id of the primary display's capture source. Where the system doesn't report it, the only unassigned
+ * source counts, or the first one if none is assigned.
  */
 function findPrimarySource(sources: DesktopCapturerSource[], primaryId: string, displayCount: number): string | null {
   const named = sources.find((source) => source.display_id === primaryId);
@@ -20,12 +20,12 @@ function findPrimarySource(sources: DesktopCapturerSource[], primaryId: string, 
   return (isFirstMeant && unnamed[0]?.id) || null;
 }
 
-/** Of the primary display, unless another one is wanted. */
+/** Returns the capture source of the given display, or of the primary one. */
 async function getScreenSourceId(displayId: unknown): Promise<string | null> {
   const primaryId = String(screen.getPrimaryDisplay().id);
   const wantedId = typeof displayId === 'number' ? String(displayId) : primaryId;
   const displayCount = screen.getAllDisplays().length;
-  // Without a size, no thumbnail is drawn.
+  // A thumbnail size of zero skips drawing the thumbnails.
   const sources = await desktopCapturer.getSources({ types: ['screen'], thumbnailSize: { width: 0, height: 0 } });
   const screens = sources.filter(({ id }) => id.startsWith('screen:'));
   if (wantedId === primaryId) return findPrimarySource(screens, primaryId, displayCount);

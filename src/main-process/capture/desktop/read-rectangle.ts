@@ -6,7 +6,7 @@ export const isRectangle = (value: unknown): value is Rectangle =>
 
 export const hasArea = ({ width, height }: Size): boolean => width > 0 && height > 0;
 
-/** A rectangle with an area, from what a page sent. */
+/** Returns a rectangle sent by a page. Throws if the value is not a rectangle with an area. */
 export function readRectangle(value: unknown, label: string): Rectangle {
   if (!isRectangle(value) || !hasArea(value)) {
     throw new Error(`${label} must be a rectangle with an area, not ${JSON.stringify(value)}.`);

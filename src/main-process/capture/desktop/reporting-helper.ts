@@ -5,7 +5,7 @@ import { type HelperName, hasHelper, spawnHelper } from '../../programs/helper-p
 import { readJsonLines } from '../../programs/json-lines';
 import { endHelper } from './end-helper';
 
-/** A native helper that reports something on its lines while it runs. It runs once at most. */
+/** Runs a native helper that prints JSON reports, at most one process at a time. */
 export class ReportingHelper {
   readonly #name: HelperName;
   readonly #logLabel: string;
@@ -16,13 +16,13 @@ export class ReportingHelper {
     this.#logLabel = logLabel;
   }
 
-  /** Without its program nothing is reported. */
+  /** Starts the helper. Does nothing if it isn't available on this machine. */
   start(receive: (report: Record<string, unknown>) => void): void {
     if (this.#program || !isMac() || !hasHelper(this.#name)) return;
     const program = spawnHelper(this.#name, [], this.#logLabel);
     this.#program = program;
     readJsonLines(program.stdout, (report) => {
-      // A program that was told to stop may still have lines on their way.
+      // A stopped helper may still have output in its pipe.
       if (this.#program === program && isJsonObject(report)) receive(report);
     });
     program.once('close', () => {

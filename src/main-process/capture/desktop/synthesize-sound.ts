@@ -1,4 +1,4 @@
-/** Makes the two sounds of the application from noise and a few resonances, as WAV files. */
+/** Synthesises the application's two sounds from noise and a few resonances, as WAV files. */
 
 const SAMPLE_RATE = 48_000;
 const CHANNELS = 2;
@@ -7,7 +7,7 @@ const WAV_HEADER_LENGTH = 44;
 
 const framesIn = (seconds: number) => Math.round(seconds * SAMPLE_RATE);
 
-/** Quiet enough for a room where people talk. */
+/** Peak level of the shutter sound in decibels. Speech in the room stays audible over it. */
 const GAIN_DB = -26.0206;
 const TARGET_PEAK = Math.round(10 ** (GAIN_DB / 20) * 32_767);
 
@@ -16,15 +16,15 @@ const SNAP_SECONDS = 0.006;
 const SNAP_DECAY_SECONDS = 0.0015;
 
 const DRIVE = 2.6;
-/** A little stronger, for a sound that is less even. */
+/** Distortion of the negative half of the wave. Slightly stronger than `DRIVE`, for a less even sound. */
 const NEGATIVE_DRIVE = DRIVE * 1.15;
 
-/** From the last loud sample to the beginning of the fade, and from there to silence. */
+/** Time from the last loud sample to the start of the fade-out; `FADE_FRAMES` is the length of the fade-out. */
 const TAIL_FRAMES = framesIn(0.005);
 const FADE_FRAMES = framesIn(0.02);
 const LOUD_PART = 0.05;
 
-/** What one hard part makes when it hits another. */
+/** Describes the sound of one mechanical part hitting another. */
 interface ImpactVoice {
   ring: { centerHz: number; q: number; level: number };
   body: { frequencyHz: number; decaySeconds: number; level: number };
@@ -49,7 +49,10 @@ const COUNTDOWN_TICK: ImpactVoice = {
 
 type Noise = () => number;
 
-/** The generator "mulberry32", between -1 and 1: the same seed gives the same sound on every machine. */
+/**
+ * Returns a generator of random numbers between -1 and 1 ("mulberry32"). A fixed seed gives the same sound on every
+ * machine.
+ */
 function createNoise(seed: number): Noise {
   let state = seed | 0;
   return () => {
@@ -60,7 +63,7 @@ function createNoise(seed: number): Noise {
   };
 }
 
-/** A state-variable filter that lets only the frequencies around its centre ring. */
+/** Filters out all frequencies except those around the centre (a state-variable band-pass filter). */
 function bandPass(input: Float64Array, centerHz: number, q: number): Float64Array {
   const frequency = 2 * Math.sin((Math.PI * centerHz) / SAMPLE_RATE);
   let [low, band] = [0, 0];
@@ -87,7 +90,7 @@ function makeImpact(frames: number, onset: number, noise: Noise, { ring, body, s
 
 const peakOf = (samples: Float64Array) => samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
 
-/** Presses the loud parts together, so that a short click is heard at a low peak. */
+/** Compresses the loud parts, so that a short click is audible at a low peak level. */
 function saturate(samples: Float64Array): Float64Array {
   const peak = peakOf(samples) || 1;
   const scale = peak / Math.tanh(DRIVE);
@@ -118,7 +121,7 @@ function encodeWav(samples: Int16Array): Buffer {
   return wav;
 }
 
-/** Brings the sound to its loudness and cuts the silence at its end. */
+/** Scales the sound to its peak level, trims the silence at its end and encodes it as WAV. */
 function finishSound(samples: Float64Array, targetPeak: number): Buffer {
   const shaped = saturate(samples);
   const peak = peakOf(shaped);
@@ -137,7 +140,7 @@ function finishSound(samples: Float64Array, targetPeak: number): Buffer {
   );
 }
 
-/** The two clicks of a mechanical shutter. */
+/** Creates the shutter sound: the two clicks of a mechanical shutter. */
 export function synthesizeCaptureSound(): Buffer {
   const frames = framesIn(0.17);
   const noise = createNoise(0x73687574);
@@ -149,7 +152,7 @@ export function synthesizeCaptureSound(): Buffer {
   );
 }
 
-/** One dry tick for each second before a recording, softer than the shutter. */
+/** Creates the tick for each second of the countdown, softer than the shutter. */
 export function synthesizeCountdownTickSound(): Buffer {
   const tick = makeImpact(framesIn(0.058), 0, createNoise(0x7469636b), COUNTDOWN_TICK);
   return finishSound(tick, Math.round(TARGET_PEAK * 0.35));

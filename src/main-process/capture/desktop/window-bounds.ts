@@ -9,13 +9,16 @@ export interface BoundsWatcher {
   kill(): void;
 }
 
-/** Where the windows of all applications are, in global points. */
+/** Reads and watches the positions of all applications' windows, in global points. */
 export interface WindowBoundsService {
-  /** The windows as one picker session sees them, frontmost first. `forceRefresh` reads them anew. */
+  /** Returns the windows, frontmost first. Cached while a picker is open; `forceRefresh` reads them again. */
   getWindowBoundsForSession(forceRefresh?: boolean): Promise<WindowInfo[]>;
-  /** Reports a window's frame now and at each change, null while it isn't on the screen. Null where nothing can watch. */
+  /**
+   * Reports a window's frame now and after each change, or null while the window isn't on screen. Returns null if
+   * windows can't be watched on this machine.
+   */
   watchWindowBounds(windowId: number, onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null;
-  /** The same for the icons of the system's own Dock. */
+  /** Reports the frame of the icons in the macOS Dock, now and after each change. */
   watchDockBounds(onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null;
 }
 
@@ -33,7 +36,10 @@ async function readWindowList(args: string[]): Promise<string> {
   }
 }
 
-/** The windows on the screen, frontmost first; none where they can't be read. Icons take much longer than the rest. */
+/**
+ * Returns the windows on screen, frontmost first, or an empty list if they can't be read. Reading the icons takes much
+ * longer than the rest.
+ */
 export async function getWindowBounds(includeIcons = false): Promise<WindowInfo[]> {
   if (!canReadBounds()) return [];
   const output = await readWindowList(includeIcons ? ['--icons'] : []);
@@ -55,7 +61,9 @@ function getWindowBoundsForSession(forceRefresh = false): Promise<WindowInfo[]> 
   return sessionList;
 }
 
-/** The helper reports only changes, and ends with the application: nothing is ever written to its input. */
+/**
+ * Starts a helper that prints a frame after each change. The helper exits with the application, so it needs no input.
+ */
 function watch(args: string[], label: string, onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null {
   if (!canReadBounds()) return null;
   const helper = spawnHelper(HELPER, args, label);

@@ -1,6 +1,6 @@
 import { getWindowBounds, windowBounds } from './window-bounds';
 
-/** An application has one icon, however many windows it has open. */
+/** Icons by application, shared by all its windows. */
 const iconByBundlePath = new Map<string, string>();
 let reading: Promise<void> | null = null;
 
@@ -14,20 +14,20 @@ async function readIcons(): Promise<void> {
   }
 }
 
-/** Drawing the icons takes long, so it happens once for everybody who asks meanwhile. */
+/** Reads the icons, which is slow. Callers share a read that is already running. */
 function warmWindowIcons(): Promise<void> {
   reading ??= readIcons();
   return reading;
 }
 
-/** Reads the icons ahead of their use, if there are none yet. */
+/** Reads the icons in advance, unless some are already cached. */
 export function prepareWindowIcons(): void {
   if (iconByBundlePath.size === 0) void warmWindowIcons();
 }
 
 export const forgetWindowIcons = () => iconByBundlePath.clear();
 
-/** The icons of the windows in the current list, by window. Those without a known one are left out. */
+/** Returns the icons of the current windows by window id. Windows without a known icon are left out. */
 export async function getWindowIcons(): Promise<Record<number, string>> {
   const windows = await windowBounds.getWindowBoundsForSession();
   if (windows.some(({ bundlePath }) => bundlePath && !iconByBundlePath.has(bundlePath))) await warmWindowIcons();

@@ -21,13 +21,13 @@ const right = {
   workArea: { x: 1600, y: 25, width: 1000, height: 775 },
 };
 
-/** What the dock asked of other services, in order. */
+/** Calls to other services, in order. */
 let calls: string[] = [];
 let reportSystemDock: (bounds: Rectangle | null) => void;
 let shownOverlays: string[];
 let isRecording: boolean;
 let hasModeKey: boolean;
-/** Goes on from test to test: commands that follow too closely are one. */
+/** Never goes back between tests, because repeated commands are dropped. */
 let now = 0;
 const note = (call: string) => () => void calls.push(call);
 
@@ -97,14 +97,14 @@ const commands = () =>
   page().sent.flatMap(([channel, ...payload]) => (channel === 'dock:shortcut-command' ? [payload] : []));
 const takesMouse = () => dock().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
 const isInView = () => dock().isVisible() && dock().getOpacity() === 1;
-/** The system tells of shown and hidden windows a moment later. */
+/** Waits for the "show" and "hide" events, which arrive a moment after the call. */
 const eventsOfWindow = () => Promise.resolve();
 const moveCursor = (x: number, y: number) => {
   screen.cursor = { x, y };
   vi.advanceTimersByTime(45);
 };
 
-/** Commands of a person, who needs longer than a bouncing key. */
+/** Sends a command after a pause, so that the dock doesn't drop it as a key bounce. */
 function send(command: DockShortcutCommand): void {
   vi.advanceTimersByTime(200);
   captureDock.sendDockShortcutCommand(command);
@@ -162,7 +162,7 @@ test('lost work counts as offered once the dock is in sight, and not while it wa
   captureDock.createDockWindow({ showOnReady: false });
   dock().emit('ready-to-show');
   expect(calls).not.toContain('offer lost work');
-  // Each time, since the next work may have taken the first one's place.
+  // The offer is repeated each time the dock is shown, because more lost work may be waiting.
   for (const show of [captureDock.createDockWindow, captureDock.revealDockWindow]) {
     show();
     await eventsOfWindow();
@@ -184,7 +184,7 @@ test.each([
 test('the dock takes the mouse over its bar alone, and lets it go 10 points beyond', () => {
   moveCursor(800, 940);
   expect(takesMouse()).toBe(false);
-  // From 600 to 800, and from 930 to 980.
+  // The bar covers x from 600 to 800 and y from 930 to 980.
   tell('dock:content-bounds', { left: 155 / 710, top: 0.9, width: 200 / 710, height: 0.1 });
   for (const [x, y, taken] of [
     [599, 940, false],
@@ -552,7 +552,7 @@ test('a quit that is called off gives the dock its keys back', async () => {
   tell('dock:set-area-preset-shortcuts', 1);
   globalKeys.suspend();
   expect([...globalShortcut.registered.keys()]).toEqual([]);
-  // The dock goes on while an editor asks about its work.
+  // The dock can change its shortcuts while an editor's dialog suspends them.
   tell('dock:watch-esc', false);
   tell('dock:set-area-preset-shortcuts', 2);
   globalShortcut.taken.add('Alt+2');

@@ -82,7 +82,7 @@ function getDockDisplay(): DisplayPlace {
   return { id, bounds };
 }
 
-/** An update check is due when the user has the dock in view, and at no other time. */
+/** Checks for updates when the user has the dock in view, and at no other time. */
 function checkForUpdatesWhenInView(surface: unknown): void {
   const dock = getDock();
   const isInView = dock?.isVisible() === true && !dock.isMinimized();
@@ -156,7 +156,7 @@ function registerDockCommandChannels(): void {
     if (!isOneOf(DOCK_SURFACES, surface)) return;
     dockState.surface = surface;
     applyModeKey();
-    // Once the screenshot controls are in view, a screenshot may follow within seconds: prepare its preview card.
+    // The user may take a screenshot within seconds, so the preview card is prepared now.
     if (surface === 'capture-dock') capturePreview.warmCapturePreviewPool();
   });
   registerIpcEvent('dock:watch-esc', (_event, isWatched) => watchEscape(isWatched === true));

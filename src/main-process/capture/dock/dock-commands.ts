@@ -18,7 +18,7 @@ import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
 import { getWorkingDock } from './dock-window';
 
-/** A command that comes again this soon was one press of a key. */
+/** A repeated command within this time is a key bounce, not a second key press. */
 const REPEATED_COMMAND_MS = 120;
 
 const commandsThatShowTheDock = new Set<DockShortcutCommand>([
@@ -45,7 +45,9 @@ function traceAreaShortcut(): void {
   pendingAreaShortcut.traceId = startAreaCaptureTrace('global-shortcut-received');
 }
 
-/** `reveal` tells the page that the dock is invisible until it has drawn the command's view. */
+/**
+ * Sends a command to the dock's page. If `reveal` is true, the dock is invisible until the page has drawn the new view.
+ */
 function sendCommandToPage({ webContents }: BrowserWindow, command: DockShortcutCommand, reveal: boolean): void {
   oncePageListens(webContents, () => {
     sendToPage(webContents, 'dock:shortcut-command', command, { reveal });
@@ -55,7 +57,9 @@ function sendCommandToPage({ webContents }: BrowserWindow, command: DockShortcut
   });
 }
 
-/** Hands a command of a shortcut, a menu or the library to the dock, which comes into view or leaves it for that. */
+/**
+ * Sends a command from a shortcut, a menu or the library to the dock, and shows or hides the dock as the command needs.
+ */
 export function sendDockShortcutCommand(command: DockShortcutCommand): void {
   if (isRepeated(command)) return;
   if (command === 'capture-area-select') traceAreaShortcut();
@@ -68,10 +72,10 @@ export function sendDockShortcutCommand(command: DockShortcutCommand): void {
   sendCommandToPage(dock, command, reveal);
 }
 
-/** Shows the dock to a person who asked for the application. */
+/** Shows the dock when the user activates the application. */
 export function showDefaultDockViewForActivation(): void {
   traceDock('activation-default-view-start');
-  // The frame around an area that is recorded stays.
+  // Closes an area selection, but keeps the frame around an area that is being recorded.
   if (areaSelection.isAreaSelectionShown) areaSelection.parkAreaSelectionWindow();
   pickers.closeWindowSelectionOverlay();
   const dock = getWorkingDock();
@@ -86,16 +90,17 @@ const isSelecting = () =>
   areaSelection.isAreaSelectionShown || pickers.isWindowPickerShown || pickers.isDisplayPickerShown;
 
 /**
- * A dock in view takes Escape from every window, so it leaves when an editor opens. In the middle of a selection or a
- * recording it stays: nothing else could end them.
+ * Hides the dock when an editor opens, because a visible dock catches Escape in every window. During a selection or a
+ * recording the dock stays, since nothing else could end them.
  */
 export function makeWayForEditor(): void {
   if (!isSelecting() && dockState.surface !== 'bar') hideDockWindow();
 }
 
 /**
- * An overlay would lie over the editor and take its clicks. A running recording keeps its bar, its frame and its
- * camera. The bar can't tell whether one runs: it still shows while a finished recording is handed over.
+ * Hides the dock and the overlays, which would cover the editor and catch its clicks. A running recording keeps its
+ * bar, frame and camera. The bar alone doesn't prove a recording: it is also visible while a finished one is handed
+ * over.
  */
 export function clearScreenForEditor(): void {
   if (cursorTracker.isTracking) return;
@@ -105,6 +110,7 @@ export function clearScreenForEditor(): void {
   pickers.closeDisplaySelectionOverlay();
   cameraPreview.closeCameraPreviewWindow();
   hideDockWindow();
-  // Until it is told otherwise, the dock's page takes the selection for open and keeps Escape and the camera.
+  // Without this command, the dock's page would believe that the selection is still open, and keep Escape and the
+  // camera in use.
   if (dock) sendCommandToPage(dock, 'show-mode-picker', false);
 }

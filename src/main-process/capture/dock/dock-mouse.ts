@@ -6,17 +6,17 @@ import { DOCK_LEVEL, dockState, getDock, getDockContentScreenRect, isInside } fr
 import { traceDock, traceDockCursorZone } from './dock-trace';
 
 const CURSOR_POLL_MS = 45;
-/** The interval while the cursor rests, which saves power. Nobody can move the mouse and click in less time. */
+/** Poll interval while the cursor rests, to save power. Nobody can move the mouse and click in less time. */
 const RESTING_CURSOR_POLL_MS = 180;
-/** The cursor counts as resting after this long without a move. */
+/** Time without movement after which the cursor counts as resting. */
 const REST_AFTER_MS = 1000;
-/** Once the dock takes the mouse, the cursor must go this far beyond the bar: at its edge it would flicker. */
+/** Distance from the bar at which the dock becomes click-through again. Prevents flicker at the edge. */
 const DOCK_CONTENT_EXIT_MARGIN_PX = 10;
 
 let cursorPoll: NodeJS.Timeout | undefined;
 let lastCursor = { x: 0, y: 0 };
 let cursorMovedAtMs = 0;
-/** The open dialogs that the dock would cover. */
+/** One entry for each open dialog that the dock would cover. */
 const dialogsAbove = new Set<symbol>();
 
 function isCursorOverDockContent(margin: number): boolean {
@@ -24,10 +24,10 @@ function isCursorOverDockContent(margin: number): boolean {
   return content !== null && isInside(screen.getCursorScreenPoint(), content, margin);
 }
 
-/** Over the bar or in one of its menus. */
+/** Whether the cursor is over the bar or one of its open menus. */
 export const isCursorAtDock = (margin = 0): boolean => dockState.isHeldInteractive || isCursorOverDockContent(margin);
 
-/** A hidden dock never takes the mouse. */
+/** Makes the dock clickable or click-through. A hidden dock is never clickable. */
 function applyDockMouseInteractive(interactive: boolean): void {
   const dock = getDock();
   if (!dock) return;
@@ -35,12 +35,15 @@ function applyDockMouseInteractive(interactive: boolean): void {
   if (isInteractive === dockState.isMouseInteractive) return;
   traceDock('ignore-mouse-events-transition-before', { isInteractive });
   dockState.isMouseInteractive = isInteractive;
-  // Never with the forwarding of moves: it disturbs the hover effects of the system's own Dock below.
+  // Mouse moves are not forwarded to the page, because that disturbs the hover effects of the macOS Dock below.
   dock.setIgnoreMouseEvents(!isInteractive);
   traceDock('ignore-mouse-events-transition-after', { isInteractive });
 }
 
-/** On its own level the dock, with its settings, would cover them. The controls of a recording stay within reach. */
+/**
+ * Whether the dock must be below an open dialog, which it would otherwise cover. The bar of a recording always stays on
+ * top.
+ */
 const isBelowDialogs = (): boolean => dialogsAbove.size > 0 && dockState.surface !== 'bar';
 
 function applyDockLevel(): void {
@@ -51,8 +54,8 @@ function applyDockLevel(): void {
 }
 
 /**
- * The window is far larger than its bar, so it takes the mouse only while the cursor is over that. Below a dialog, it
- * doesn't take it at all.
+ * Makes the dock clickable only while the cursor is over the bar, since the window is far larger. Below a dialog, the
+ * dock is always click-through.
  */
 export function applyDockLevelAndMouse(): void {
   applyDockLevel();
@@ -79,7 +82,7 @@ export function stayBelowDialog(): () => void {
   };
 }
 
-/** Whoever calls the dock wants to use it, also while a dialog is still open. */
+/** Raises the dock above open dialogs when the user calls it. */
 export function riseAboveDialogs(): void {
   dialogsAbove.clear();
   applyDockLevelAndMouse();
@@ -105,12 +108,12 @@ function followCursor(): void {
   }, getCursorPollDelayMs());
 }
 
-/** A recording has no mode to switch. The key writes "[" on a French keyboard, which the person may need meanwhile. */
+/** Enables the mode shortcut, except during a recording, which has no modes. On a French keyboard it also types "[". */
 export const applyModeKey = (): void =>
   services.globalShortcuts.setModeKeyActive(cursorPoll !== undefined && dockState.surface !== 'bar');
 
 export function startDockCursorPolling(): void {
-  // At once: whoever sees the dock may click before the mouse has moved.
+  // Updated immediately, because the user may click before the mouse has moved.
   applyDockLevelAndMouse();
   if (cursorPoll) return;
   followCursor();
@@ -139,13 +142,16 @@ export function setDockKeyboardFocus(takesKeyboard: boolean): void {
   traceDock('keyboard-focus-applied', { takesKeyboard });
 }
 
-/** Forgets what the page has asked for. */
+/** Resets the page's requests for mouse and keyboard input. */
 export function forgetDockInputRequests(): void {
   dockState.isHeldInteractive = false;
   dockState.takesKeyboard = false;
 }
 
-/** Gives mouse and keyboard back. To be done before the dock is hidden, or a tick of the poll could take them again. */
+/**
+ * Makes the dock click-through and gives up the keyboard. Call this before hiding the dock, or the next poll could make
+ * it clickable again.
+ */
 export function releaseDockInput(dock: BrowserWindow): void {
   stopDockCursorPolling();
   dockState.isMouseInteractive = false;

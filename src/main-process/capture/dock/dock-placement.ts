@@ -4,17 +4,20 @@ import { type BoundsWatcher, windowBounds } from '../desktop/window-bounds';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
 
-/** Above the icons of a system Dock that is in view. */
+/** Distance between the bar and the icons of a visible macOS Dock, in points. */
 const DOCK_BOTTOM_OFFSET = 4;
-/** Above the display's edge where no system Dock is in the way. */
+/** Distance between the bar and the display's edge without a macOS Dock, in points. */
 const DOCK_HIDDEN_FALLBACK_OFFSET = 20;
-/** Icons that end further from the display's edge belong to no Dock at rest there. */
+/** Largest distance between a resting macOS Dock's icons and the display's edge, in points. */
 const DOCK_LIVE_TRUST_MARGIN = 24;
 
 export const getCurrentDockDisplay = (): Display =>
   screen.getAllDisplays().find(({ id }) => id === dockState.displayId) ?? screen.getPrimaryDisplay();
 
-/** The upper edge of a system Dock in view at the bottom of this display. It moves: icons grow under the cursor. */
+/**
+ * Returns the upper edge of a macOS Dock at the bottom of this display, or null. The edge moves, because icons grow
+ * under the cursor.
+ */
 function getSystemDockTop({ bounds }: Display): number | null {
   const icons = dockState.systemDockBounds;
   if (!icons || icons.width <= icons.height) return null;
@@ -39,7 +42,10 @@ function getDockY(windowHeight: number, display: Display): number {
   return barBottom - windowHeight * contentEnd;
 }
 
-/** The bottom centre of the display, with the bar right above the system's own Dock. The window system counts in whole points. */
+/**
+ * Returns the dock's frame: bottom centre of the display, right above the macOS Dock. The window system needs whole
+ * points.
+ */
 export function getDockBounds(
   { width, height }: { width: number; height: number },
   display = getCurrentDockDisplay(),
@@ -58,14 +64,14 @@ function positionDockOnDisplay(display: Display): void {
   dock?.setBounds(getDockBounds(dock.getBounds(), display), false);
 }
 
-/** Before the dock is shown: it must not appear under the system's own Dock for a moment. */
+/** Updates the dock's position before it is shown, so that it never flashes up below the macOS Dock. */
 export function positionDockForReveal(): void {
   traceDock('position-for-reveal-before');
   positionDockOnDisplay(getCurrentDockDisplay());
   traceDock('position-for-reveal-after');
 }
 
-/** Keeps the bar above the system's own Dock while either of them changes. */
+/** Keeps the bar above the macOS Dock while the size of either changes. */
 export function repositionDockForLiveGeometry(): void {
   const dock = getDock();
   if (!dock?.isVisible()) return;
@@ -90,12 +96,12 @@ export function handleDisplayRemoved({ id }: Display): void {
   handleDisplayChanged();
 }
 
-/** A display has another size, or another one is the primary display now. Out of reach, the bar couldn't end a recording. */
+/** Moves the dock after a change of the displays. A bar outside the visible area couldn't end a recording. */
 export const handleDisplayChanged = () => positionDockOnDisplay(getCurrentDockDisplay());
 
 let watcher: BoundsWatcher | null = null;
 
-/** Runs while the dock is hidden too, so that it comes back in the right place. */
+/** Follows the size of the macOS Dock. Also runs while our dock is hidden, so that it reappears in the right place. */
 export function startDockBoundsWatcher(): void {
   if (watcher) return;
   watcher = windowBounds.watchDockBounds((bounds) => {

@@ -4,7 +4,7 @@ import { moveDockToDisplay } from './dock-placement';
 import { dockState, getDock } from './dock-state';
 
 const FOLLOW_INTERVAL_MS = 30;
-/** Ends a drag whose end the page has failed to report. */
+/** Time limit for a drag, in case the page fails to report its end. */
 const LONGEST_DRAG_MS = 15_000;
 
 let timers: { follow: NodeJS.Timeout; limit: NodeJS.Timeout } | null = null;
@@ -18,7 +18,10 @@ function followCursor(): void {
   if (display.id !== dockState.displayId) moveDockToDisplay(display);
 }
 
-/** The dock follows the cursor from display to display. The page can't do it: the cursor leaves its window. */
+/**
+ * Moves the dock to the display under the cursor during a drag. The page can't do this, since the cursor leaves its
+ * window.
+ */
 export function beginDockReposition(): void {
   stopDockReposition();
   if (!getDock()) return;

@@ -8,25 +8,25 @@ import { positionDockForReveal } from './dock-placement';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
 
-/** A page that says nothing must not keep the dock invisible. */
+/** Time after which the dock is shown even if its page hasn't confirmed the new view. */
 const SHORTCUT_FALLBACK_MS = 700;
 const ACTIVATION_FALLBACK_MS = 500;
 
 let revealTimer: NodeJS.Timeout | undefined;
-/** The page was asked for a view, and has not said that it is drawn. */
+/** True while the page hasn't confirmed that it has drawn the requested view. */
 let isRevealDue = false;
 
-/** Without making the application active. */
+/** Shows the dock's window without activating the application. */
 function showDock(dock: BrowserWindow): void {
   positionDockForReveal();
   showWithoutFocus(dock);
-  // macOS sends no event for a window that was hidden only a moment before: nobody could click the dock, and its page
-  // wouldn't ask for the keyboard again.
+  // macOS sends no "show" event for a window that was hidden a moment before, so the cursor poll and the keyboard are
+  // restored here.
   startDockCursorPolling();
   if (dockState.takesKeyboard) setDockKeyboardFocus(true);
 }
 
-/** Makes the dock visible as it is. */
+/** Makes the dock visible with its present content. */
 export function revealDockWindow(): void {
   clearTimeout(revealTimer);
   const dock = getDock();
@@ -51,7 +51,7 @@ export function hideDockWindow(): void {
   traceDock('hide-after');
 }
 
-/** For its page. While that has a view to draw, the request is left from what it did before. */
+/** Hides the dock at its page's request. While a new view is pending, the request is outdated and ignored. */
 export function hideDockForPage(): void {
   const dock = getDock();
   const isAwaited = isRevealDue && dock?.isVisible() && dock.getOpacity() === 0;
@@ -59,8 +59,8 @@ export function hideDockForPage(): void {
 }
 
 /**
- * Shows the dock's window without a picture, for its page to draw the view that is asked for. True when the page must
- * then say so, false when the dock is in view already.
+ * Shows the dock's window fully transparent, so that its page can draw the requested view first. Returns true if the
+ * page must confirm the view, or false if the dock is already visible.
  */
 function showTransparently(fallbackDelayMs: number): boolean {
   clearTimeout(revealTimer);
@@ -80,7 +80,7 @@ function showTransparently(fallbackDelayMs: number): boolean {
   revealTimer = setTimeout(() => {
     traceDock('activation-reveal-fallback-fired', { fallbackDelayMs });
     revealDockWindow();
-    // The page's answer is still to come, and must not bring back a dock that is hidden by then.
+    // The page's late confirmation must not show the dock again if it has been hidden in the meantime.
     isRevealDue = true;
   }, fallbackDelayMs);
   return true;
@@ -88,7 +88,9 @@ function showTransparently(fallbackDelayMs: number): boolean {
 
 export const showDockWindowForShortcut = (): boolean => showTransparently(SHORTCUT_FALLBACK_MS);
 
-/** The same for a person who asked for the application: it then takes the focus. */
+/**
+ * Shows the dock like `showDockWindowForShortcut`, then also activates the application, because the user asked for it.
+ */
 export function showDockWindowAfterRendererAck(): boolean {
   const wasShown = getDock()?.isVisible() === true;
   traceDock('activation-reveal-request', { wasShown });
@@ -99,21 +101,20 @@ export function showDockWindowAfterRendererAck(): boolean {
 }
 
 /**
- * The page has drawn the view that it was asked for, with its bar in the first pose of its entry: from now on somebody
- * may see it.
+ * Makes the dock visible. Called when the page has drawn the requested view and is ready to start its entry animation.
  */
 export function acknowledgeRenderedDock(): void {
   traceDock('renderer-reveal-ack', { isRevealDue });
   const wasHiddenMeanwhile = isRevealDue && !getDock()?.isVisible();
   isRevealDue = false;
-  // A later command may have hidden the dock meanwhile, for instance to capture the screen.
+  // A later command may have hidden the dock, for instance to capture the screen.
   if (!wasHiddenMeanwhile) revealDockWindow();
 }
 
 /**
- * Brings the application forward for the person who asked for it. To be done after the dock is shown: the system drops
- * the activation when a panel that can't take the focus comes up right behind it. Once the system has shown the panel,
- * an application that isn't active has only lost that race; at any other moment the person has turned to another one.
+ * Activates the application after the user has asked for it. Call this after showing the dock: macOS drops the
+ * activation if an unfocusable panel appears right after it. `afterNativeShowBoundary` means that the panel has just
+ * appeared, so an inactive application has lost this race. Otherwise, the user has switched to another application.
  */
 export function completePendingDockActivation(source: string, { afterNativeShowBoundary = false } = {}): void {
   if (!isMac() || !appState.pendingDockActivationFocus) return;

@@ -3,34 +3,40 @@ import type { Rectangle } from '#contracts/base/geometry';
 import type { DockContentBounds, DockShortcutSurface } from '#contracts/capture/dock';
 import { appWindows, isLiveWindow } from '../../app-state';
 
-/** Above the overlays on which a person selects and draws. */
+/** Window level of the dock. Above the overlays for selecting and drawing. */
 export const DOCK_LEVEL = 'screen-saver';
 
-/** What the files of the capture dock share. */
+/** State shared by the modules of the capture dock. */
 export const dockState = {
-  /** The display that the dock lives on; null is the primary display. */
+  /** Id of the display that shows the dock, or null for the primary display. */
   displayId: null as number | null,
-  /** The icons of the system's own Dock, in global points; null while it is hidden or nobody watches it. */
+  /** Frame of the icons in the macOS Dock, in global points. Null while the Dock is hidden or isn't watched. */
   systemDockBounds: null as Rectangle | null,
-  /** The bar with the panels on it, as the page last reported it. The rest of the window is empty. */
+  /**
+   * Area of the window that the bar and its panels cover, as last reported by the page. The rest of the window is
+   * empty.
+   */
   contentBounds: null as DockContentBounds | null,
-  /** The view that the page last reported. */
+  /** The view that the page has last reported. */
   surface: 'mode-picker' as DockShortcutSurface,
-  /** The window takes the mouse; otherwise it is click-through. */
+  /** False while the dock is click-through. */
   isMouseInteractive: false,
-  /** An open dialog lies above it. */
+  /** True while the dock is below an open dialog. */
   isLowered: false,
-  /** It takes the mouse wherever the cursor is: a menu or a dialog reaches beyond the reported content. */
+  /**
+   * True while the dock must be clickable wherever the cursor is, because a menu or dialog extends beyond
+   * `contentBounds`.
+   */
   isHeldInteractive: false,
-  /** The page takes keys, for its shortcuts or a dialog. */
+  /** True while the page needs the keyboard, for its shortcuts or a dialog. */
   takesKeyboard: false,
-  /** The runtime tells only of changes, so they are kept here. */
+  /** True while the application is active. Kept here, because Electron only reports changes. */
   isApplicationActive: false,
 };
 
 export const getDock = (): BrowserWindow | null => (isLiveWindow(appWindows.dock) ? appWindows.dock : null);
 
-/** The dock's content in global points, wherever the window is now. */
+/** Returns the frame of the dock's content in global points, at the window's present position. */
 export function getDockContentScreenRect(): Rectangle | null {
   const dock = getDock();
   const { contentBounds } = dockState;
@@ -44,14 +50,14 @@ export function getDockContentScreenRect(): Rectangle | null {
   };
 }
 
-/** The left and top edges belong to the rectangle, the others don't. */
+/** Whether a point is in a rectangle, including its left and top edges but not the others. */
 export const isInside = (point: { x: number; y: number }, rectangle: Rectangle, margin = 0): boolean =>
   point.x >= rectangle.x - margin &&
   point.x < rectangle.x + rectangle.width + margin &&
   point.y >= rectangle.y - margin &&
   point.y < rectangle.y + rectangle.height + margin;
 
-/** Whether a press of the mouse goes to the dock rather than to what lies below it. */
+/** Whether a click at this point goes to the dock instead of the window below. */
 export function takesPressAt(point: { x: number; y: number }): boolean {
   const dock = getDock();
   return dock !== null && dockState.isMouseInteractive && isInside(point, dock.getBounds());

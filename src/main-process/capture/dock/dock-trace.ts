@@ -7,7 +7,7 @@ let activationId = 0;
 let activationStartedAtMs = 0;
 let lastCursorZone = '';
 
-/** Read once: it is asked at every tick of the cursor poll, and the environment answers slowly. */
+/** Cached, because the cursor poll needs the value at every tick and reading the environment is slow. */
 let isTraceWanted: boolean | undefined;
 function isTracing(): boolean {
   isTraceWanted ??= process.env.LUMAREK_DEBUG_DOCK_TRANSITIONS === '1';
@@ -41,8 +41,8 @@ function describePanel() {
 }
 
 /**
- * Logs one step of the dock with all that decides what happens next, when LUMAREK_DEBUG_DOCK_TRANSITIONS is "1". Focus,
- * stacking and hover near the system's own Dock go wrong in ways that only the order of such steps explains.
+ * Logs a step of the dock together with its state, if LUMAREK_DEBUG_DOCK_TRANSITIONS is "1". Problems with focus,
+ * stacking and hovering can often only be explained by the order of these steps.
  */
 export function traceDock(event: string, details: object = {}): void {
   if (!isTracing()) return;
@@ -58,7 +58,7 @@ export function traceDock(event: string, details: object = {}): void {
   });
 }
 
-/** To be called when a person asks for the application. */
+/** Starts a new trace when the user activates the application. */
 export function startDockActivationTrace(source: string): void {
   if (!isTracing()) return;
   activationId += 1;

@@ -23,10 +23,13 @@ import { DOCK_LEVEL, dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
 
 const ROUTE = '/dock';
-/** Menus and the mode picker open in the empty, click-through space above the bar, so the window keeps its size. */
+/**
+ * Size of the dock's window in points. Includes the empty, click-through space above the bar in which menus and the
+ * mode picker open.
+ */
 const DOCK_SIZE = { width: 710, height: 500 };
 
-/** The page's process has died; the window waits for the next command with a fresh page. */
+/** True after the page's process has crashed. The next command loads the page again. */
 let isPageLost = false;
 
 export function applyDockCaptureProtection(): void {
@@ -36,23 +39,23 @@ export function applyDockCaptureProtection(): void {
 function followWindow(dock: BrowserWindow): void {
   dock.on('show', () => {
     traceDock('dock-window-show');
-    // Lost work is offered for a limited time, which begins when somebody can see it: after a launch at login, nobody may
-    // look at the dock for days.
+    // The offer to restore lost work ends after a while, so it starts when the dock becomes visible. After a launch at
+    // login, the user may not see the dock for days.
     services.editorRecovery.startOffer();
     startDockCursorPolling();
-    // Whoever shows the dock completes the activation and knows more about it; this is for every other way to show it.
+    // Completes a pending activation, in case the code that has shown the dock didn't.
     setImmediate(() => completePendingDockActivation('dock-window-show'));
   });
   dock.on('hide', () => {
-    // On macOS the event also fires when the window is only covered.
+    // On macOS, "hide" also fires when the window is merely covered.
     if (!dock.isDestroyed() && dock.isVisible()) return;
     traceDock('dock-window-hide');
     releaseDockInput(dock);
-    // The page is told of this, too, and asks again once it is shown.
+    // The page is notified as well, and repeats its requests when the dock is shown again.
     forgetDockInputRequests();
     traceDock('dock-window-hidden-input-reset');
   });
-  // Only a quit and a sign-out close it. With Command+W, a selection or a recording would go too.
+  // Only a quit or a sign-out may close the dock. Otherwise, Command+W would also end a selection or a recording.
   dock.on('close', (event) => {
     if (!appState.isAppQuitting && services.account.hasVerifiedActiveSession()) event.preventDefault();
   });
@@ -68,7 +71,7 @@ function followWindow(dock: BrowserWindow): void {
   });
 }
 
-/** Stops the shortcuts and timers that run for the dock outside its window. */
+/** Stops the dock's global shortcuts, timers and watchers. */
 function releaseMachine(): void {
   setRecordingDrawShortcutActive(false);
   watchEscape(false);
@@ -80,8 +83,8 @@ function releaseMachine(): void {
 }
 
 /**
- * The page runs the whole capture, and nobody else would end it. The recorder itself finishes its file when the page
- * that started it is gone.
+ * Ends everything that a lost page has started, since the page controls the whole capture. The recorder finishes its
+ * file by itself when its page is gone.
  */
 function endWorkOfPage(): void {
   attemptEach('lost dock', {
@@ -91,7 +94,7 @@ function endWorkOfPage(): void {
     'close the draw overlay': () => drawOverlay.closeDrawOverlayWindow(),
     'let go of the camera': () => cameraPreview.closeCameraPreviewWindow(),
     'show the desktop icons': () => void desktopIcons.setDesktopIconsHidden(false),
-    // The overlays take every click, and the Escape key that would close them has just been released.
+    // The overlays catch every click, and the Escape shortcut that would close them has just been removed.
     'close the selection': () => {
       areaSelection.parkAreaSelectionWindow();
       if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
@@ -116,7 +119,8 @@ function openDock(showOnReady: boolean): void {
     title: 'Lumarek',
     ...getDockBounds(DOCK_SIZE),
     focusable: false,
-    // It comes up transparent until its page has drawn the view, and macOS may count such a window as invisible.
+    // The window is transparent until the page has drawn its view. macOS may treat a transparent window as hidden and
+    // stop its page from drawing.
     backgroundThrottling: false,
     onPageLost: handlePageLost,
   });
@@ -128,7 +132,7 @@ function openDock(showOnReady: boolean): void {
   followWindow(dock);
   dock.once('ready-to-show', () => {
     traceDock('dock-window-ready-to-show');
-    // An earlier command has already hidden the dock, or will show it itself.
+    // Zero opacity means that a command has already hidden the dock or is about to show it.
     if (!showOnReady || dock.getOpacity() === 0) return;
     traceDock('dock-window-show-request');
     revealDockWindow();
@@ -139,7 +143,7 @@ function openDock(showOnReady: boolean): void {
   void offerUnopenedRecordings();
 }
 
-/** Loads the page again after its process has died. */
+/** Reloads the page after its process has crashed. */
 function revivePage(dock: BrowserWindow): void {
   isPageLost = false;
   startDockBoundsWatcher();
@@ -150,7 +154,7 @@ function revivePage(dock: BrowserWindow): void {
   });
 }
 
-/** Opens the dock, or brings the open one forward. */
+/** Opens the dock, or brings an open one to the front. */
 export function createDockWindow({ showOnReady = true } = {}): void {
   services.account.requireVerifiedActiveSession();
   const dock = getDock();
@@ -163,7 +167,7 @@ export function createDockWindow({ showOnReady = true } = {}): void {
   dock.focus();
 }
 
-/** The dock with a page that lives. One that has to be made for this stays hidden. */
+/** Returns the dock, creating it or reloading its page if necessary. A new dock stays hidden. */
 export function getWorkingDock(): BrowserWindow | null {
   const dock = getDock();
   if (!dock) createDockWindow({ showOnReady: false });

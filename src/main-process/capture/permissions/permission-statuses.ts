@@ -9,16 +9,21 @@ type PageMedium = 'microphone' | 'camera';
 
 interface GatePermissionState {
   statuses: PermissionStatuses;
-  /** The screen may be recorded, but only by an application that is started afresh. */
+  /** True if the user has allowed screen recording, but the application must be restarted before it takes effect. */
   restartPending: boolean;
 }
 
-/** Devices that the onboarding page has opened: that proves more than a status, which can still be the old one. */
+/**
+ * Devices that the onboarding page could open. This is more reliable than the system's status, which may be outdated.
+ */
 const rendererVerifiedMediaPermissions = new Set<PageMedium>();
-/** Null until the start has read it. */
+/** Whether screen recording was allowed when the application started. Null until the start has read the permission. */
 let screenRecordingGrantedAtLaunch: boolean | null = null;
 
-/** Everything but these two comes down to a refusal: a restriction by the owner of the machine, for instance. */
+/**
+ * Returns the status of a permission. Other results, such as a restriction by the machine's administrator, count as
+ * denied.
+ */
 export function getMediaStatus(medium: PageMedium | 'screen'): PermissionStatus {
   const status = systemPreferences.getMediaAccessStatus(medium);
   return status === 'granted' || status === 'not-determined' ? status : 'denied';
@@ -26,11 +31,11 @@ export function getMediaStatus(medium: PageMedium | 'screen'): PermissionStatus 
 
 function getAccessibilityStatus(): PermissionStatus {
   if (systemPreferences.isTrustedAccessibilityClient(false)) return 'granted';
-  // The system doesn't tell "never asked" from "refused".
+  // The system doesn't distinguish between "never asked" and "denied".
   return appState.preferences.accessibilityPromptSeen ? 'denied' : 'not-determined';
 }
 
-/** As the system tells this process. */
+/** Returns the permissions as the system reports them to this process. */
 export function getPermissionStatuses(): PermissionStatuses {
   if (!isMac()) {
     return { screenRecording: 'granted', accessibility: 'granted', microphone: 'granted', camera: 'granted' };
@@ -45,7 +50,7 @@ export function getPermissionStatuses(): PermissionStatuses {
   };
 }
 
-/** What the onboarding page found when it tried to open the devices. */
+/** Stores which devices the onboarding page could open. */
 export function setRendererVerifiedMedia(verified: Record<string, unknown>): void {
   for (const medium of ['microphone', 'camera'] as const) {
     if (verified[medium] === true) rendererVerifiedMediaPermissions.add(medium);
@@ -60,7 +65,10 @@ export function captureScreenRecordingLaunchStatus(): void {
 const isScreenRecordingRestartPending = () =>
   isMac() && screenRecordingGrantedAtLaunch === false && getMediaStatus('screen') === 'granted';
 
-/** What the onboarding shows: as the system tells this process, corrected by what fresh programs can really do. */
+/**
+ * Returns the permissions for the onboarding page. The system's answer to this process may be outdated, so it is
+ * checked with newly started programs.
+ */
 export async function getGatePermissionState(): Promise<GatePermissionState> {
   const statuses = getPermissionStatuses();
   let restartPending = isScreenRecordingRestartPending();

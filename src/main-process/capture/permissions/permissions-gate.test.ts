@@ -29,7 +29,7 @@ const pane = (name: string) => `x-apple.systempreferences:com.apple.preference.s
 
 let folder: string;
 let isSignedIn: boolean;
-/** Goes on from test to test, so that no answer of an earlier one is still kept. */
+/** The clock never goes back between tests, so that cached answers of earlier tests have expired. */
 let now = 0;
 const boot = vi.fn();
 const restart = vi.fn(() => true);
@@ -58,7 +58,7 @@ const request = (channel: string, ...args: unknown[]) =>
   ipcMain.request(gate().webContents, `permissions:${channel}`, args);
 const preferences = () => appState.preferences;
 
-/** What a program started now may do: capture the screen, and what the system answers it. */
+/** Provides fake programs: whether they can capture the screen, and what the permission helper answers. */
 function provideFreshPrograms({ canCapture = true, answer = '' }): void {
   const picture = path.join(folder, 'picture.png');
   writeFileSync(picture, Transformer.fromRgbaPixels(Buffer.alloc(16), 2, 2).pngSync());
@@ -267,7 +267,7 @@ test.each([
 test('a test capture that takes too long does not say that the screen permission is missing', async () => {
   const dock = new BrowserWindow();
   markTrustedWindow(dock as never, 'app');
-  // As the time limit does.
+  // The tool kills itself with a signal, as the time limit would.
   provideTool(folder, 'screencapture', 'kill $$');
   expect(await ipcMain.request(dock.webContents, 'ensure-screen-recording-access')).toBe(true);
   dock.destroy();

@@ -36,19 +36,19 @@ function createPermissionsWindow(): void {
   if (bringGateForward(appWindows.permissions)) return;
   const window = openGateWindow({ route: '/permissions', role: 'permissions', title: 'Welcome to Lumarek' });
   appWindows.permissions = window;
-  // The person comes back from the system's settings, where permissions are given.
+  // The user may have changed permissions in the system's settings before returning to this window.
   window.on('focus', async () => sendToPage(window.webContents, 'permissions:changed', await getGateStatuses()));
   window.once('closed', () => {
     if (appWindows.permissions === window) appWindows.permissions = null;
   });
 }
 
-/** Opens the main application, unless a permission that this process needs is missing. */
+/** Opens the main application, unless this process still lacks a required permission. */
 function finishPermissionsGate(): PermissionGateResult {
   const statuses = getPermissionStatuses();
   if (Object.values(statuses).some((status) => status !== 'granted')) return { ok: false, statuses };
   updateAppPreferences({ mediaPermissionsVerified: true });
-  // Reported here, because the page closes before a request of its own could finish.
+  // Sent from the main process, because the page closes before its own request could finish.
   captureAnalyticsEvent(services.account.getVerifiedUserId(), 'onboarding_completed');
   appWindows.permissions?.close();
   appWindows.permissions = null;
@@ -62,7 +62,7 @@ export const permissions: PermissionService = {
   captureScreenRecordingLaunchStatus,
 };
 
-/** Answers only the onboarding window of a signed-in user. */
+/** Registers a channel that only the onboarding window of a signed-in user may use. */
 function registerGateIpc<Name extends RequestChannelName>(
   channel: Name,
   answer: (...args: unknown[]) => AnswerOf<Name> | Promise<AnswerOf<Name>>,
@@ -74,7 +74,7 @@ function registerGateIpc<Name extends RequestChannelName>(
   });
 }
 
-/** The window is larger than its panel, whose page decides where the mouse goes through it. */
+/** Lets the page decide where its window is click-through, because the window is larger than its visible panel. */
 function registerGateWindowChannels(): void {
   registerIpc('permissions:set-ignore-mouse-events', (_event, isIgnored, options) => {
     if (isLiveWindow(appWindows.permissions)) setGateClickThrough(appWindows.permissions, isIgnored, options);

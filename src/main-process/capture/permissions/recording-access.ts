@@ -12,7 +12,7 @@ async function ensureMicrophoneAccess(): Promise<boolean> {
   return status === 'not-determined' ? systemPreferences.askForMediaAccess('microphone') : status === 'granted';
 }
 
-/** To be asked right before a recording, which would otherwise fail after it has begun. */
+/** Checks the permission right before a recording, which would otherwise fail after it has started. */
 async function ensureScreenRecordingAccess(): Promise<boolean> {
   if (!isMac() || (getMediaStatus('screen') === 'granted' && (await validateScreencaptureAccess()))) return true;
   const { response } = await showMessageBox({

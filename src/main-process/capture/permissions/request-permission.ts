@@ -18,9 +18,10 @@ async function requestMedium(medium: 'microphone' | 'camera', wantsSettings: boo
 async function requestAccessibility(): Promise<void> {
   if (systemPreferences.isTrustedAccessibilityClient(false)) return;
   const wasPrompted = appState.preferences.accessibilityPromptSeen;
-  // Each time: it also lists the application in the settings, which a reset of the system's privacy records undoes.
+  // Called every time, because it also adds the application to the list in the system's settings, which may have been
+  // reset.
   systemPreferences.isTrustedAccessibilityClient(true);
-  // The system shows its prompt only once.
+  // The system shows its prompt only once, so later requests open the settings.
   if (wasPrompted) await openSystemSettings('accessibility');
   else updateAppPreferences({ accessibilityPromptSeen: true });
 }
@@ -34,11 +35,13 @@ async function requestScreenRecording(): Promise<void> {
   screenRecordingAskedThisRun = true;
   await warmUpScreenRecordingTcc();
   await validateScreencaptureAccess();
-  // At the first attempt the system's own dialog leads there.
+  // The first time, the system's own dialog offers to open the settings.
   if (!isFirstAsk) await openSystemSettings('screenRecording');
 }
 
-/** Asks the person for one permission, through the system's prompt while there is one to come, else its settings. */
+/**
+ * Requests one permission, through the system's prompt if it can still appear, otherwise through the system's settings.
+ */
 export async function requestPermission(key: unknown, wantsSettings: boolean): Promise<void> {
   if (!isMac()) return;
   if (key === 'microphone' || key === 'camera') await requestMedium(key, wantsSettings);

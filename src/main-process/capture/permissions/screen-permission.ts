@@ -5,7 +5,7 @@ import { hasHelper, runHelper } from '../../programs/helper-programs';
 
 const HELPER = 'lumarek-screen-permission-helper';
 const TIME_LIMIT_MS = 3000;
-/** The onboarding page asks every second; one run of the helper answers it. */
+/** Lifetime of the helper's last answer. The onboarding page asks every second. */
 const PREFLIGHT_CACHE_TTL_MS = 1000;
 
 let lastVerdict = { isGranted: false, atMs: Number.NEGATIVE_INFINITY };
@@ -24,8 +24,8 @@ async function probe(): Promise<boolean | null> {
 }
 
 /**
- * Whether the screen may be recorded, as a program started now sees it: the system goes on telling a running one what
- * it told it at launch. Null when nobody can say.
+ * Returns whether a newly started program may record the screen, or null if this can't be determined. A running process
+ * only gets the status of its launch.
  */
 export async function preflightScreenRecordingAccess(): Promise<boolean | null> {
   if (!isMac()) return null;
@@ -36,8 +36,7 @@ export async function preflightScreenRecordingAccess(): Promise<boolean | null> 
 }
 
 /**
- * Captures the screen once, very small. The system lists only applications that have tried to capture among those that
- * a person can allow it to.
+ * Captures a tiny picture of the screen once. The system's settings only list applications that have tried to capture.
  */
 export async function warmUpScreenRecordingTcc(): Promise<void> {
   if (!isMac()) return;

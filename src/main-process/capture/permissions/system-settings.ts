@@ -11,6 +11,6 @@ const panes = {
   filesAndFolders: `${PRIVACY}FilesAndFolders`,
 };
 
-/** Opens the system's settings where a person gives a permission or changes the system's shortcuts. */
+/** Opens the page of the system's settings for a permission or for keyboard shortcuts. */
 export const openSystemSettings = (pane: keyof typeof panes): Promise<void> =>
   shell.openExternal(`x-apple.systempreferences:${panes[pane]}`);

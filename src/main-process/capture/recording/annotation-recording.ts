@@ -30,12 +30,12 @@ interface AnnotationSession {
 }
 
 let activeAnnotationSession: AnnotationSession | null = null;
-/** The strokes of a stop that couldn't write its file. The next stop tries again. */
+/** Strokes that could not be saved, for instance on a full disk. The next stop tries again. */
 let unsavedDocument: AnnotationDocument | null = null;
 
 const getAnnotationTimestamp = ({ clock }: AnnotationSession): RecordingTimeMs => Math.max(0, clock.now());
 
-/** Null says that no window is recorded, an empty rectangle that it isn't on the screen. */
+/** Sends the recorded window's frame to the draw overlay: null without a window, empty while it isn't on screen. */
 function sendDrawTargetBounds(): void {
   const { drawOverlay } = appWindows;
   if (!isLiveWindow(drawOverlay)) return;
@@ -62,13 +62,16 @@ async function startAnnotationRecording(windowId: number): Promise<void> {
 
   const windows = await windowBounds.getWindowBoundsForSession(true);
   if (activeAnnotationSession !== session) return;
-  // The list can be older than what the watcher has reported meanwhile.
+  // The watcher may have reported a newer frame than this list.
   const listed = windows.find(({ id }) => id === windowId);
   if (session.window.latest === null && listed) session.window.record(listed, getAnnotationTimestamp(session));
   sendDrawTargetBounds();
 }
 
-/** The strokes are drawn over the pictures, so both count from the first picture, which the recorder may report late. */
+/**
+ * Applies the recorder's events to the clock of the strokes. Strokes and video both count from the first frame, which
+ * the recorder may report late.
+ */
 function followRecorder({ status, firstSampleWallClock, wallClock }: SCKStatusEvent): void {
   if (!activeAnnotationSession) return;
   const { clock } = activeAnnotationSession;
@@ -92,7 +95,7 @@ function terminateAnnotationRecording(): void {
   sendDrawTargetBounds();
 }
 
-/** Null when nothing was drawn. */
+/** Ends the session and returns its strokes, or null if there are none. */
 function finishDocument(session: AnnotationSession): AnnotationDocument | null {
   session.strokes.fadeOpen(getAnnotationTimestamp(session));
   terminateAnnotationRecording();
@@ -107,7 +110,10 @@ function finishDocument(session: AnnotationSession): AnnotationDocument | null {
   };
 }
 
-/** Gives the path of the file; null when nothing was drawn. After a failure, as on a full disk, it can be tried again. */
+/**
+ * Saves the strokes and returns the file's path, or null if there are none. Can be called again after a failure, such
+ * as a full disk.
+ */
 async function saveAnnotationRecording(): Promise<string | null> {
   const document = activeAnnotationSession ? finishDocument(activeAnnotationSession) : unsavedDocument;
   unsavedDocument = null;
@@ -120,7 +126,7 @@ async function saveAnnotationRecording(): Promise<string | null> {
   }
 }
 
-/** The pen in fractions of the video; null outside the recorded window. */
+/** Returns the pen's position in fractions of the video, or null outside the recorded window. */
 function mapPen({ screenX, screenY }: Record<string, unknown>, session: AnnotationSession): AnnotationPoint | null {
   const timestamp = getAnnotationTimestamp(session);
   const { latest, first } = session.window;
@@ -134,7 +140,7 @@ function mapPen({ screenX, screenY }: Record<string, unknown>, session: Annotati
   return isInside ? { ...placeIn(hasArea(first) ? getRecordedArea(bounds, first) : bounds), timestamp } : null;
 }
 
-/** The session that an event of the draw overlay belongs to. Nothing is recorded during a pause. */
+/** Returns the session that an event of the draw overlay belongs to, or null during a pause. */
 function getDrawnSession(sender: WebContents): AnnotationSession | null {
   const isRecording = activeAnnotationSession !== null && !activeAnnotationSession.clock.isPaused;
   return isRecording && isSenderOf(appWindows.drawOverlay, sender) ? activeAnnotationSession : null;

@@ -6,12 +6,12 @@ import { createFloatingWindow, showWithoutFocus } from '../floating-window';
 
 const CAMERA_PREVIEW_SIZE = 200;
 
-/** The camera that the bubble shows; null while it is hidden. */
+/** Id of the camera shown in the floating preview, or null while the preview is hidden. */
 let cameraPreviewDeviceId: string | null = null;
 
 const getPreview = () => (isLiveWindow(appWindows.cameraPreview) ? appWindows.cameraPreview : null);
 
-/** The bottom right corner of the primary display, over its Dock too. */
+/** Returns the bottom right corner of the primary display, including the area of its Dock. */
 function getCameraPreviewBounds() {
   const { x, y, width, height } = screen.getPrimaryDisplay().bounds;
   return {
@@ -32,7 +32,7 @@ function openCameraPreview(): BrowserWindow {
     skipTaskbar: true,
   });
   preview.setContentProtection(true);
-  // Without the forwarding of moves, which would disturb the hover effects of the system's Dock below.
+  // Mouse moves are not forwarded to the page, because that disturbs the hover effects of the macOS Dock below.
   preview.setIgnoreMouseEvents(true);
   preview.once('closed', () => {
     if (appWindows.cameraPreview !== preview) return;
@@ -42,7 +42,7 @@ function openCameraPreview(): BrowserWindow {
   return preview;
 }
 
-/** The page opens the camera for each device that it is sent, so the picture is there when the bubble is shown. */
+/** Makes the page open the given camera, so that the picture is ready when the preview is shown. */
 function prepareCameraPreviewWindow(deviceId: string | null): BrowserWindow {
   cameraPreviewDeviceId = deviceId;
   const preview = getPreview();
@@ -54,7 +54,10 @@ function prepareCameraPreviewWindow(deviceId: string | null): BrowserWindow {
   return appWindows.cameraPreview;
 }
 
-/** The page stays loaded; without a device it lets go of the camera, whose light then goes out. */
+/**
+ * Hides the preview but keeps its page loaded. Sending null makes the page release the camera, whose light then goes
+ * off.
+ */
 function hideCameraPreviewWindow(): void {
   cameraPreviewDeviceId = null;
   const preview = getPreview();

@@ -3,25 +3,25 @@ import { isJsonObject } from '#contracts/base/json';
 import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 
 const SUFFIX = '-cursor.jsonl';
-/** Stands where the recording goes on after a pause. */
+/** Entry that marks the end of a pause. */
 const RESUMED = 'resumed';
 
-/** Beside the video, whose name may lack its extension. */
+/** Returns the path of the journal, next to the video. The video's path may lack an extension. */
 export const getJournalPath = (videoPath: string) => videoPath.replace(/(\.[a-z0-9]+)?$/, SUFFIX);
 
 export const isCursorJournal = (filePath: string) => filePath.endsWith(SUFFIX);
 
-/** What the first line says of the recording. */
+/** First line of the journal, which describes the recording. */
 interface JournalHead {
   screenWidth: number;
   screenHeight: number;
-  /** When the video's first picture was taken, in wall-clock milliseconds. */
+  /** Wall-clock time of the video's first frame, in milliseconds. */
   startedAtEpochMs: number;
 }
 
 /**
- * The cursor's track beside its video, which alone shows no cursor. The dock hands the whole track to the editor at the
- * end. This is for a recording that doesn't get that far, and stays until an editor's session holds it.
+ * Keeps the cursor's positions next to the video, which shows no cursor. Only needed if the dock can't hand the
+ * recording to an editor. Deleted once a recovery session holds the recording.
  */
 export class CursorJournal {
   readonly #filePath: string;
@@ -45,7 +45,7 @@ export class CursorJournal {
 
   #append(entry: unknown): void {
     const line = `${JSON.stringify(entry)}\n`;
-    // The dock has the track too: a full disk must not disturb it.
+    // Ignores write errors such as a full disk, because the dock also has the positions.
     this.#written = this.#written.then(() => appendFile(this.#filePath, line)).catch(() => {});
   }
 }
@@ -54,7 +54,7 @@ function parseLine(line: string): unknown {
   try {
     return JSON.parse(line);
   } catch {
-    // A crash may have cut the last line short.
+    // The last line may be incomplete after a crash.
     return null;
   }
 }

@@ -16,46 +16,46 @@ import { RecordingClock } from './recording-clock';
 
 const POLL_INTERVAL_MS = 16;
 const BATCH_FLUSH_INTERVAL_MS = 250;
-/** A busy Mac can take seconds to give the first picture. A recorder that hasn't reported it by then won't. */
+/** Longest time to wait for the recorder to report its first frame. Busy Macs can take several seconds. */
 const FIRST_SAMPLE_LIMIT_MS = 10_000;
 
 const clampToUnit = (value: number) => Math.min(1, Math.max(0, value));
 
-/** Samples the mouse while the screen is recorded, so that the editor can draw the cursor itself. */
+/** Samples the mouse during a screen recording, so that the editor can draw the cursor itself. */
 export class CursorTracker {
   #target: BrowserWindow | null = null;
   #timers: NodeJS.Timeout[] = [];
   #pending: CursorPoint[] = [];
   #clock = new RecordingClock();
   #area: Rectangle = { x: 0, y: 0, width: 1, height: 1 };
-  /** The area and its display as the recording began. */
+  /** The recorded area and its display at the start of the recording. */
   #first: { area: Rectangle; display: Display } | null = null;
   #marksOutside = false;
   #cursorType = 'default';
   #buttons: ButtonState = { pressed: false };
   /**
-   * Changes that no sample holds yet. A tap can be shorter than the time between two samples, so each change gets a
-   * sample of its own.
+   * Changes of the mouse buttons that are not in a sample yet. Each gets its own sample, because a click can be shorter
+   * than the sampling interval.
    */
   #buttonChanges: ButtonState[] = [];
-  /** Until the recorder has said when its first picture was taken, the samples have no final time. */
+  /** True until the recorder reports the time of its first frame. Samples have no final time until then. */
   #awaitsFirstSample = false;
-  /** Of the last recording that was tracked. */
+  /** Journal of the latest recording. */
   #journal: CursorJournal | null = null;
-  /** The time of the last sample that the dock has. */
+  /** Time of the last sample that was sent to the dock. */
   #sentUntil = Number.NEGATIVE_INFINITY;
 
-  /** From the start of a recording to its stop, whichever recorder makes it, and through its pauses. */
+  /** True from the start of a recording to its end, including pauses. Applies to every kind of recorder. */
   get isTracking(): boolean {
     return this.#target !== null;
   }
 
-  /** What is recorded now, in global points; null between two recordings. */
+  /** The area being recorded, in global points, or null if there is no recording. */
   get recordedArea(): Rectangle | null {
     return this.isTracking ? this.#getRecordedArea() : null;
   }
 
-  /** `captureRect` is in global points; without one the primary display is recorded. */
+  /** Starts sampling. `captureRect` is the recorded area in global points, or null for the primary display. */
   start(target: BrowserWindow, captureRect: Rectangle | null, startedAtEpochMs: number): void {
     this.stop();
     const { recording } = screenRecorder;
@@ -72,7 +72,7 @@ export class CursorTracker {
       this.#cursorType = cursorType;
     });
     startMouseButtonTracking((buttons) => {
-      // The video doesn't show our own bar, so a press there would be one on whatever lies below.
+      // The dock isn't visible in the video, so a click on it must not look like a click on the window below.
       const isOnDock = buttons.pressed && takesPressAt(screen.getCursorScreenPoint());
       this.#buttonChanges.push(isOnDock ? { pressed: false } : buttons);
     });
@@ -83,8 +83,8 @@ export class CursorTracker {
   }
 
   /**
-   * A video of a window or a display shows it wherever it goes. It keeps the size that the window had when it began, which
-   * may not be the one that it was picked in.
+   * Returns the area that the video shows now. A recorded window or display may move. The video keeps the size that the
+   * window had when the recording began, not when it was picked.
    */
   #getRecordedArea(): Rectangle {
     const { recordedWindowBounds: window, firstWindowBounds: first } = annotationRecording;
@@ -105,7 +105,7 @@ export class CursorTracker {
     }
     this.#buttons = this.#buttonChanges.shift() ?? this.#buttons;
     const timestamp = this.#clock.now();
-    // After a pause that was heard late, the dock has samples from beyond its beginning.
+    // If the recorder reported a pause late, the dock already has samples from after the start of the pause.
     if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
     const cursor = screen.getCursorScreenPoint();
     const area = this.#getRecordedArea();
@@ -139,7 +139,10 @@ export class CursorTracker {
     this.#journal?.add(points, { screenWidth, screenHeight, startedAtEpochMs: this.#clock.startedAt });
   }
 
-  /** Samples of the same moment as a picture get the picture's time, though they were started by different programs. */
+  /**
+   * Shifts the times of the samples so that they match the video's frames, which the recorder started to capture at
+   * another moment.
+   */
   #alignWithPictures(firstSampleWallClock: number): void {
     if (!this.#awaitsFirstSample) return;
     this.#awaitsFirstSample = false;
@@ -154,10 +157,10 @@ export class CursorTracker {
     if (status === 'firstSample' && firstSampleWallClock !== undefined) this.#alignWithPictures(firstSampleWallClock);
     if (status === 'paused') {
       this.#clock.pause(wallClock);
-      // Without a picture, nothing was recorded before the pause.
+      // If there is no frame yet, nothing was recorded before the pause.
       const recordedUntil = this.#awaitsFirstSample ? Number.NEGATIVE_INFINITY : this.#clock.now();
       this.#pending = this.#pending.filter(({ timestamp }) => timestamp <= recordedUntil);
-      // The dock drops what arrives after it has heard of the pause.
+      // Sent now, because the dock drops samples that arrive after the pause.
       this.flushPendingPoints();
     }
     if (status === 'resumed') {
@@ -175,7 +178,7 @@ export class CursorTracker {
     this.#clock.resume(wallClock);
   }
 
-  /** Gives the samples that were not sent yet. */
+  /** Stops sampling and returns the samples that have not been sent. */
   stop(): CursorPoint[] {
     for (const timer of this.#timers) clearInterval(timer);
     this.#timers = [];

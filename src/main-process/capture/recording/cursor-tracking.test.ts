@@ -98,7 +98,7 @@ test.each([
 });
 
 test('the cursor keeps its place in the video of a window that moves and gets another size', async () => {
-  // During the countdown it was still smaller than when its video began.
+  // The window was smaller during the countdown than at the start of the video.
   await start({ ...area, height: 100 });
   firstWindowBounds = area;
   const moved = { ...area, x: 1100, y: 250 };
@@ -106,7 +106,7 @@ test('the cursor keeps its place in the video of a window that moves and gets an
     [area, { x: 300, y: 150 }],
     [moved, { x: 1300, y: 350 }],
     [moved, { x: 300, y: 350 }],
-    // As high as the video is wide: half of the video's width is black.
+    // The window is now square, so it fills only the middle half of the video's width.
     [
       { x: 0, y: 0, width: 800, height: 800 },
       { x: 400, y: 200 },
@@ -115,7 +115,7 @@ test('the cursor keeps its place in the video of a window that moves and gets an
       { x: 0, y: 0, width: 800, height: 800 },
       { x: 800, y: 800 },
     ],
-    // Out of view, it is where it was last.
+    // While the window isn't on screen, its last position counts.
     [null, { x: 400, y: 200 }],
   ];
   for (const [bounds, cursor] of cases) {
@@ -146,7 +146,7 @@ test.each([
   const other = { ...recorded, id: 2 };
   screen.displays = [other, { ...recorded, bounds: { x: -1600, y: 0, width: 1600, height: 1000 } }];
   sampleAt(after);
-  // Its cable is pulled.
+  // Disconnects the recorded display.
   screen.displays = [other];
   sampleAt(after);
   expect((await stop()).map(({ x, y }) => [x, y])).toEqual(Array(3).fill([0.25, 0.25]));
@@ -274,7 +274,7 @@ test('a pause lasts as long as in the video, however late its event comes', asyn
   vi.advanceTimersByTime(64);
   const track = times([...batches().flat(), ...(await stop())]);
   expect(track).toEqual([...track].sort((one, other) => one - other));
-  // The dock had these samples before anybody knew of the pause.
+  // The dock received these samples before the pause was reported.
   expect(track.filter((time) => time > 200 && time < 220)).toEqual([208]);
   expect(track.at(-1)).toBeGreaterThan(200 + 64);
   expect(track.at(-1)).toBeLessThanOrEqual(200 + 20 + 64);

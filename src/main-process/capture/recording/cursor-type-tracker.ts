@@ -2,7 +2,7 @@ import { ReportingHelper } from '../desktop/reporting-helper';
 
 const helper = new ReportingHelper('lumarek-cursor-type-helper', 'cursor-type-helper');
 
-/** Reports the cursor's shape, a style-sheet keyword, at each change. */
+/** Reports the cursor's shape as a CSS keyword, after each change. */
 export function startCursorTypeTracking(onTypeChange: (cursorType: string) => void): void {
   helper.start(({ cursorType }) => {
     if (typeof cursorType === 'string' && cursorType) onTypeChange(cursorType);

@@ -1,6 +1,6 @@
 import { powerSaveBlocker } from 'electron';
 
-/** Keeps the display awake for one recorder. A recording goes on without it where the system refuses. */
+/** Keeps the display awake during a recording. If the system refuses, the recording continues without it. */
 export class DisplaySleepBlocker {
   #id: number | null = null;
 

@@ -12,19 +12,19 @@ import { annotationRecording } from './annotation-recording';
 import { cursorTracker } from './cursor-tracking';
 import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
 
-/** The system needs a moment to let the mouse through, and the other application one to take it. */
+/** Time for the system to make the overlay click-through, and for the application below to receive the mouse. */
 const PASS_THROUGH_ACTION_DELAY_MS = 45;
 const PASS_THROUGH_END_MS = 220;
 
-/** Of the current overlay. While it draws it takes the mouse; while it fades, the last strokes go. */
+/** State of the present overlay. "drawing" catches the mouse; "fading" lets the last strokes disappear. */
 let phase: 'loading' | 'ready' | 'drawing' | 'fading' = 'loading';
-/** Drawing was switched on: the overlay shows as soon as its page is ready. */
+/** True if drawing is switched on. The overlay then appears as soon as its page is ready. */
 let isOpenRequested = false;
 let color = '#FF0000';
 
 const getOverlay = () => (isLiveWindow(appWindows.drawOverlay) ? appWindows.drawOverlay : null);
 
-/** A whole display: the one that is recorded, or has the recorded window; else the dock's. */
+/** Returns the frame of the display being recorded, or else of the dock's display. */
 function getDrawOverlayBounds(): Rectangle {
   const recordedWindow = annotationRecording.recordedWindowBounds;
   const recorded = recordedWindow && hasArea(recordedWindow) ? recordedWindow : cursorTracker.recordedArea;
@@ -81,7 +81,7 @@ function showDrawOverlayWindow(): void {
   focusDrawOverlay();
 }
 
-/** Escape ends the drawing only while the overlay has the keyboard. Does nothing when nobody draws. */
+/** Focuses the overlay during drawing, so that Escape ends the drawing. */
 function focusDrawOverlay(): void {
   const overlay = getOverlay();
   if (!overlay || phase !== 'drawing') return;
@@ -89,7 +89,7 @@ function focusDrawOverlay(): void {
   if (isLiveWindow(appWindows.dock)) appWindows.dock.moveTop();
 }
 
-/** A fading overlay takes no new strokes, so a fresh one takes its place. */
+/** Opens the overlay for drawing. Replaces an overlay that is fading out, since it accepts no new strokes. */
 function openDrawOverlay(): void {
   const fading = phase === 'fading' ? getOverlay() : null;
   if (fading) appWindows.drawOverlay = null;
@@ -107,10 +107,10 @@ function closeDrawOverlayWindow(): void {
   services.shell.ensureDockIcon('draw-overlay-closed');
 }
 
-/** Lets the strokes fade. The page then asks for the overlay to be closed. */
+/** Lets the strokes fade out. The page then asks to close the overlay. */
 function finishDrawing(): void {
   const overlay = getOverlay();
-  // A page that still loads would not hear it, and would take the mouse once it is ready.
+  // A page that is still loading would miss the message and catch the mouse once it is ready.
   if (!overlay || phase === 'loading') {
     closeDrawOverlayWindow();
     return;
@@ -120,7 +120,7 @@ function finishDrawing(): void {
   sendToPage(overlay.webContents, 'draw-finish');
 }
 
-/** Makes room for one click or scroll in the application below. */
+/** Passes one click or scroll to the application below the overlay. */
 function brieflyForwardThroughDrawOverlay({ sender }: IpcMainInvokeEvent, command: InputCommand): void {
   const overlay = getOverlay();
   if (!overlay || !isSenderOf(overlay, sender)) throw new Error('Only the draw overlay may pass input on.');

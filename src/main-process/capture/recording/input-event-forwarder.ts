@@ -3,12 +3,12 @@ import { isMac } from '../../platform';
 import { hasHelper, spawnHelper } from '../../programs/helper-programs';
 import { endHelper } from '../desktop/end-helper';
 
-/** Acts where the cursor is. */
+/** A mouse action at the cursor's present position. */
 export type InputCommand = { type: 'click' } | { type: 'scroll'; deltaX: number; deltaY: number };
 
 let helper: ChildProcessWithoutNullStreams | null = null;
 
-/** True when a helper runs afterwards. */
+/** Starts the helper if necessary. Returns whether it is running. */
 function startInputEventForwarder(): boolean {
   if (helper) return true;
   if (!isMac() || !hasHelper('lumarek-input-event-helper')) return false;
@@ -21,7 +21,10 @@ function startInputEventForwarder(): boolean {
   return true;
 }
 
-/** Gives the system a click or a scroll. True when the helper was told; it stays for the next one. */
+/**
+ * Makes the helper trigger a click or a scroll. Returns whether the command was sent. The helper keeps running for the
+ * next one.
+ */
 export function forwardInputEvent(command: InputCommand): boolean {
   if (!startInputEventForwarder() || !helper?.stdin.writable) return false;
   helper.stdin.write(`${JSON.stringify(command)}\n`);

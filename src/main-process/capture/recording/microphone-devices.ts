@@ -4,7 +4,7 @@ import { hasHelper, runHelper } from '../../programs/helper-programs';
 
 const TIMEOUT_MS = 5000;
 
-/** The microphones that the native recorder can use. */
+/** Returns the microphones that the native recorder can use. */
 export async function getNativeMicrophoneDevices(): Promise<NativeMicrophoneDevice[]> {
   if (!isMac() || !hasHelper('lumarek-microphone-devices')) return [];
   const { stdout, stderr } = await runHelper('lumarek-microphone-devices', [], { timeoutMs: TIMEOUT_MS });

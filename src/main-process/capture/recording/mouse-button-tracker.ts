@@ -1,12 +1,12 @@
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import { ReportingHelper } from '../desktop/reporting-helper';
 
-/** What a cursor sample says of the mouse buttons. Which one is held is known only while one is. */
+/** State of the mouse buttons in a cursor sample. `button` is only known while a button is pressed. */
 export type ButtonState = Pick<CursorPoint, 'button' | 'controlKey'> & { pressed: boolean };
 
 const helper = new ReportingHelper('lumarek-mouse-button-tracker', 'mouse-button-tracker');
 
-/** Reports when a mouse button goes down or up. */
+/** Reports each press and release of a mouse button. */
 export function startMouseButtonTracking(onButtonChange: (state: ButtonState) => void): void {
   helper.start(({ pressed, button, controlKey }) => {
     if (typeof pressed !== 'boolean') return;

@@ -44,18 +44,20 @@ function openDock(): BrowserWindow {
 const request = (channel: string, ...args: unknown[]): Promise<any> => ipcMain.request(dock.webContents, channel, args);
 
 interface RecorderScript {
-  /** The lines that answer each command, with FILE for the path of the recording. */
+  /** Lines that the recorder prints in answer to each command. FILE stands for the path of the recording. */
   start?: string;
   stop?: string;
   pause?: string;
-  /** What it does when it is told to discard. */
+  /** Shell command that the recorder runs when it is told to discard the recording. */
   discard?: string;
 }
 
 const STARTED = '{"status":"started"}';
 const STOPPED = '{"status":"stopped","path":"FILE"}';
 
-/** A recorder that writes a video with two segments and leaves after its answer to "stop", if it has one. */
+/**
+ * Installs a fake recorder. It writes a video with two segments, and exits after its answer to "stop" if there is one.
+ */
 function provideRecorder({ start = STARTED, stop = STOPPED, pause = '', discard = 'exit' }: RecorderScript = {}): void {
   provideHelper(
     temporary,
@@ -250,7 +252,7 @@ test('a recorder that was killed says so, and the stop gives what it has written
   await request('sck:pause');
   await untilIdle();
   expect(events).toEqual([expect.objectContaining({ status: 'error', error: 'recorder-ended' })]);
-  // It had just begun with a third part, which no editor could open.
+  // An empty third segment, which no editor could open. The recorder had only just created it.
   writeFileSync(outputPath.replace('.mp4', '-seg2.mp4'), '');
   expect((await request('sck:stop')).videoPaths).toEqual([outputPath.replace('.mp4', '-seg1.mp4'), outputPath]);
 });

@@ -46,7 +46,7 @@ function readNumber(config: Record<string, unknown>, name: 'windowId' | 'display
   throw new Error(`The recording can't start: "${name}" must be a number, not ${JSON.stringify(value)}.`);
 }
 
-/** The page's settings and nothing else of what it sent. Fields without a value are left out. */
+/** Checks the settings that a page has sent. Drops unknown fields and fields without a value. */
 function readConfig(config: unknown): NativeRecordingConfig {
   if (!isJsonObject(config)) throw new Error("The recording can't start: its settings are missing.");
   const { type, resolution, cropRect, microphoneDeviceId } = config;
@@ -71,7 +71,7 @@ function readConfig(config: unknown): NativeRecordingConfig {
 
 let forgetPage = () => {};
 
-/** Only the page that starts a recording would stop it, so the recording ends with the page. */
+/** Starts a recording that ends with its page, because nothing else would stop it. */
 async function startRecordingFor(page: WebContents, config: NativeRecordingConfig): Promise<{ outputPath: string }> {
   let isPageGone = false;
   const forget = onPageEnd(page, () => {

@@ -1,8 +1,8 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 
 /**
- * What the video of a window shows, in global points. The video keeps the size that the window had at first; a window of
- * another size lies in its middle, as large as it fits.
+ * Returns what the video of a window shows, in global points. The video keeps the window's initial size; a resized
+ * window is fitted into its middle.
  */
 export function getRecordedArea(window: Rectangle, firstSize: Size): Rectangle {
   const scale = Math.min(firstSize.width / window.width, firstSize.height / window.height);
@@ -11,7 +11,10 @@ export function getRecordedArea(window: Rectangle, firstSize: Size): Rectangle {
   return { x, y, width, height };
 }
 
-/** Where a recorded display, or a part of it, lies now: displays can be rearranged, or change their size, meanwhile. */
+/**
+ * Returns the present position of a recorded display or a part of it. The user can rearrange or resize displays during
+ * a recording.
+ */
 export function followDisplay(area: Rectangle, firstBounds: Rectangle, bounds: Rectangle): Rectangle {
   const isWhole = area.width === firstBounds.width && area.height === firstBounds.height;
   if (isWhole) return getRecordedArea(bounds, firstBounds);

@@ -1,7 +1,7 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 
-/** Readings that differ by no more than this on each side are of a window at rest. */
+/** Largest difference per side, in points, between two frames of a window that isn't moving. */
 const ANNOTATION_BOUNDS_JITTER_PX = 1.25;
 const SAME_MOMENT_MS = 0.001;
 
@@ -26,13 +26,16 @@ function interpolate(previous: BoundsSample, next: BoundsSample, time: Recording
   return mapSides((side) => previous.bounds[side] + (next.bounds[side] - previous.bounds[side]) * progress);
 }
 
-/** Where the recorded window was while it was recorded, in global points. */
+/** Positions of the recorded window during the recording, in global points. */
 export class RecordedWindowTrack {
-  /** Null while the window isn't on the screen. It stays the same record while the window rests. */
+  /**
+   * The window's present frame, or null while the window isn't on screen. The object stays identical while the window
+   * rests.
+   */
   latest: Rectangle | null = null;
   readonly #samples: BoundsSample[] = [];
 
-  /** The frame that the recording began with. */
+  /** The window's frame at the start of the recording. */
   get first(): Rectangle | null {
     return this.#samples[0]?.bounds ?? null;
   }

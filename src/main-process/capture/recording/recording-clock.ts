@@ -1,8 +1,8 @@
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 
-/** The time of a running recording: it stands still while the recording is paused. */
+/** Measures the time of a recording without its pauses. */
 export class RecordingClock {
-  /** Wall-clock milliseconds. */
+  /** Start of the recording in wall-clock milliseconds. */
   startedAt: number;
   #pausedAt: number | null = null;
   #totalPausedMs = 0;

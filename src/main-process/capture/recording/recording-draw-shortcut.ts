@@ -22,7 +22,7 @@ function toggleDrawing(): void {
   else setRecordingDrawShortcutActive(false);
 }
 
-/** Drawing has its shortcut only while the bar of a recording is in view. True when it is registered afterwards. */
+/** Registers the shortcut for drawing while the bar of a recording is visible. Returns whether it is registered. */
 export function setRecordingDrawShortcutActive(isActive: boolean): boolean {
   if (!isActive) {
     globalKeys.unregister(ACCELERATOR);

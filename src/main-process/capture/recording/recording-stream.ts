@@ -18,7 +18,7 @@ const filePrefixes: Record<RecordingStreamKind, string> = {
   voiceover: 'voiceover',
 };
 
-/** A file that a page writes a recording to. */
+/** A recording that a page writes to a file. */
 interface RecordingStream {
   readonly kind: RecordingStreamKind;
   readonly page: WebContents;
@@ -27,14 +27,14 @@ interface RecordingStream {
   readonly forgetPage: () => void;
   readonly letSweepsPass: () => void;
   readonly displaySleep: DisplaySleepBlocker;
-  /** Settles when everything appended so far is written, or has failed. */
+  /** Settles when all data appended so far has been written or has failed. */
   written: Promise<void>;
-  /** The first write that failed. Nothing is written after it: the file would have a hole. */
+  /** Error of the first failed write. Nothing more is written after it, since the file would have a gap. */
   failure: Error | null;
 }
 
 const streams = new Map<string, RecordingStream>();
-/** Streams whose file is just being created. */
+/** Number of streams whose file is being created. */
 let openingCount = 0;
 
 function findStream(token: unknown, page: WebContents): RecordingStream | null {
@@ -58,8 +58,8 @@ async function closeStream(token: string, stream: RecordingStream): Promise<void
 }
 
 /**
- * Ends a stream without a result. Its file goes too, unless it is all that is left of a recording: pages abort a stream
- * when an append fails, as on a full disk.
+ * Ends a stream without a result and deletes its file, unless nothing else is left of a recording: pages abort a stream
+ * when a write fails, as on a full disk.
  */
 async function dropStream(token: string, stream: RecordingStream, isPageLost: boolean): Promise<void> {
   await closeStream(token, stream).catch(() => {});
@@ -69,7 +69,10 @@ async function dropStream(token: string, stream: RecordingStream, isPageLost: bo
   else await rm(stream.filePath, { force: true }).catch(() => {});
 }
 
-/** A page that the person closes has given its recording up; one that dies, or goes with the application or the session, has not. */
+/**
+ * Whether the user may miss the recording of a page that has ended. Closing the page means that the recording isn't
+ * wanted, but a crash, a quit or a sign-out doesn't.
+ */
 const mayMissRecording = (end: PageEnd) =>
   end === 'lost' || appState.isAppQuitting || !services.account.hasVerifiedActiveSession();
 
@@ -79,7 +82,7 @@ export async function beginRecordingStream(
   page: WebContents,
 ): Promise<string> {
   if (streams.size + openingCount >= MAX_ACTIVE_SESSIONS) throw new Error('Too many concurrent recording streams');
-  // Nobody can close the dock. When its window goes, the system has taken it, as when it shuts down.
+  // Users can't close the dock. If its window closes, the system is ending the application, for instance to shut down.
   const isDock = isLiveWindow(appWindows.dock) && appWindows.dock.webContents === page;
   let isPageGone = false;
   const stopWatching = onPageEnd(page, () => {
@@ -106,7 +109,7 @@ export async function beginRecordingStream(
       written: Promise.resolve(),
       failure: null,
     };
-    // The page's capture ends with a display that goes to sleep, also during a pause.
+    // The page's capture would end if the display went to sleep, even during a pause.
     if (kind === 'screen') stream.displaySleep.block();
     streams.set(token, stream);
     return token;
@@ -135,7 +138,10 @@ export async function appendRecordingStream(token: unknown, chunk: unknown, page
   await write;
 }
 
-/** Closes the file and gives it. A write that has failed fails this too, unless the page knows; the file stays anyway. */
+/**
+ * Closes the file and returns it. Throws after a failed write, unless the page already knows about it. The file is kept
+ * in both cases.
+ */
 export async function finishRecordingStream(
   token: unknown,
   page: WebContents,

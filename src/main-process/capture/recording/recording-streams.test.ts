@@ -236,7 +236,7 @@ test('a video without its cursor track is still a video', async () => {
   expect(await files()).toEqual([path.basename(recorded.filePath)]);
 });
 
-/** Pictures that nobody can decode, but with their times. */
+/** Creates a video whose frames have correct times but can't be decoded. */
 async function makeVideo(milliseconds: number[]): Promise<ArrayBuffer> {
   const output = new Output({ format: new WebMOutputFormat(), target: new BufferTarget() });
   const source = new EncodedVideoPacketSource('vp8');
@@ -261,7 +261,7 @@ test.each([
   const video = await makeVideo([0, 35, 81, 121]);
   const token = await request('begin', { ...webm, kind: 'camera' });
   await request('append', token, video);
-  // The page has seen the last three pictures, and one that the recorder has left out.
+  // The page has seen the last three frames, and one more that the recorder has dropped.
   const pictureTimes = { startedAtEpochMs: 9990, takenAtEpochMs: [10035, 10060, 10081, 10121] };
   const { filePath, startedAtEpochMs } = await request('finish', { token, isCutShort, pictureTimes });
   expect(startedAtEpochMs).toBeCloseTo(10_000);
@@ -277,7 +277,7 @@ test('the sweep deletes recordings that nobody has written to for a day', async 
   const ages: Record<string, number> = {
     'voiceover-1.mp4': 25,
     'voiceover-2.mp4': 23,
-    // A long pause lies between the parts of one recording.
+    // There was a long pause between the two parts of this recording.
     'voiceover-3-seg1.mp4': 30,
     'voiceover-3-seg2.mp4': 1,
     'voiceover-4.mp4': 25,

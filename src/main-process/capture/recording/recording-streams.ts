@@ -14,12 +14,12 @@ import { saveRecordingData } from './recordings-folder';
 import { readVideoStart } from './video-times';
 import { writeVideoIndex } from './write-video-index';
 
-/** More than a page tells. */
+/** Limit for the frame times of one page. Pages send fewer. */
 const MOST_PICTURE_TIMES = 300;
 
 const asRecording = (filePath: string): RecordedStream => ({ videoPath: filePath, filePath });
 
-/** The video is complete: a cursor track that can't be written must not cost it. */
+/** Saves the cursor's positions next to a finished video. If this fails, the video is returned without them. */
 async function addCursorData(filePath: string, cursorData: unknown): Promise<RecordedStream> {
   if (typeof cursorData !== 'string') return asRecording(filePath);
   try {
@@ -43,7 +43,7 @@ function readPictureTimes(value: unknown): PictureTimes | null {
   return { startedAtEpochMs, takenAtEpochMs: takenAtEpochMs.filter(isFiniteNumber).slice(0, MOST_PICTURE_TIMES) };
 }
 
-/** A video that can't be read for it is kept without. */
+/** Returns when the video began, or nothing if the video can't be read. */
 async function findStart(filePath: string, value: unknown): Promise<Pick<RecordedStream, 'startedAtEpochMs'>> {
   const pictureTimes = readPictureTimes(value);
   if (!pictureTimes) return {};
@@ -55,7 +55,7 @@ async function findStart(filePath: string, value: unknown): Promise<Pick<Recorde
   }
 }
 
-/** Lets pages write recordings that they made themselves to disk. */
+/** Registers the channels through which pages write their own recordings to disk. */
 export function registerRecordingStreams(): void {
   registerIpc('recording-stream:begin', ({ sender }, start) => {
     const { kind, mimeType } = isJsonObject(start) ? start : {};
@@ -69,7 +69,7 @@ export function registerRecordingStreams(): void {
     const { filePath, kind } = await finishRecordingStream(token, sender, isCutShort === true);
     const start = await findStart(filePath, pictureTimes);
     if (kind === 'screen') return { ...(await addCursorData(filePath, cursorData)), ...start };
-    // A disk that is full has no room for a second video.
+    // A full disk has no room for a second video.
     if (kind === 'camera' && !isCutShort) return { ...(await addIndex(filePath)), ...start };
     return { ...asRecording(filePath), ...start };
   });

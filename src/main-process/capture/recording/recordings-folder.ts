@@ -1,4 +1,6 @@
-/** The folder where recordings lie until an editor takes them over. Its files are named by kind and time. */
+/**
+ * Manages the folder that holds recordings until an editor takes them over. Files are named after their kind and time.
+ */
 import { type FileHandle, open, readdir, realpath, rm, stat, utimes } from 'node:fs/promises';
 import path from 'node:path';
 import { services } from '../../services';
@@ -12,22 +14,21 @@ const REFRESH_INTERVAL_MS = 60 * 60 * 1000;
 export const SCREEN_VIDEO = /^(sck|recording)-\d+$/;
 const CAMERA_VIDEO = /^camera-\d+$/;
 /**
- * A camera's file is named after its screen's, once the screen recorder has started. One that is named later than this
- * belongs to another recording.
+ * A camera file is named shortly after its screen recording. One named later than this belongs to another recording.
  */
 const LATEST_CAMERA_START_MS = 15_000;
 
 export const namedAtMs = (name: string) => Number(name.split('-')[1]);
 
-/** Recordings that are being written, by name. Each promise resolves when the writing has ended. */
+/** Recordings that are being written, by name. Each promise resolves when writing has ended. */
 const heldRecordings = new Map<string, Promise<void>>();
 
-/** What the files of a recording share: `sck-17` for `sck-17.mp4` and `sck-17-seg2.mp4`. */
+/** Returns the common name of a recording's files: `sck-17` for `sck-17.mp4` and `sck-17-seg2.mp4`. */
 const getRecordingName = (filePath: string) => /^([a-z]+-\d+|.+)/.exec(path.basename(filePath))![0];
 
 const inOrderOfParts = (one: string, other: string) => one.localeCompare(other, 'en', { numeric: true });
 
-/** The files of one recording, its segments in order. */
+/** Returns all files of a recording, with its segments in order. */
 export async function listRecordingFiles(filePath: string): Promise<string[]> {
   const folder = path.dirname(filePath);
   const names = await readdir(folder).catch(() => []);
@@ -37,7 +38,7 @@ export async function listRecordingFiles(filePath: string): Promise<string[]> {
     .map((name) => path.join(folder, name));
 }
 
-/** A path for a new recording, whose name no other one has. */
+/** Returns an unused path for a new recording. */
 export async function nameRecordingFile(kind: string, extension: string): Promise<string> {
   const folder = await ensureRecordingsTempDir();
   for (let number = Date.now(); ; number += 1) {
@@ -55,13 +56,13 @@ export async function createRecordingFile(
     try {
       return { filePath, handle: await open(filePath, 'wx') };
     } catch (error) {
-      // Somebody else was named in the same moment, and was quicker.
+      // Another recording has just taken this name.
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
 }
 
-/** Writes what belongs to a recording, and gives the path. A failure leaves no file. */
+/** Saves additional data of a recording and returns the file's path. No file is left after a failure. */
 export async function saveRecordingData(kind: 'cursor' | 'annotation', json: string): Promise<string> {
   const { filePath, handle } = await createRecordingFile(kind, 'json');
   try {
@@ -76,8 +77,8 @@ export async function saveRecordingData(kind: 'cursor' | 'annotation', json: str
 }
 
 /**
- * Keeps the sweeps away from a recording until the returned function is called. Its files are touched now and then, so
- * that they are young when a crash ends a long pause.
+ * Protects a recording from the clean-up until the returned function is called. Its files' times are updated regularly,
+ * so that they aren't outdated if a crash ends a long pause.
  */
 export function holdRecording(filePath: string): () => void {
   const name = getRecordingName(filePath);
@@ -100,13 +101,13 @@ export function holdRecording(filePath: string): () => void {
   };
 }
 
-/** Waits for those of the recordings being written now whose names match. */
+/** Waits until all recordings with matching names have been written. */
 export const untilWritten = (names: RegExp): Promise<unknown> =>
   Promise.all([...heldRecordings].flatMap(([name, written]) => (names.test(name) ? [written] : [])));
 
-/** Best effort: what can't be deleted now waits for a sweep. */
+/** Deletes files if possible. The clean-up tries again later. */
 async function deleteFiles(files: string[], reason: string): Promise<void> {
-  // A recording can't be repeated. If a user misses one, this line tells why it was deleted.
+  // Logged because a recording can't be repeated. If a user misses one, the log tells why it was deleted.
   if (files.length > 0) console.log(`[recording] Deletes what ${reason}: ${files.join(', ')}`);
   await Promise.allSettled(files.map((file) => rm(file)));
 }
@@ -114,7 +115,7 @@ async function deleteFiles(files: string[], reason: string): Promise<void> {
 export const discardRecording = async (filePath: string) =>
   deleteFiles(await listRecordingFiles(filePath), 'was discarded');
 
-/** The files in the folder that nobody writes to and no recovery session needs, by the name of their recording. */
+/** Returns the files that are neither being written nor needed by a recovery session, grouped by recording. */
 async function listUnusedRecordings(): Promise<Map<string, string[]>> {
   const recordings = new Map<string, string[]>();
   const folder = await realpath(getRecordingsTempDir()).catch(() => null);
@@ -129,7 +130,10 @@ async function listUnusedRecordings(): Promise<Map<string, string[]>> {
   return new Map([...recordings].filter((recording) => !isNeeded(recording)));
 }
 
-/** A recorder that dies as it begins a file leaves it empty, and no editor could open the others with it. */
+/**
+ * Drops empty files. A recorder that crashes right after creating a file leaves it empty, and an editor could then open
+ * none of the files.
+ */
 async function keepWritten(files: string[]): Promise<string[]> {
   const sizes = await Promise.all(
     files.map((file) =>
@@ -143,21 +147,21 @@ async function keepWritten(files: string[]): Promise<string[]> {
 }
 
 export interface UnopenedRecordingFiles {
-  /** At least one. */
+  /** Files of the screen recording, at least one. */
   videoPaths: string[];
   cameraPaths: string[];
   journalPath: string | undefined;
 }
 
 /**
- * An editor's recovery session holds its recording from the hand-over on, and deletes it at its end. A screen video
- * that no session holds has therefore never reached an editor. Each comes with the camera that ran beside it.
+ * Returns the screen recordings that never reached an editor, each with its camera recording. Recordings in an editor
+ * belong to a recovery session, which deletes them when it ends.
  */
 export async function findUnopenedRecordings(): Promise<UnopenedRecordingFiles[]> {
   const recordings = await listUnusedRecordings();
   const videos = [...recordings.keys()]
     .filter((name) => SCREEN_VIDEO.test(name) || CAMERA_VIDEO.test(name))
-    // Both can be named in the same millisecond.
+    // Both names can contain the same millisecond; the screen recording comes first.
     .sort((one, other) => namedAtMs(one) - namedAtMs(other) || other.localeCompare(one));
   const found = videos.map(async (name, index): Promise<UnopenedRecordingFiles[]> => {
     const screenFiles = recordings.get(name)!;
@@ -173,13 +177,13 @@ export async function findUnopenedRecordings(): Promise<UnopenedRecordingFiles[]
 
 async function deleteIfStale(files: string[]): Promise<void> {
   const ages = await Promise.all(files.map(async (file) => Date.now() - (await stat(file)).mtimeMs));
-  // The first file of a recording can be a day older than its last one.
+  // The first file of a recording can be a day older than the last one.
   if (Math.min(...ages) > STALE_AFTER_MS) await deleteFiles(files, 'nobody has touched for a day');
 }
 
 /**
- * Deletes what nobody has written to for a day, but nothing that a recovery session needs. A recording that has reached
- * no editor waits for a dock to offer it, however long that takes, and has a session from then on.
+ * Deletes recordings that are older than a day, unless a recovery session needs them. Recordings that never reached an
+ * editor are kept until the dock offers them to the user.
  */
 async function cleanupRecordingsDir(): Promise<void> {
   const waiting = (await findUnopenedRecordings()).flatMap(({ videoPaths, cameraPaths }) => [

@@ -19,51 +19,51 @@ import { discardRecording, holdRecording, listRecordingFiles } from './recording
 
 const STOP_LIMIT_MS = 30_000;
 const DISCARD_LIMIT_MS = 1000;
-/** How long the last lines of a program that has ended may take to arrive. */
+/** Longest time to wait for the last output of a recorder that has exited. */
 const LAST_LINES_MS = 500;
 const DEFAULT_BACKEND = 'legacy-avassetwriter';
 
-/** What the recorder prints on each line. */
+/** A line of the recorder's JSON output. */
 interface StatusLine {
   status?: SCKStatusEvent['status'] | 'started' | 'stopped' | 'telemetry';
   backend?: string;
   firstSampleWallClock?: number;
-  /** With "paused" and "resumed"; not every recorder says it. */
+  /** Time of a "paused" or "resumed" event. Some recorders don't report it. */
   wallClock?: number;
   path?: string;
   segmentPaths?: string[];
   duration?: number;
   telemetry?: unknown;
-  /** Its presence says that a start or a stop has failed. */
+  /** Present if a start or a stop has failed. */
   error?: string;
   message?: string;
 }
 
-/** One run of the recorder program. */
+/** One process of the recorder. */
 interface Run {
   readonly program: ChildProcessWithoutNullStreams;
   readonly outputPath: string;
-  /** Settles when the program has ended and its last lines are read. */
+  /** Settles when the process has exited and its output has been read. */
   readonly ended: Promise<void>;
   backend: string;
   firstSampleWallClock: number | null;
   hasStarted: boolean;
-  /** Its files were handed over or thrown away. */
+  /** True once the recording has been handed over or discarded. */
   isSettled: boolean;
-  /** The page that could have discarded it is gone. */
+  /** True if the page that started the recording is gone. */
   isAbandoned: boolean;
-  /** Hears every line while a start or a stop waits for its answer. */
+  /** Receives every line while a start or a stop waits for its answer. */
   onLine: ((line: StatusLine) => void) | null;
-  /** Shared by everybody who asks for the stop. */
+  /** Result of the stop, shared by all callers. */
   stopOutcome: Promise<NativeRecordingResult> | null;
 }
 
 const displaySleep = new DisplaySleepBlocker();
 let current: Run | null = null;
-/** The last recording, when it ended without a successful stop: the next stop gives what there is of it. */
+/** The last recording, if it ended without a successful stop. The next stop returns what exists of it. */
 let unfinished: Run | null = null;
 
-/** Its files may be all that there ever is of the recording. */
+/** Marks a recorder as ended. Remembers an unfinished recording, since its files may be all that is left of it. */
 function giveUp(run: Run): void {
   if (current === run) current = null;
   if (current === null && run.hasStarted && !run.isSettled) unfinished = run;
@@ -93,7 +93,7 @@ function sendCommand({ program }: Run, command: 'stop' | 'pause' | 'resume' | 'd
 const waitForEnd = (program: ChildProcessWithoutNullStreams) =>
   new Promise<void>((resolve) => {
     program.once('close', () => resolve());
-    // Whatever the recorder has left running may hold its output open.
+    // A child process of the recorder may keep the output open, so "close" might never come.
     program.once('exit', () => setTimeout(resolve, LAST_LINES_MS).unref());
   });
 
@@ -126,7 +126,7 @@ function handleLine(run: Run, line: StatusLine): void {
 function handleEnd(run: Run): void {
   const endedByItself = run.hasStarted && !run.isSettled && !run.stopOutcome;
   giveUp(run);
-  // After a stop that took too long, another recording may run already.
+  // After a stop that timed out, another recording may already be running.
   if (current === null) displaySleep.allow();
   if (endedByItself) {
     reportStatus({ status: 'error', error: RECORDER_ENDED, message: 'The screen recorder has stopped unexpectedly.' });
@@ -154,7 +154,7 @@ function spawnRecorder(config: NativeRecordingConfig & { outputPath: string }): 
   return run;
 }
 
-/** Completes when the recorder has begun to capture. */
+/** Starts the recorder and resolves once it is capturing. */
 export async function startSCKRecording(config: NativeRecordingConfig & { outputPath: string }): Promise<void> {
   if (current) throw new Error('Native recording already in progress');
   const run = spawnRecorder(config);
@@ -226,18 +226,18 @@ function requestStop(run: Run): Promise<NativeRecordingResult> {
 }
 
 /**
- * The parts that a recorder without a successful stop has left. One that dies as it begins a part leaves an empty file,
- * with which no editor could open the others.
+ * Returns the segments of a recording that wasn't stopped properly. Leaves out empty files, with which an editor
+ * couldn't open the others.
  */
 async function listParts({ outputPath }: Run): Promise<string[]> {
   const files = (await listRecordingFiles(outputPath)).filter((file) => !isCursorJournal(file));
   const sizes = await Promise.all(files.map(async (file) => (await stat(file)).size));
   const written = files.filter((_, index) => sizes[index]! > 0);
-  // The encoder of the first part may still have pictures to write.
+  // If all files are empty, the encoder may still be writing the first segment.
   return written.length > 0 ? written : files;
 }
 
-/** Gives the finished recording. Without a running recorder, it gives what an earlier failure has left. */
+/** Stops the recording and returns it. If no recorder is running, returns what an earlier failure has left. */
 export async function stopSCKRecording(): Promise<NativeRecordingResult> {
   if (current) {
     current.stopOutcome ??= requestStop(current);
@@ -259,7 +259,7 @@ async function endWithoutResult(run: Run): Promise<void> {
   clearTimeout(timer);
 }
 
-/** Throws the recording away, unless a stop has already handed it over. Never fails. */
+/** Discards the recording, unless a stop has already handed it over. Never throws. */
 export async function terminateSCKRecording(): Promise<void> {
   const run = current ?? unfinished;
   if (!run || run.isAbandoned) return;
@@ -271,8 +271,8 @@ export async function terminateSCKRecording(): Promise<void> {
 }
 
 /**
- * For a recording whose page or application goes away. It is never thrown away, not even when the stop fails: the
- * files are then all that is left of it.
+ * Finishes the recording of a page or application that is ending. Never discards it: if the stop fails, the files are
+ * all that is left.
  */
 export async function finishAbandonedRecording(): Promise<void> {
   for (const run of [current, unfinished]) if (run) run.isAbandoned = true;

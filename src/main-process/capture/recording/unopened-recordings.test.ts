@@ -62,7 +62,7 @@ test('each recording that has reached no editor is offered once, with its parts,
     'recording-205000.webm': 'no boxes',
     'camera-205000.webm': silent,
     'sck-300000.mp4': silent,
-    // Of a voiceover, a minute later.
+    // Belongs to a voiceover that was recorded a minute later.
     'camera-360000.mp4': silent,
   });
   await Promise.all([offerUnopenedRecordings(), offerUnopenedRecordings()]);
@@ -103,7 +103,7 @@ test('a recorder that still finishes its file is waited for', async () => {
   write({ 'sck-1.mp4': '' });
   const endWriting = holdRecording(at('sck-1.mp4'));
   const search = offerUnopenedRecordings();
-  // Time for a search that doesn't wait.
+  // Enough time for a search that doesn't wait.
   await Promise.race([search, new Promise((resolve) => setTimeout(resolve, 50))]);
   write({ 'sck-1.mp4': spoken });
   endWriting();

@@ -1,4 +1,7 @@
-/** Offers the recordings whose dock has died, or has gone with a quit or a sign-out, before it could hand them over. */
+/**
+ * Offers the user recordings that never reached an editor, because the dock crashed or the application quit or signed
+ * out first.
+ */
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { appState } from '../../app-state';
@@ -16,7 +19,7 @@ import {
 } from './recordings-folder';
 
 /**
- * What the dock would have told the editor about the recording. If that can't be read, the video is offered without it.
+ * Restores the data that the dock would have sent to the editor. If it can't be read, the video is offered without it.
  */
 async function restoreFacts(journalPath: string, cameraPath: string | undefined): Promise<Partial<UnopenedRecording>> {
   try {
@@ -37,7 +40,7 @@ async function restoreFacts(journalPath: string, cameraPath: string | undefined)
 
 async function offerRecording({ videoPaths, cameraPaths, journalPath }: UnopenedRecordingFiles): Promise<void> {
   const videoPath = videoPaths[0]!;
-  // A normalised copy beside the recorded file is unfinished, and sorts before it.
+  // The last file is the original. A "-normalized" copy sorts before it and may be incomplete.
   const cameraPath = cameraPaths.at(-1);
   await services.editorRecovery.offerRecording({
     videoPath,
@@ -60,7 +63,10 @@ async function offerAll(): Promise<void> {
 
 let lastSearch = Promise.resolve();
 
-/** For a dock whose page begins. One search at a time, so that nothing is offered twice. Never fails. */
+/**
+ * Offers unopened recordings when the dock's page starts. Only one search runs at a time, so that nothing is offered
+ * twice. Never throws.
+ */
 export function offerUnopenedRecordings(): Promise<void> {
   if (appState.areRecoveryLeasesKnown) lastSearch = lastSearch.then(offerAll);
   return lastSearch;

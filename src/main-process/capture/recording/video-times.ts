@@ -2,12 +2,12 @@ import type { InputVideoTrack } from 'mediabunny';
 import type { PictureTimes } from '#contracts/capture/recording';
 import { firstIndexWhere } from '#render-model/base/search';
 
-/** A page tells of pictures of its first seconds. A busy machine's encoder takes some of them to start. */
+/** Seconds of video to compare with the page's frame times. Encoders on busy machines start late. */
 const FIRST_SECONDS = 15;
-/** Two times of one picture differ by less, those of two pictures hardly ever. */
+/** Largest difference between two times of the same frame. Two different frames are almost always further apart. */
 const SAME_PICTURE_MS = 0.5;
 
-/** Loaded for the first recording that needs it: the application starts sooner without. */
+/** Loaded on first use, so that the application starts faster. */
 const loadMediabunny = () => import('mediabunny');
 
 async function withPictures<Result>(
@@ -25,11 +25,11 @@ async function withPictures<Result>(
   }
 }
 
-/** The length of a video by its own time stamps. */
+/** Returns the duration of a video according to its timestamps. */
 export const readVideoSeconds = (filePath: string): Promise<number> =>
   withPictures(filePath, (track) => track.computeDuration());
 
-/** Milliseconds into the video. */
+/** Returns the times of the first frames in milliseconds. */
 const readFirstPictures = (filePath: string): Promise<number[]> =>
   withPictures(filePath, async (track) => {
     const { EncodedPacketSink } = await loadMediabunny();
@@ -42,19 +42,30 @@ const readFirstPictures = (filePath: string): Promise<number[]> =>
     return times;
   });
 
-/** Of the best fit: pictures that only the recorder or only the page has got make a difference, but a small one. */
+/**
+ * Share of the best match that is good enough. Frames that only the recorder or only the page has received reduce a
+ * match slightly.
+ */
 const GOOD_FIT = 0.75;
-/** A picture that is on its way when the recorder starts is in the video, too. A busy machine takes long to deliver it. */
+/**
+ * Longest delivery time of a frame on a busy machine. Frames captured shortly before the recorder's start are in the
+ * video, too.
+ */
 const LONGEST_DELIVERY_MS = 250;
-/** An even rhythm fits starts before the recorder's as well, with a picture more or less. That proves nothing. */
+/**
+ * Share of matching frames above which two start times are equally likely. At a regular frame rate, times before the
+ * recorder's start match almost as well, which proves nothing.
+ */
 const ALIKE = 0.9;
 
 /**
- * When a video began, from the times of its pictures and the moments at which pictures were taken. The rhythm of a camera
- * is never quite even, so that both fit together in one way only. If it is, the video begins as soon as it can.
+ * Calculates when a video began, by matching the times of its frames with the times at which a page saw frames. A
+ * camera's frame rate is slightly irregular, so usually only one start time matches. At a perfectly regular rate, the
+ * earliest possible start is used.
  */
 export function findVideoStart(videoTimes: readonly number[], { startedAtEpochMs, takenAtEpochMs }: PictureTimes) {
-  // The page begins to watch after the recorder, which therefore has the first picture seen or an earlier one.
+  // The page starts watching after the recorder, so the video's first frame is the first one that the page has seen, or
+  // an earlier one.
   const [first = startedAtEpochMs] = takenAtEpochMs;
   const last = takenAtEpochMs.at(-1) ?? startedAtEpochMs;
   const earliest = Math.min(startedAtEpochMs, first) - LONGEST_DELIVERY_MS;
@@ -63,7 +74,8 @@ export function findVideoStart(videoTimes: readonly number[], { startedAtEpochMs
     .filter((start) => start >= earliest && start <= first + SAME_PICTURE_MS);
   const starts = [...new Set(possible)].sort((one, other) => one - other);
 
-  // A busy machine leaves thousands of starts to try, and the whole application waits meanwhile.
+  // Sorted for a binary search: there may be thousands of start times to try, and the main process is blocked until the
+  // end.
   const moments = takenAtEpochMs.toSorted((one, other) => one - other);
   const isSeen = (moment: number) => {
     const next = moments[firstIndexWhere(moments, (one) => one > moment - SAME_PICTURE_MS)];
@@ -85,6 +97,6 @@ export function findVideoStart(videoTimes: readonly number[], { startedAtEpochMs
   return later.find(({ share }) => share > GOOD_FIT * bestShare)?.start ?? startedAtEpochMs;
 }
 
-/** When the first picture of a page's recording was taken, in milliseconds since the Unix epoch. */
+/** Returns when the first frame of a page's recording was captured, in milliseconds since the Unix epoch. */
 export const readVideoStart = async (filePath: string, pictureTimes: PictureTimes): Promise<number> =>
   findVideoStart(await readFirstPictures(filePath), pictureTimes);

@@ -3,9 +3,9 @@ import { runMediaRequest } from '../../programs/media-runner';
 import { readVideoSeconds } from './video-times';
 
 /**
- * A browser's recorder writes a video in parts without an index, and a player that opens half an hour of it reads for
- * minutes. The media helper writes it anew. It would also stretch it to another length, but a camera's own time stamps
- * are right. Gives the new file, or null when the recorded one is to be kept.
+ * Rewrites a browser's recording with an index, and returns the new file or null if the original must be kept. Without
+ * an index, players take minutes to open a recording of half an hour. The duration passed to the media helper is the
+ * video's own, so that the helper doesn't stretch it.
  */
 export async function writeVideoIndex(inputPath: string): Promise<string | null> {
   const outputPath = inputPath.replace(/\.[A-Za-z0-9]+$/, '-normalized.mp4');

@@ -8,7 +8,7 @@ import { provideTool } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { areaFreeze, cropAreaSelectionScreenshotToPath } from './area-freeze';
 
-/** Twice as many pixels as points. */
+/** Half as many points as the picture has pixels. */
 const bounds = { x: -400, y: 0.5, width: 400, height: 300 };
 
 let folder: string;

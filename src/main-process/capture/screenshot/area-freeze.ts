@@ -15,27 +15,36 @@ import { confirmScreencaptureAccess } from './screencapture-access';
 interface DisplayToFreeze {
   generation: number;
   traceId: number;
-  /** In global points. */
+  /** Frame of the display in global points. */
   bounds: Rectangle;
-  /** The picture shows what the screenshot must not show. */
+  /**
+   * True if the picture shows desktop icons that the screenshot must leave out. The picture is then used for the loupe
+   * only.
+   */
   isForLoupeOnly?: boolean;
 }
 
-/** One picture of a display, taken when a person begins to select an area on it. */
+/** A picture of a display, taken when the user starts to select an area. */
 interface AreaFreezeRequest {
   readonly traceId: number;
-  /** Resolves once the picture is there, or once it is known that there will be none. */
+  /** Resolves once the picture has been taken or has failed. */
   readonly ended: Promise<unknown>;
 }
 
-/** The frozen picture of the area overlay's display: its loupe shows it, and the screenshot is cut from it. */
+/**
+ * Manages the frozen picture of the display on which the user selects an area. The loupe shows the picture, and the
+ * screenshot is cut from it.
+ */
 export interface AreaFreezeService {
-  /** Null when no selection is open, and as soon as a screenshot has taken the picture over. */
+  /** The present picture, or null if no selection is open or a screenshot has taken the picture over. */
   readonly activeAreaFreezeRequest: AreaFreezeRequest | null;
   readonly loupeScreenshot: LoupeScreenshot | null;
-  /** Takes the picture of a display, and sends it to the overlay. */
+  /** Takes a picture of a display and sends it to the overlay's loupe. */
   beginAreaFreezeRequest(display: DisplayToFreeze): AreaFreezeRequest;
-  /** Drops the picture, finished or not. The overlay's page forgets what is older than this generation. */
+  /**
+   * Discards the picture, even if it is still being taken. The overlay's page drops pictures that are older than this
+   * generation.
+   */
   invalidateAreaFreezeRequest(generation: number): void;
 }
 
@@ -45,10 +54,10 @@ export interface AreaSelectionScreenshot extends LoupeScreenshot {
   filePath: string;
 }
 
-/** The picture of one display, from the moment it is asked for until someone drops it. */
+/** Takes a picture of one display and keeps it until `drop` is called. */
 export class AreaFreeze implements AreaFreezeRequest {
   readonly traceId: number;
-  /** Null when there is no picture: the capture failed, or was not wanted any more. Never rejects. */
+  /** Resolves with the picture, or with null if the capture has failed or was cancelled. Never rejects. */
   readonly ended: Promise<AreaSelectionScreenshot | null>;
   screenshot: AreaSelectionScreenshot | null = null;
   private readonly end = new AbortController();
@@ -58,7 +67,7 @@ export class AreaFreeze implements AreaFreezeRequest {
     this.ended = this.take();
   }
 
-  /** Ends a capture that still runs. No file is left behind. */
+  /** Cancels a running capture and deletes the picture's file. */
   drop(): void {
     this.end.abort();
     if (this.screenshot) void deleteFile(this.screenshot.filePath);
@@ -108,7 +117,7 @@ export class AreaFreeze implements AreaFreezeRequest {
   }
 }
 
-/** The picture of the selection that is open. */
+/** The picture of the selection that is open now. */
 let current: AreaFreeze | null = null;
 
 const deleteFile = (filePath: string) => rm(filePath, { force: true }).catch(() => {});
@@ -141,8 +150,8 @@ function invalidateAreaFreezeRequest(generation: number): void {
 }
 
 /**
- * Hands the picture, finished or not, to a screenshot. Whatever becomes of the selection then doesn't touch it; the
- * screenshot drops it at its end. Null when the screenshot needs a picture of its own.
+ * Transfers the picture to a screenshot, even if it is still being taken. The end of the selection then no longer
+ * discards the picture; the screenshot must do so. Returns null if the screenshot has to take its own picture.
  */
 export function takeAreaFreeze(): AreaFreeze | null {
   if (current?.display.isForLoupeOnly) return null;
@@ -152,8 +161,8 @@ export function takeAreaFreeze(): AreaFreeze | null {
 }
 
 /**
- * Writes what the frozen picture shows in a rectangle, given in points from the corner of its display. Gives the bytes
- * of the new file.
+ * Cuts a rectangle out of the frozen picture, writes it to a file and returns its bytes. The rectangle is in points,
+ * relative to the display's corner.
  */
 export async function cropAreaSelectionScreenshotToPath(
   { filePath, logicalWidth, logicalHeight }: AreaSelectionScreenshot,

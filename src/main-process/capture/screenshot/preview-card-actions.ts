@@ -22,7 +22,7 @@ import {
 
 type ActionChannel = 'capture-preview:copy' | 'capture-preview:edit' | 'capture-preview:delete';
 
-/** A press on a button of the card, for the screenshot that it shows. `failure` is logged before an error. */
+/** Registers a button of the card, for the screenshot that it shows. `failure` is logged before an error. */
 function registerAction(
   channel: ActionChannel,
   failure: string,
@@ -43,7 +43,7 @@ function registerAction(
 
 async function copyCapture(capture: PreviewedCapture): Promise<void> {
   writePngToClipboard(await readFile(await assertManagedReadPath(capture.filePath, 'capturePreviewPath')));
-  // The card may belong to the next screenshot by now.
+  // In the meantime, the card may have been reused for the next screenshot.
   if (getPreviewedCapture() === capture) closeCopiedPreview();
 }
 
@@ -65,20 +65,20 @@ async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
   try {
     await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
   } catch (error) {
-    // The card is gone, and the user would believe that the file is too.
+    // The card has closed, so the user would otherwise believe that the file was deleted.
     services.notifications.announceFailure('Couldn’t delete the screenshot', `It is still at ${filePath}.`);
     throw error;
   }
-  // An open library lists what there is anew.
+  // Makes an open library refresh its list.
   if (recent) sendToAllWindows('dashboard:receipt-updated', recent);
 }
 
-/** macOS tells nobody when a drag ends, and the person may go on elsewhere. */
+/** Longest time to keep the card open for a drag, because macOS doesn't report when a drag ends. */
 const DRAG_LIMIT_MS = 60_000;
 
 /**
- * Lets the file be dropped into any application. Hiding the card would end the drag, so it stays until its page has seen
- * the pointer again, and as usual from then on.
+ * Starts dragging the screenshot's file into another application. The card must stay visible, since hiding it would end
+ * the drag. It closes as usual once its page has seen the pointer again.
  */
 function dragCapture(page: WebContents, action: unknown): void {
   const capture = isCurrentCapturePreviewAction(page, action) ? getPreviewedCapture() : null;

@@ -18,7 +18,7 @@ const png = await makePicture(30, 20);
 let folder: string;
 let filePath: string;
 let editor: { opened: unknown[]; isFree: boolean };
-/** What the user was told of. */
+/** Failures that the user was notified of. */
 const failures: string[] = [];
 
 registerCapturePreview();
@@ -70,7 +70,7 @@ const pushes = () =>
     .filter(([channel]) => String(channel).startsWith('capture-preview:'));
 const passTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
 
-/** Takes the place of the pipeline: one screenshot, whose picture the page has loaded. */
+/** Delivers a screenshot to the card, as the capture would. `isLoaded` is whether the page has loaded the picture. */
 async function showCapture({ isLoaded = true, mode = 'window' as 'area' | 'window' } = {}): Promise<number> {
   const token = prepareCapturePreviewWindow();
   tell('capture-preview:renderer-ready');
@@ -149,7 +149,7 @@ test('a new screenshot takes the place of the last one at once', async () => {
   expect(capturePreview.capturePreviewThumbnail).toBeNull();
   expect(await ask('capture-preview:copy', first)).toEqual({ ok: false, error: 'No active capture preview.' });
 
-  // The picture of a screenshot that is not the newest any more comes too late.
+  // Delivers the picture of an earlier screenshot after a newer one has started.
   const late = { filePath, thumbnail: png, timestamp: 7, mode: 'window' as const, displayDimensions: undefined };
   const third = prepareCapturePreviewWindow();
   await deliverCapturePreview(late, second);

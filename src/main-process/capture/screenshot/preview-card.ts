@@ -1,7 +1,6 @@
 /**
- * The card that shows a new screenshot in a corner of the screen for a few seconds. Its one window is made ahead of its
- * use and kept for the next screenshot. Each screenshot has a token, the generation: whatever comes late from an
- * earlier one is ignored.
+ * Controls the card that briefly shows a new screenshot in a corner of the screen. Its window is created in advance and
+ * reused. Each screenshot has a token, `generation`; late events of earlier ones are ignored.
  */
 import { EventEmitter } from 'node:events';
 import { app, type BrowserWindow, screen } from 'electron';
@@ -21,9 +20,9 @@ import { CAPTURE_PREVIEW_SIZE } from './preview-thumbnail';
 
 const MARGIN = 8;
 const AUTOCLOSE_MS = 5000;
-/** The page takes a little less to slide the card away, and then asks to close by itself. */
+/** Longest time for the exit animation. The page normally asks to close a little earlier. */
 const EXIT_MS = 320;
-/** How long the card says "Copied". */
+/** How long the card shows "Copied". */
 const COPIED_MS = 1000;
 const PAGE_READY_LIMIT_MS = 1500;
 const IMAGE_READY_LIMIT_MS = 1500;
@@ -31,23 +30,25 @@ const IDLE_TEARDOWN_MS = 5 * 60 * 1000;
 
 export interface PreviewedCapture {
   filePath: string;
-  /** Never written to disk. */
+  /** Scaled picture for the card. Never written to disk. */
   thumbnail: Buffer;
   timestamp: number;
   mode: CaptureMode;
-  /** Of the selected area, in points. */
+  /** Size of the selected area in points. */
   displayDimensions: Size | undefined;
 }
 
 let generation = 0;
 let capture: PreviewedCapture | null = null;
 let position: CapturePreviewPayload['position'] = 'right';
-/** The page has subscribed to its messages. */
+/** True once the page has subscribed to its messages. */
 let isPageReady = false;
-/** The card only finishes saying that it has copied; the mouse can't hold it any more. */
+/** True while the card shows "Copied" before it closes. Hovering no longer keeps it open. */
 let isCopied = false;
 
-/** "page" when the page is ready or gone, "image 7" when it has the picture of token 7. */
+/**
+ * Emits "page" when the page is ready or gone, and for instance "image 7" when it has loaded the picture with token 7.
+ */
 const pageEvents = new EventEmitter();
 
 let autoCloseTimer: NodeJS.Timeout | undefined;
@@ -61,7 +62,7 @@ function stopClosing(): void {
   clearTimeout(exitTimer);
 }
 
-/** True once the event comes, false after the limit. */
+/** Resolves with true once the event is emitted, or with false after the time limit. */
 function waitFor(what: string, limitMs: number): Promise<boolean> {
   return new Promise((resolve) => {
     const settle = (hasCome: boolean) => {
@@ -93,15 +94,15 @@ function createCard(): BrowserWindow {
     movable: false,
     focusable: false,
     skipTaskbar: true,
-    // Else the window would open with the last card for a moment: hidden pages aren't drawn anew.
+    // Keeps the hidden page rendering. Otherwise, the window would briefly show the previous screenshot when it opens.
     backgroundThrottling: false,
   });
-  // The next screenshot must not show the card of this one.
+  // Excludes the card from the next screenshot.
   card.setContentProtection(true);
   card.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
     if (!isMainFrame || isSameDocument || getCard() !== card) return;
     isPageReady = false;
-    // A page that is loaded again forgets what it showed.
+    // A reloaded page has lost its screenshot.
     if (card.isVisible()) hideCapturePreviewWindow();
   });
   card.once('closed', () => forgetCard(card));
@@ -137,7 +138,7 @@ function placeCard(card: BrowserWindow): void {
   card.setBounds({ x: workArea.x + fromLeft, y: workArea.y + workArea.height - height - MARGIN, width, height });
 }
 
-/** Makes the card free for a new screenshot, and gives its token. */
+/** Prepares the card for a new screenshot and returns the screenshot's token. */
 export function prepareCapturePreviewWindow(): number {
   generation += 1;
   stopClosing();
@@ -160,7 +161,10 @@ function pushCapture(card: BrowserWindow): void {
   sendToPage(card.webContents, 'capture-preview:show', { path: filePath, token: generation, timestamp, position });
 }
 
-/** Shows a screenshot once the page has its picture, unless a newer one has come meanwhile. */
+/**
+ * Shows a screenshot once the page has loaded its picture. Does nothing if a newer screenshot has started in the
+ * meantime.
+ */
 export async function deliverCapturePreview(next: PreviewedCapture, token: number): Promise<void> {
   const startMs = performance.now();
   const isListening = isPageReady || (await waitFor('page', PAGE_READY_LIMIT_MS));
@@ -181,7 +185,9 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
   scheduleCapturePreviewAutoClose();
 }
 
-/** The card lies above the overlays: it would cover a part of the screen, and take presses that are meant for them. */
+/**
+ * Hides the card while the user selects an area or a window, since it would cover part of the screen and catch clicks.
+ */
 function makeWayForSelection(card: BrowserWindow): void {
   card.setIgnoreMouseEvents(isSelecting());
   card.setOpacity(isSelecting() ? 0 : 1);
@@ -191,7 +197,7 @@ selectionEvents.on('change', () => {
   const card = getCard();
   if (!card?.isVisible()) return;
   makeWayForSelection(card);
-  // The mouse can't hold an invisible card.
+  // An invisible card can't be held open by the mouse.
   if (isSelecting()) scheduleCapturePreviewAutoClose();
 });
 
@@ -210,16 +216,18 @@ export function scheduleCapturePreviewAutoClose(delayMs = AUTOCLOSE_MS): void {
   }, delayMs);
 }
 
-/** Keeps the card for as long as the mouse rests on it. */
+/** Keeps the card open while the mouse is over it. */
 export const holdCapturePreview = () => clearTimeout(autoCloseTimer);
 
-/** Lets the card say "Copied" before it goes. */
+/** Shows "Copied" on the card for a moment, then closes it. */
 export function closeCopiedPreview(): void {
   isCopied = true;
   closeAfter(COPIED_MS);
 }
 
-/** That can begin while the card says "Copied". Hiding the application would take its overlay along. */
+/**
+ * Whether the user is already selecting the next capture. Hiding the application would also hide the selection overlay.
+ */
 function isChoosingNextCapture(): boolean {
   return areaSelection.isAreaSelectionShown || pickers.isWindowPickerShown || pickers.isDisplayPickerShown;
 }
@@ -233,7 +241,7 @@ export function hideCapturePreviewWindow(): void {
     scheduleIdleTeardown();
   }
   capture = null;
-  // The user goes on in the application where the picture will be pasted.
+  // Returns the focus to the application into which the user will paste the picture.
   if (isCopied && isMac() && !hasVisiblePrimaryAppWindow() && !isChoosingNextCapture()) app.hide();
   isCopied = false;
 }
@@ -243,7 +251,8 @@ export const getPreviewedCapture = () => capture;
 export function acceptPreviewPage(): void {
   isPageReady = true;
   pageEvents.emit('page');
-  // The first screenshot must not wait for what cuts its picture. By now every window of the start is in view.
+  // Loads the image library now, so that the first screenshot is quick. All windows of the start are visible by this
+  // time.
   void loadSharp();
   const card = getCard();
   if (card) pushCapture(card);

@@ -2,12 +2,12 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import { assertPngDecodes, readPngDimensions } from '../../png-file';
 import { cropPng } from './crop-png';
 
-/** The card's window, in points. */
+/** Size of the card's window in points. */
 export const CAPTURE_PREVIEW_SIZE: Size = { width: 222, height: 152 };
-/** Sharp on displays with two pixels a point. */
+/** Sharp on displays with two pixels per point. */
 const THUMBNAIL_SIZE: Size = { width: CAPTURE_PREVIEW_SIZE.width * 2, height: CAPTURE_PREVIEW_SIZE.height * 2 };
 
-/** The largest part in the middle of a picture that has the card's shape. */
+/** Returns the largest centred part of a picture that has the card's aspect ratio. */
 export function findCoverPart({ width, height }: Size): Rectangle {
   const aspect = CAPTURE_PREVIEW_SIZE.width / CAPTURE_PREVIEW_SIZE.height;
   const isWide = Math.round(width / aspect) > height;
@@ -17,16 +17,16 @@ export function findCoverPart({ width, height }: Size): Rectangle {
 }
 
 /**
- * The picture on the card. It is made here and once: a page that scaled the whole screenshot would show the card
- * late. Null when there is nothing to show of it, or the picture is damaged anywhere.
+ * Creates the picture for the card, or returns null if the screenshot is empty or damaged. It is scaled here, because
+ * the card would appear late if its page had to scale the whole screenshot.
  */
 export async function buildCapturePreviewThumbnail(png: Buffer): Promise<Buffer | null> {
   const size = readPngDimensions(png);
   const part = size && findCoverPart(size);
   if (!part || part.width === 0 || part.height === 0) return null;
   try {
-    // Cutting decodes the rows down to the end of the part, and so finds any damage there. Only rows below it need a
-    // check of their own, which takes as long as the cut.
+    // Cropping decodes all rows down to the end of the part, so it detects damage there. The full check is slow and
+    // only needed if there are rows below.
     const hasRowsBelow = part.y + part.height < size.height;
     const [thumbnail] = await Promise.all([
       cropPng(png, part, THUMBNAIL_SIZE),

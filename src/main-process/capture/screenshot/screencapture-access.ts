@@ -17,13 +17,13 @@ function remember(isGranted: boolean): void {
   verdict = { isGranted, expiresAtMs: Date.now() + (isGranted ? GRANTED_LIFE_MS : BLOCKED_LIFE_MS) };
 }
 
-/** The last capture or check has worked, however long ago. */
+/** Whether the last capture or check has succeeded, however long ago it was. */
 export const hadScreencaptureAccess = () => verdict.isGranted;
 
-/** To be called after any capture that has worked: it proves as much as a test capture, and saves the next one. */
+/** Records a successful capture. This proves the permission, so the next check needs no test capture. */
 export const confirmScreencaptureAccess = () => remember(true);
 
-/** To be called after a capture that has failed: the next question for the permission is answered by a new test. */
+/** Records a failed capture, so that the next check takes a new test capture. */
 export function doubtScreencaptureAccess(): void {
   verdict.expiresAtMs = 0;
 }
@@ -37,7 +37,8 @@ async function takeTestCapture(): Promise<boolean> {
     return true;
   } catch (error) {
     console.warn('[permissions] screencapture preflight failed:', error);
-    // A refusal comes at once. A capture that was ended, as on a machine too busy to take it in time, tells nothing.
+    // If the test capture was killed, for instance by the time limit on a busy machine, the permission counts as
+    // granted: a real refusal comes at once.
     return Boolean((error as ExecFileException).signal);
   } finally {
     await rm(file, { force: true });
@@ -45,8 +46,8 @@ async function takeTestCapture(): Promise<boolean> {
 }
 
 /**
- * Whether a real capture of the screen works now. The system may say that it is allowed while it gives no picture: a
- * permission can lapse between two uses of the application.
+ * Tests with a small capture whether the screen can be captured. The system's own answer isn't reliable: it may still
+ * report an expired permission as granted.
  */
 export async function validateScreencaptureAccess(): Promise<boolean> {
   if (!isMac()) return true;

@@ -7,18 +7,18 @@ import { CAPTURE_MODES, type CaptureMode } from '#contracts/capture/screenshot';
 import { readRectangle } from '../desktop/read-rectangle';
 import { regionArguments } from './screencapture';
 
-/** What a page has asked to take a picture of. */
+/** A page's request to take a screenshot. */
 export interface ScreenshotRequest {
   mode: CaptureMode;
-  /** Of an area in points from the corner of its display. */
+  /** The selected area in points, relative to the corner of its display. */
   rect: Rectangle | null;
-  /** Which part of the screen that is, for the system's command. */
+  /** Arguments that tell the system's command what to capture. */
   target: string[];
   useFrozenAreaScreenshot: boolean;
   hideDesktopIcons: boolean;
 }
 
-/** Adds the corner of the display from which an area is counted. */
+/** Converts an area from its display's coordinates to global points. */
 function placeOnDesktop(rect: Rectangle, { displayId }: Partial<DisplayArea>): Rectangle {
   if (displayId === undefined) return rect;
   const display = screen.getAllDisplays().find(({ id }) => id === displayId);
@@ -26,7 +26,7 @@ function placeOnDesktop(rect: Rectangle, { displayId }: Partial<DisplayArea>): R
   return { ...rect, x: display.bounds.x + rect.x, y: display.bounds.y + rect.y };
 }
 
-/** `place` is in global points. */
+/** Returns the command's arguments. `place` is in global points. */
 function getTarget(mode: CaptureMode, place: Rectangle | null, windowId: unknown): string[] {
   switch (mode) {
     case 'area':
@@ -34,14 +34,14 @@ function getTarget(mode: CaptureMode, place: Rectangle | null, windowId: unknown
       return regionArguments(place);
     case 'window':
       if (typeof windowId !== 'number') throw new Error('No window selected.');
-      // Without the window's shadow, which would surround it with transparent pixels.
+      // Leaves out the window's shadow, which would add a transparent border.
       return ['-o', '-l', String(windowId)];
     case 'full-screen':
       return place ? regionArguments(place) : [];
   }
 }
 
-/** Fails with a message for the user when nothing was chosen. */
+/** Checks a page's request. Throws an error with a message for the user if nothing was selected. */
 export function readScreenshotRequest(value: unknown): ScreenshotRequest {
   const options = isJsonObject(value) ? value : {};
   const rect = options.rect == null ? null : readRectangle(options.rect, 'rect');

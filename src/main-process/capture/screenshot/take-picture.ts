@@ -11,16 +11,16 @@ import { confirmScreencaptureAccess } from './screencapture-access';
 import type { ScreenshotRequest } from './screenshot-request';
 
 const CAPTURE_LIMIT_MS = 30_000;
-/** Lets the system finish taking our own windows off the screen. */
+/** Time for the system to remove our windows from the screen. */
 const SETTLE_DELAY_MS = 120;
 const AREA_FREEZE_WAIT_TIMEOUT_MS = 2750;
 
 const SCREEN_CAPTURE_METADATA_ATTRIBUTE = 'com.apple.metadata:kMDItemIsScreenCapture';
-/** A binary property list that holds "true". */
+/** The value "true" as a binary property list, in hexadecimal. */
 const SCREEN_CAPTURE_METADATA_TRUE_HEX =
   '62706c697374303009080000000000000101000000000000000100000000000000000000000000000009';
 
-/** Null when the frozen picture failed, or takes longer than a new one would. */
+/** Waits for the frozen picture. Returns null if it has failed, or takes longer than a new picture would. */
 export async function waitForFreeze({ traceId, ended }: AreaFreeze): Promise<AreaSelectionScreenshot | null> {
   traceAreaCapture(traceId, 'frozen-capture-await-started');
   const limit = new AbortController();
@@ -31,7 +31,7 @@ export async function waitForFreeze({ traceId, ended }: AreaFreeze): Promise<Are
   return screenshot;
 }
 
-/** Tells the Finder that the file is a screenshot. The system's own command does it by itself. */
+/** Marks a file as a screenshot for the Finder. The system's own capture command does this by itself. */
 async function markFileAsScreenCapture(filePath: string): Promise<void> {
   if (!isMac()) return;
   const args = ['-wx', SCREEN_CAPTURE_METADATA_ATTRIBUTE, SCREEN_CAPTURE_METADATA_TRUE_HEX, filePath];
@@ -62,16 +62,16 @@ async function captureScreen({ target, hideDesktopIcons }: ScreenshotRequest, fi
     confirmScreencaptureAccess();
     return png;
   } catch (error) {
-    // What a broken capture has written is no picture, and lies among the user's files.
+    // Deletes the incomplete file that a failed capture may have left in the user's folder.
     await rm(filePath, { force: true });
     throw error;
   } finally {
-    // Nobody waits for the Finder, which takes seconds.
+    // Not awaited, because the Finder takes seconds to show the icons.
     if (hasHiddenIcons) void desktopIcons.setDesktopIconsHidden(false);
   }
 }
 
-/** Writes the picture to the path, and gives its bytes. */
+/** Takes the screenshot, writes it to the path and returns its bytes. */
 export async function takePicture(
   request: ScreenshotRequest,
   frozen: AreaSelectionScreenshot | null,

@@ -20,7 +20,7 @@ let folder: string;
 let picture: Buffer;
 let dock: BrowserWindow;
 let recents: DashboardReceipt[];
-/** What happened to the windows and the desktop, in order. */
+/** Changes to windows and desktop icons, in order. */
 let events: string[];
 let screencapture: (script: string) => void;
 
@@ -142,7 +142,7 @@ test.each([
   await take({ mode: 'full-screen' });
   dock.show();
   const [first] = shots();
-  // The permission is there.
+  // The permission check succeeds.
   screencapture(`[[ "$*" = *0,0,2,2* ]] && exec cp '${folder}/screen.png' "$out"; ${script}`);
   expect(await take({ mode: 'full-screen' })).toEqual({ ok: false, error: expect.stringContaining(error) });
   expect(shots()).toEqual([first]);
@@ -219,7 +219,7 @@ test('a folder that can’t be made leaves no selection lying over the screen', 
   const error = 'Lumarek can\'t save files in "Desktop". Choose another capture folder in the settings.';
   expect(await takeFrozen()).toEqual({ ok: false, error });
   expect(events).toEqual(['hide the dock', 'park the selection', 'hide the picker', 'show the dock']);
-  // Only the disk of the chosen folder is missing.
+  // Only the chosen folder is on a missing disk, so the default folder works.
   app.setPath('desktop', path.join(folder, 'Desktop'));
   expect(await takeFrozen()).toMatchObject({ ok: true, dir: path.join(folder, 'Desktop') });
 });
@@ -247,7 +247,7 @@ test('a selection that opens meanwhile doesn’t take the frozen picture away', 
   await next.ended;
   expect(areaFreeze.loupeScreenshot).toMatchObject({ generation: 2 });
   await vi.waitFor(() => expect(temporaryAssets()).toHaveLength(1));
-  // One capture for each selection, and none for the screenshot.
+  // Each of the two selections takes one picture, and the screenshot reuses the first.
   expect(readLines('commands').filter((command) => !command.includes('0,0,2,2'))).toHaveLength(2);
 });
 
@@ -275,7 +275,7 @@ test('a permission that has lapsed is noticed, and asked for again after two sec
   expect(await take({ mode: 'full-screen' })).toEqual(refusal);
   expect(shots()).toHaveLength(before);
 
-  // Nothing is taken off the screen for a picture that can't be taken, except what would be in the way of the user.
+  // Without the permission, only the overlays disappear, because they would cover the system's dialog. The dock stays.
   events = [];
   dock.show();
   screencapture(`cp '${folder}/screen.png' "$out"`);

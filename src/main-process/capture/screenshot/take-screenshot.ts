@@ -41,7 +41,9 @@ function hideSelectionSurfaces(): void {
   pickers.hideWindowSelectionOverlay();
 }
 
-/** Shows the card with the new screenshot, plays the shutter and copies the picture, all without waiting for it. */
+/**
+ * Shows the preview card, plays the shutter sound and copies the picture, without waiting for any of them to finish.
+ */
 async function announce({ request, filePath, timestamp }: Screenshot, png: Buffer): Promise<void> {
   const token = prepareCapturePreviewWindow();
   const thumbnail = await buildCapturePreviewThumbnail(png);
@@ -81,7 +83,7 @@ function addToRecents(filePath: string): void {
   }
 }
 
-/** The picture itself proves the permission. It is only checked where the last try failed: the user waits for it. */
+/** Takes the picture first, and checks the permission only after a failure, because the user is waiting. */
 async function takePermittedPicture(
   { request, filePath }: Screenshot,
   frozen: AreaSelectionScreenshot | null,
@@ -95,25 +97,25 @@ async function takePermittedPicture(
   }
 }
 
-/** Takes everything off the screen that doesn't belong in the picture. Returns the frozen picture, if there is one. */
+/** Hides our windows before the screenshot. Returns the frozen picture if there is one. */
 async function clearTheScreen(
   request: ScreenshotRequest,
   freeze: AreaFreeze | null,
 ): Promise<AreaSelectionScreenshot | null> {
   if (!hadScreencaptureAccess() && !(await validateScreencaptureAccess())) {
-    // The selection overlay would cover the permission dialog.
+    // The selection overlay would cover the system's permission dialog.
     if (request.useFrozenAreaScreenshot) hideSelectionSurfaces();
     if (freeze) traceAreaCapture(freeze.traceId, 'screen-recording-permission-unavailable');
     throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE);
   }
   if (isDockVisible()) captureDock.hideDockWindow();
-  // Before anything that can fail or last: a selection that stayed would go on taking every click, and the next one,
-  // begun meanwhile, would be hidden in its place.
+  // Hidden before any slow step: a remaining overlay would keep catching clicks. If the user had started a new
+  // selection in the meantime, this call would hide that one.
   hideSelectionSurfaces();
   return freeze && (await waitForFreeze(freeze));
 }
 
-/** Returns the path of the new file. */
+/** Takes the screenshot, saves it in the folder and returns its path. */
 async function saveScreenshot(
   folder: string,
   { request, timestamp }: Omit<Screenshot, 'filePath'>,
@@ -124,7 +126,7 @@ async function saveScreenshot(
   const screenshot = { request, filePath, timestamp };
   try {
     await mkdir(folder, { recursive: true });
-    // The card, the editor and the library read and write the file.
+    // Allows the card, the editor and the library to read and write files in this folder.
     await registerManagedRoot(folder);
     await announce(screenshot, await takePermittedPicture(screenshot, frozen));
     return filePath;
@@ -133,7 +135,9 @@ async function saveScreenshot(
   }
 }
 
-/** Saves the screenshot in the usual folder, with a notice, if no file can be written to this one. */
+/**
+ * Saves the screenshot in the chosen folder. If that accepts no files, uses the default folder and returns a notice.
+ */
 async function saveWherePossible(
   folder: string,
   screenshot: Omit<Screenshot, 'filePath'>,

@@ -35,7 +35,7 @@ async function findText(filePath: string): Promise<OcrTextRegion[]> {
   }
 }
 
-/** Finds the text in a picture that pages may read. */
+/** Recognises the text in a picture that pages may read. */
 async function recognizeText(pngPath: unknown): Promise<ActionResult<{ regions: OcrTextRegion[] }>> {
   if (!['darwin', 'win32'].includes(platform())) {
     return refuse('Text recognition is not supported on this platform.');
@@ -47,7 +47,7 @@ async function recognizeText(pngPath: unknown): Promise<ActionResult<{ regions: 
   }
 }
 
-/** Lets the user choose a picture, and makes it readable for pages. */
+/** Lets the user choose a picture and allows pages to read it. */
 async function selectOcrImage(sender: WebContents): Promise<DialogResult<{ path: string }>> {
   const { canceled, filePaths } = await showInFront(
     () => dialog.showOpenDialog({ properties: ['openFile'], filters: [{ name: 'PNG Images', extensions: ['png'] }] }),

@@ -5,10 +5,10 @@ const isTracing = () => appState.isDev || process.env.LUMAREK_DEBUG_AREA_CAPTURE
 let lastTraceId = 0;
 const startedAtMs = new Map<number, number>();
 
-/** The trace that the last shortcut began, until the area overlay goes on with it. */
+/** Trace started by the latest shortcut, until the area overlay continues it. */
 export const pendingAreaShortcut = { traceId: null as number | null };
 
-/** Logs when each step of one area capture comes, from the shortcut to the saved file. */
+/** Logs the time of each step of an area capture, from the shortcut to the saved file. */
 export function traceAreaCapture(traceId: number, event: string, details?: object): void {
   if (!isTracing()) return;
   const start = startedAtMs.get(traceId);

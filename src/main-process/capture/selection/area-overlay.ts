@@ -1,6 +1,6 @@
 /**
- * The window on which a person draws an area. It is kept hidden between two selections, still with the picture of the
- * last one: it comes back invisible, and is revealed once its page has drawn what the next one begins with.
+ * Manages the window on which the user draws an area. The window is hidden between selections and still contains the
+ * last one. It is therefore shown transparent first, and becomes visible once its page has drawn the new state.
  */
 import { app, type BrowserWindow, type Display } from 'electron';
 import type { PayloadOf, PushChannelName } from '#contracts/channels';
@@ -11,19 +11,21 @@ import { showWithoutFocus } from '../floating-window';
 import { traceAreaCapture } from './area-capture-trace';
 import { createSelectionOverlay, OVERLAY_IDLE_TEARDOWN_MS, releaseInput, takeInput } from './selection-overlay';
 
-/** A page that says nothing must not keep the overlay invisible: it takes every click. */
+/**
+ * Time after which the overlay becomes visible even if its page hasn't answered, because it already catches all clicks.
+ */
 const REVEAL_FALLBACK_MS = 200;
 
 let isPageReady = false;
 let lastToken = 0;
-/** The overlay is shown fully transparent until its page sends this token back. */
+/** Set while the overlay is shown fully transparent. It becomes visible when its page returns this token. */
 let stagedReveal: { token: number; traceId: number; fallback: NodeJS.Timeout } | null = null;
 let idleTimer: NodeJS.Timeout | undefined;
 
 export const getAreaOverlay = (): BrowserWindow | null =>
   isLiveWindow(appWindows.areaOverlay) ? appWindows.areaOverlay : null;
 
-/** The page would miss what it is sent before it has subscribed. */
+/** Whether the page has subscribed to its messages. Earlier messages would be lost. */
 export const isAreaPageListening = (): boolean => isPageReady && getAreaOverlay()?.webContents.isLoading() === false;
 
 export function sendToAreaOverlay<Name extends PushChannelName>(channel: Name, ...payload: PayloadOf<Name>): void {
@@ -40,10 +42,10 @@ export function acceptAreaPage(): void {
   isPageReady = true;
 }
 
-/** The page sends a message's token back once the change is on screen. */
+/** Returns a token for a message. The page returns the token once it has drawn the change. */
 export const nextToken = (): number => ++lastToken;
 
-/** Clears what the page shows. Gives the token that the page sends back once that is drawn. */
+/** Clears the page. Returns the token that the page returns once it has drawn the change. */
 export function resetAreaPage({ showInstructions = true } = {}): number {
   const token = nextToken();
   sendToAreaOverlay('area-message', { type: 'reset', token, showInstructions });
@@ -57,7 +59,10 @@ function unstageReveal(): void {
   stagedReveal = null;
 }
 
-/** `handleLost` is told when the window goes without having been closed here, with its page for instance. */
+/**
+ * Creates the overlay's window. `handleLost` is called if the window closes by itself, for instance because its page
+ * has crashed.
+ */
 export function createAreaOverlay(
   display: Display,
   query: Record<string, string>,
@@ -79,10 +84,10 @@ export function createAreaOverlay(
 }
 
 interface Showing {
-  /** Brings the whole application forward. Otherwise the person goes on in the one they use. */
+  /** Whether to activate our application. If false, the user's present application stays active. */
   isActive: boolean;
   traceId: number;
-  /** The overlay stays transparent until its page sends this token back. Without a token, it is visible at once. */
+  /** The overlay stays transparent until its page returns this token. If undefined, it becomes visible immediately. */
   token: number | undefined;
 }
 
@@ -90,7 +95,7 @@ export function showAreaOverlay(overlay: BrowserWindow, { isActive, traceId, tok
   keepAreaOverlay();
   unstageReveal();
   takeInput(overlay);
-  // A page that is still loading shows nothing of an earlier selection.
+  // A page that is still loading has no old selection to hide.
   const isStaged = token !== undefined && isAreaPageListening();
   overlay.setOpacity(isStaged ? 0 : 1);
   if (isStaged) {
@@ -112,7 +117,7 @@ export function showAreaOverlay(overlay: BrowserWindow, { isActive, traceId, tok
   traceAreaCapture(traceId, 'overlay-shown-active');
 }
 
-/** The page has drawn what it was asked for with this token. */
+/** Makes the overlay visible once its page has drawn the change that belongs to the token. */
 export function revealAreaOverlay(token: unknown): void {
   if (!stagedReveal || stagedReveal.token !== token) return;
   const { traceId } = stagedReveal;
@@ -121,7 +126,7 @@ export function revealAreaOverlay(token: unknown): void {
   traceAreaCapture(traceId, 'overlay-clean-paint-revealed');
 }
 
-/** Takes the overlay off the screen, and clears it for the next time. */
+/** Hides the overlay and clears its page for the next selection. */
 export function hideAreaOverlay(): void {
   unstageReveal();
   const overlay = getAreaOverlay();

@@ -37,10 +37,10 @@ import {
 } from './area-selection';
 import { pickers } from './pickers';
 
-/** The page draws thirds over the selection. */
+/** Whether the page draws a rule-of-thirds grid over the selection. */
 let showsGrid = true;
 
-/** Null for anything that is no area. */
+/** Returns the stored area sent by a page, or null if it is invalid. */
 function readPreset(rect: unknown, presetIndex: unknown): AreaPreset | null {
   if (!isRectangle(rect) || !hasArea(rect)) return null;
   return { rect, presetIndex: Number.isInteger(presetIndex) ? Number(presetIndex) : -1 };
@@ -56,7 +56,7 @@ function openAreaOverlay(value: unknown): Promise<void> {
   });
 }
 
-/** For the shortcut: the person goes on in the application whose picture they take. */
+/** Opens an area screenshot from its shortcut, without leaving the application that the user wants to capture. */
 function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise<void> {
   if (!isDockWindowSender(sender) || !canBeginTrustedAreaCapture()) {
     throw new Error('Area capture shortcut is unavailable.');
@@ -71,12 +71,14 @@ function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise
   return openAreaSelection({ hideDesktopIcons, focus: 'current-app', preset: null, traceId });
 }
 
-/** A selection that is only begun is a preview; the dock acts on a finished one. */
+/**
+ * Stores the area drawn by the user and reports it to the dock. An unfinished selection is reported as a preview only.
+ */
 function acceptSelection(area: unknown, channel: 'area-rect-updated' | 'area-rect-preview-updated'): void {
   if (!isRectangle(area)) return;
   const before = getSelectedArea();
   const selected = takeDrawnArea(area);
-  // The dock remembers what it hears of: a press on the area it has asked for says nothing new.
+  // The dock saves each reported area, so an unchanged preview isn't reported again.
   if (channel === 'area-rect-updated' || !isDeepStrictEqual(selected, before)) tellDock(channel, selected);
 }
 
@@ -86,11 +88,11 @@ function acceptReadyPage(): void {
   const { loupeScreenshot } = areaFreeze;
   if (loupeScreenshot) sendToAreaOverlay('loupe-screenshot', loupeScreenshot);
   sendToAreaOverlay('area-grid', showsGrid);
-  // A hidden overlay gets its preset when it is shown, together with the token that makes it visible.
+  // A hidden overlay receives its preset when it is shown, together with the token that makes it visible.
   if (getAreaOverlay()?.isVisible()) sendPendingPreset();
 }
 
-/** Hears the overlay's own page alone. */
+/** Registers a listener that only accepts events from the overlay's own page. */
 function listenToOverlay(channel: EventChannelName, listener: (value: unknown) => void): void {
   registerIpcEvent(channel, ({ sender }, value) => {
     if (isSenderOf(getAreaOverlay(), sender)) listener(value);

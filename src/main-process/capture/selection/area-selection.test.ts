@@ -13,7 +13,7 @@ const left = { id: 1, scaleFactor: 2, bounds: { x: 0, y: 0, width: 1600, height:
 const right = { id: 2, scaleFactor: 1, bounds: { x: 1600, y: 0, width: 1000, height: 800 } };
 const area = { x: 100, y: 100, width: 800, height: 450 };
 
-/** What the selection asked of other services, in order. */
+/** Calls to other services, in order. */
 let calls: string[];
 let endFreeze: () => void;
 let dock: BrowserWindow;
@@ -57,7 +57,7 @@ const moveCursorToRightDisplay = () => {
   vi.advanceTimersByTime(90);
 };
 
-/** A person has selected an area before, so the overlay is there and hidden. */
+/** Opens and hides the overlay, so that it already exists for the next selection. */
 async function openOnce(): Promise<void> {
   await open();
   overlay().emit('ready-to-show');
@@ -150,7 +150,7 @@ test.each([
   const [x, y, width, height] = expected ?? [];
   const applied = expected && { displayId: left.id, x, y, width, height };
   expect(await selected()).toEqual(applied);
-  // The dock remembers what it hears of, and has remembered the others as they were.
+  // The dock already has its remembered areas. Only an area from the list of presets is reported.
   const isStored = 'presetIndex' in preset && preset.presetIndex === 2;
   expect(heardByDock()).toEqual(applied && isStored ? [['area-rect-updated', applied]] : []);
 });
@@ -180,7 +180,7 @@ test('what is no longer shown as selected is not selected', async () => {
   tell('area-drawing-active', false);
   tell('area-selection-result', null);
   expect(await selected()).toBeNull();
-  // Nothing is drawn again, so the overlay goes on following the cursor.
+  // No area is selected any more, so the overlay follows the cursor again.
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(right.bounds);
 });
@@ -272,7 +272,7 @@ test('a person at the dock sees the area that they are about to use, also on the
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(right.bounds);
   screen.cursor = { x: 1700, y: 400 };
-  // A quick click comes before the overlay follows.
+  // A quick click on the dock's button, before the overlay has followed the cursor.
   expect(await selected()).toMatchObject(area);
   expect(overlay().getBounds()).toMatchObject(left.bounds);
   dockState.contentBounds = null;
@@ -319,7 +319,7 @@ test('while its area is recorded, the overlay is a frame that lets every click t
   await request('lock-area-overlay');
   expect(overlay().isVisible()).toBe(true);
   expect(takesMouse()).toBe(false);
-  // Escape is for the countdown then.
+  // Lets Escape cancel the countdown instead.
   expect(areaSelection.isAreaSelectionShown).toBe(false);
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(left.bounds);

@@ -1,6 +1,7 @@
 /**
- * The selection of an area of the screen: one at a time, on the overlay of one display. Every opening, move and end of
- * it has a number, the generation; whoever has waited for something gives up when another generation has come.
+ * Manages the selection of a screen area. There is one selection at a time, on one display. `generation` changes
+ * whenever the selection opens, moves to another display or ends, so that asynchronous steps can detect that they are
+ * outdated.
  */
 import { isDeepStrictEqual } from 'node:util';
 import { type BrowserWindow, type Display, screen } from 'electron';
@@ -32,47 +33,50 @@ import {
 } from './area-overlay';
 import { letMouseThrough, takeInput } from './selection-overlay';
 
-/** The overlay on which a person selects an area of the screen. */
+/** Controls the overlay on which the user selects an area of the screen. */
 export interface AreaSelectionService {
-  /** False while the overlay only frames the area that is recorded. */
+  /** False while the overlay only frames an area that is being recorded. */
   readonly isAreaSelectionShown: boolean;
-  /** Takes the overlay off the screen and keeps it for the next selection. */
+  /** Hides the overlay and keeps it for the next selection. */
   parkAreaSelectionWindow(): void;
-  /** A person gives up, or only leaves a field of the overlay. */
+  /** Cancels the selection, or only leaves a text field of the overlay if it has the focus. */
   handleEscape(): void;
-  /** Closes the overlay for good. */
+  /** Closes the overlay's window. */
   destroyAreaSelectionWindow(): void;
-  /** Keeps the overlay over its display when that changes. */
+  /** Fits the overlay to its display after a change of the displays. */
   refitAreaOverlay(): void;
 }
 
 const FOLLOW_CURSOR_MS = 90;
 
-/** Normally the person selects on the live screen while its frozen picture is still being taken. */
+/**
+ * Whether the overlay opens only after the frozen picture is complete. By default, the user can select while it is
+ * still being taken.
+ */
 const waitsForFreeze = () => process.env.LUMAREK_DISABLE_FAST_AREA_CAPTURE === '1';
 
 let generation = 0;
-/** "selecting" from the opening on, "locked" while the area is recorded. */
+/** "selecting" as soon as the selection opens, "locked" while the area is being recorded. */
 let phase: 'closed' | 'selecting' | 'locked' = 'closed';
-/** The display on which the overlay was placed last. */
+/** Id of the display on which the overlay was last placed. */
 let displayId: number | null = null;
-/** While the overlay is on another display, nothing shows it, and nobody can capture it. */
+/** The selected area. It is neither shown nor captured while the overlay is on another display. */
 let selectedArea: DisplayArea | null = null;
-/** The screenshot must not show the icons of the desktop. */
+/** Whether the screenshot must leave out the desktop icons. */
 let leavesIconsOut = false;
-/** The preset to show as soon as the page listens. */
+/** Preset that is shown as soon as the page can receive messages. */
 let pendingPreset: { rect: DisplayRectangle; presetIndex: number } | null = null;
 let followTimer: NodeJS.Timeout | undefined;
 
 const findDisplay = (id: number | null) => screen.getAllDisplays().find((display) => display.id === id);
 
-/** The overlay's display; after that is gone, the dock's. */
+/** Returns the overlay's display, or the dock's display if the former was disconnected. */
 const getOverlayDisplay = (): Display => findDisplay(displayId) ?? getCurrentDockDisplay();
 
 const freeze = ({ bounds }: Display, traceId: number) =>
   areaFreeze.beginAreaFreezeRequest({ generation, traceId, bounds });
 
-/** The frozen picture must not show the icons, though the person goes on seeing them. */
+/** Hides the desktop icons while the picture is taken, and shows them again for the rest of the selection. */
 async function freezeWithoutDesktopIcons(display: Display, traceId: number): Promise<void> {
   const opening = generation;
   const hasHidden = await desktopIcons.setDesktopIconsHidden(true);
@@ -81,11 +85,14 @@ async function freezeWithoutDesktopIcons(display: Display, traceId: number): Pro
 }
 
 interface Opening {
-  /** Leaves the icons of the desktop out of the frozen picture. */
+  /** Whether to leave the desktop icons out of the frozen picture. */
   hideDesktopIcons: boolean;
-  /** Whom the keyboard goes to: the overlay, the application that the person uses, or that one with the dock in view. */
+  /**
+   * What keeps the keyboard: the overlay, or the user's present application. "current-app-and-dock" also keeps the dock
+   * above the overlay.
+   */
   focus: 'overlay' | 'current-app' | 'current-app-and-dock';
-  /** The selection to begin with. */
+  /** Area that is selected initially. */
   preset: AreaPreset | null;
   traceId?: number;
 }
@@ -128,7 +135,7 @@ export async function openAreaSelection(options: Opening): Promise<void> {
   });
 }
 
-/** Shows the overlay with what the page is to begin with. */
+/** Shows the overlay with its initial selection. */
 function present(overlay: BrowserWindow, focus: Opening['focus'], traceId: number, resetToken?: number): void {
   const { loupeScreenshot } = areaFreeze;
   if (loupeScreenshot) sendToAreaOverlay('loupe-screenshot', loupeScreenshot);
@@ -143,15 +150,18 @@ function present(overlay: BrowserWindow, focus: Opening['focus'], traceId: numbe
 
 const stopFollowingCursor = () => clearInterval(followTimer);
 
-/** At the dock, the person is about to use the area, also when that is on another display. */
+/**
+ * Returns the display under the cursor. Over the dock, the selected area's display counts, since the user is about to
+ * use that area.
+ */
 function getWantedDisplay(): Display {
   const ownDisplay = selectedArea && isCursorAtDock() ? findDisplay(selectedArea.displayId) : undefined;
   return ownDisplay ?? screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
 }
 
 /**
- * Until an area is drawn, the overlay is on the display that the person looks at. One that began with an area leaves its
- * display only when the cursor does, and has the area again when it comes back.
+ * Moves the overlay to the cursor's display until an area is drawn. A preset stays until the cursor leaves its display,
+ * and reappears when the cursor returns.
  */
 function followCursor(): void {
   stopFollowingCursor();
@@ -174,7 +184,8 @@ function moveTo(display: Display): void {
   const traceId = areaFreeze.activeAreaFreezeRequest?.traceId ?? startAreaCaptureTrace('area-overlay-relocate');
   generation += 1;
   areaFreeze.invalidateAreaFreezeRequest(generation);
-  // Hiding the icons takes seconds, and happens on the whole desktop: too much for a cursor that only passes by.
+  // With hidden icons, the picture is only for the loupe. Hiding them takes seconds on all displays, too long for a
+  // cursor that only passes by.
   areaFreeze.beginAreaFreezeRequest({
     generation,
     traceId,
@@ -188,8 +199,8 @@ function moveTo(display: Display): void {
 }
 
 /**
- * A display has changed or is gone. The system would leave the overlay as large as it was, or lay it somewhere on another
- * display, and the area would be counted from the wrong corner.
+ * Fits the overlay to its display after the display has changed or was disconnected. Otherwise, the overlay would keep
+ * its old size or land somewhere on another display, and the area would have the wrong origin.
  */
 function refitAreaOverlay(): void {
   const overlay = getAreaOverlay();
@@ -198,7 +209,7 @@ function refitAreaOverlay(): void {
   const isGone = display.id !== displayId;
   if (!isGone && isDeepStrictEqual(overlay.getBounds(), display.bounds)) return;
   if (phase === 'locked') {
-    // The recorder, too, keeps to the display that it began with.
+    // A recording stays on its original display, so the frame must not move to another one.
     if (!isGone) overlay.setBounds(display.bounds, false);
     return;
   }
@@ -206,15 +217,16 @@ function refitAreaOverlay(): void {
   if (isGone) dropSelectedArea();
 }
 
-/** Stored areas are counted as the page counts, in smaller units than points. */
+/** Converts a stored area from the page's zoomed pixels to points. */
 function toPoints({ x, y, width, height }: Rectangle): DisplayRectangle {
   const scale = APP_ZOOM_FACTOR;
   return { x: x * scale, y: y * scale, width: width * scale, height: height * scale };
 }
 
 /**
- * Selects an area that the person has used or stored before, maybe on a larger display. The dock remembers what it is
- * told: one that it only wants to be shown again would lose the size and the display that it was remembered with.
+ * Selects an area that was used or stored before, reduced to fit the display if necessary. Only stored presets are
+ * reported to the dock: the dock remembers each reported area and would overwrite the original size and display of the
+ * last one.
  */
 export function queueAreaPreset({ rect, presetIndex }: AreaPreset): void {
   const area = fitInto(presetIndex < 0 ? rect : toPoints(rect), getOverlayDisplay().bounds);
@@ -229,18 +241,21 @@ export function sendPendingPreset(token?: number): void {
   pendingPreset = null;
 }
 
-/** What the overlay shows as selected. */
+/** Returns the selected area if the overlay's display shows it. */
 export const getSelectedArea = (): DisplayArea | null =>
   selectedArea?.displayId === getOverlayDisplay().id ? selectedArea : null;
 
-/** For the dock's button: a quick click comes before the overlay is back at the area. */
+/**
+ * Returns the selected area for the dock's button. A quick click may come before the overlay has returned to the area's
+ * display.
+ */
 export function getAreaForDock(): DisplayArea | null {
   const display = getWantedDisplay();
   if (selectedArea?.displayId === display.id && display.id !== displayId) moveTo(display);
   return getSelectedArea();
 }
 
-/** What is captured is whole pixels of the display: those between the edges that the frame is painted on. */
+/** Stores the selected area, rounded to whole pixels of its display. The frame is painted on the same pixel edges. */
 function selectArea({ x, y, width, height }: DisplayRectangle): DisplayArea {
   const { id, scaleFactor } = getOverlayDisplay();
   const round = (position: number) => Math.round(position * scaleFactor) / scaleFactor;
@@ -249,19 +264,19 @@ function selectArea({ x, y, width, height }: DisplayRectangle): DisplayArea {
   return selectedArea;
 }
 
-/** The person draws an area or changes it. From then on, the overlay no longer follows the cursor. */
+/** Stores an area drawn or changed by the user. The overlay then no longer follows the cursor. */
 export function takeDrawnArea(area: DisplayRectangle): DisplayArea {
   stopFollowingCursor();
   return selectArea(area);
 }
 
-/** The person has clicked beside the area, or its display is gone. */
+/** Clears the selection after the user has clicked outside it or its display was disconnected. */
 export function dropSelectedArea(): void {
   selectedArea = null;
   followCursor();
 }
 
-/** What every end of a selection has in common. `removeOverlay` takes it off the screen. */
+/** Resets everything that belongs to a selection. `removeOverlay` hides or closes the overlay. */
 function endSelection(removeOverlay: () => void, event: string): void {
   generation += 1;
   phase = 'closed';
@@ -282,19 +297,19 @@ export function cancelAreaSelection(): void {
   tellDock('area-cancelled');
 }
 
-/** In the overlay, Escape may be meant for a field: its page decides. */
+/** Cancels the selection. A focused overlay decides itself, since Escape may be meant for a text field. */
 function handleEscape(): void {
   if (getAreaOverlay()?.isFocused()) sendToAreaOverlay('area-message', { type: 'escape' });
   else cancelAreaSelection();
 }
 
-/** Without its overlay a selection can't go on. A recording can. */
+/** A selection can't continue without its overlay, but a recording can. */
 function handleOverlayLost(): void {
   if (phase === 'selecting') cancelAreaSelection();
   else destroyAreaSelectionWindow();
 }
 
-/** Once an area is drawn, the overlay no longer follows the cursor to other displays. */
+/** Clears the old selection when the user starts to draw, and stops following the cursor to other displays. */
 export function handleDrawing(isDrawing: boolean): void {
   if (isDrawing) {
     stopFollowingCursor();
@@ -303,7 +318,7 @@ export function handleDrawing(isDrawing: boolean): void {
   tellDock('area-drawing-active', isDrawing);
 }
 
-/** Leaves the overlay as a frame around the area that is recorded. */
+/** Turns the overlay into a click-through frame around the recorded area. */
 export function lockAreaOverlay(): void {
   stopFollowingCursor();
   if (phase !== 'selecting') return;
@@ -323,7 +338,7 @@ export function unlockAreaOverlay(): void {
   if (overlay) takeInput(overlay);
 }
 
-/** The display of the area that was selected last. */
+/** Returns the display on which the last area was selected. */
 export function getAreaDisplay(): DisplayPlace {
   const { id, bounds } = getOverlayDisplay();
   return { id, bounds };

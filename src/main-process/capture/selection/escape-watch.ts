@@ -5,7 +5,7 @@ import { pickers } from './pickers';
 
 const ESCAPE = 'Escape';
 
-/** Closes what lies on top; the dock decides when nothing of ours does. */
+/** Cancels the open selection or picker. If there is none, the dock decides what Escape does. */
 function handleEscape(): void {
   if (areaSelection.isAreaSelectionShown) areaSelection.handleEscape();
   else if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
@@ -13,7 +13,10 @@ function handleEscape(): void {
   else tellDock('dock:esc-fired');
 }
 
-/** The overlays open without the focus, so Escape must reach them globally. Every other application goes without it. */
+/**
+ * Registers or removes Escape as a global shortcut, since the overlays open without the focus. While registered, no
+ * other application receives the key.
+ */
 export function watchEscape(isWatched: boolean): void {
   globalKeys.unregister(ESCAPE);
   if (isWatched) globalKeys.register(ESCAPE, handleEscape);

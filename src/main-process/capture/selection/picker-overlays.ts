@@ -8,8 +8,8 @@ import { createSelectionOverlay, OVERLAY_IDLE_TEARDOWN_MS, releaseInput, takeInp
 const sendBounds = (overlay: BrowserWindow) => sendToPage(overlay.webContents, 'overlay-bounds', overlay.getBounds());
 
 /**
- * The overlays of one picker. There is one over each display, since a window that reaches over several is drawn on only
- * one of them.
+ * Manages the overlays of one picker. Each display needs its own, because a window that spans several displays is drawn
+ * on only one of them.
  */
 export class PickerOverlays {
   private readonly byDisplay = new Map<number, BrowserWindow>();
@@ -19,7 +19,7 @@ export class PickerOverlays {
   constructor(
     private readonly page: { route: string; title: string },
     private readonly events: {
-      /** The last overlay has gone while the person picks, with its page for instance. */
+      /** Called if the last overlay closes unexpectedly, for instance because its page has crashed. */
       handleLost: () => void;
       handleClosed?: () => void;
     },
@@ -35,7 +35,7 @@ export class PickerOverlays {
     this.matchDisplays();
     for (const overlay of this.byDisplay.values()) {
       takeInput(overlay);
-      // The first click arrives without the focus, and so does Escape, through the dock.
+      // The overlay needs no focus: it receives the first click anyway, and Escape is a global shortcut of the dock.
       showWithoutFocus(overlay);
       if (!overlay.webContents.isLoading()) sendBounds(overlay);
     }
@@ -47,7 +47,7 @@ export class PickerOverlays {
     services.shell.ensureDockIcon('picker-opened');
   }
 
-  /** Keeps the overlays for the next time. */
+  /** Hides the overlays and keeps them for the next use. */
   hide(): void {
     this.isOpen = false;
     for (const overlay of this.byDisplay.values()) {
@@ -73,7 +73,7 @@ export class PickerOverlays {
     }
     for (const display of displays) {
       const overlay = this.byDisplay.get(display.id);
-      // The person may have arranged the displays anew.
+      // The user may have rearranged the displays.
       if (overlay) overlay.setBounds(display.bounds, false);
       else this.byDisplay.set(display.id, this.create(display));
     }

@@ -36,7 +36,7 @@ const tell = (channel: string, ...args: unknown[]) => ipcMain.message(dock.webCo
 const overlays = () => BrowserWindow.getAllWindows().filter((window) => window !== dock);
 const takesMouse = (overlay: BrowserWindow) =>
   overlay.asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
-/** How often the helper ran for the list and for the icons. */
+/** Returns one entry per run of the helper: for the window list or for the icons. */
 const runs = () => readFileSync(path.join(folder, 'runs'), 'utf8').trim().split('\n');
 
 beforeEach(() => {
@@ -53,7 +53,7 @@ beforeEach(() => {
   appWindows.dock = dock as never;
 });
 afterEach(async () => {
-  // The next test would get the icons that are still being read.
+  // Waits until the icons have been read, so that the next test doesn't get them.
   await request('get-window-icons');
   pickers.closeWindowSelectionOverlay();
   pickers.closeDisplaySelectionOverlay();

@@ -8,15 +8,15 @@ import { forgetWindowIcons, getWindowIcons, prepareWindowIcons } from '../deskto
 import { tellDock } from '../dock/tell-dock';
 import { PickerOverlays } from './picker-overlays';
 
-/** The overlays on which a person picks a window or a display. */
+/** Controls the overlays on which the user picks a window or a display. */
 export interface PickerService {
   readonly isWindowPickerShown: boolean;
   readonly isDisplayPickerShown: boolean;
-  /** Takes the window picker off the screen and keeps it for the next time. */
+  /** Hides the window picker and keeps it for the next use. */
   hideWindowSelectionOverlay(): void;
   closeWindowSelectionOverlay(): void;
   closeDisplaySelectionOverlay(): void;
-  /** The person gives up: the dock hears of it. */
+  /** Cancels the window picker and notifies the dock. */
   cancelWindowSelection(): void;
   cancelDisplaySelection(): void;
 }
@@ -30,14 +30,14 @@ const displayPicker = new PickerOverlays(
   { handleLost: cancelDisplaySelection },
 );
 
-/** What the window is picked for. */
+/** What the user picks the window for. */
 let intent: DockIntent = 'record';
 
 const takesKeyboard = (options: unknown) => isJsonObject(options) && options.takesKeyboard === true;
 
 function openWindowPicker(options: unknown): void {
   intent = isJsonObject(options) && options.intent === 'capture' ? 'capture' : 'record';
-  // Started early, so that both are mostly ready when the page asks for them.
+  // Reads the windows and their icons in advance, so that they are usually ready when the page requests them.
   void windowBounds.getWindowBoundsForSession(true);
   prepareWindowIcons();
   windowPicker.open(takesKeyboard(options));
@@ -53,13 +53,14 @@ function cancelDisplaySelection(): void {
   tellDock('display-selection-cancelled');
 }
 
-/** The overlays go first: the person must not wait for the list with them in the way. */
+/** Reports the picked window. The overlays disappear first, without waiting for the window list. */
 async function acceptWindow(selection: unknown): Promise<void> {
   if (!isJsonObject(selection) || typeof selection.windowId !== 'number') {
     console.error('Invalid window selection payload:', selection);
     return;
   }
-  // The page takes a moment to find the source. Meanwhile the person may have clicked again, or given up.
+  // The page needs a moment to find the window's capture source. In the meantime, the user may have clicked again or
+  // cancelled.
   if (!windowPicker.isShown) return;
   windowPicker.hide();
   const { windowId } = selection;

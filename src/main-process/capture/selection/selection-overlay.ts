@@ -2,12 +2,12 @@ import { EventEmitter } from 'node:events';
 import type { BrowserWindow, Display } from 'electron';
 import { createFloatingWindow } from '../floating-window';
 
-/** How long a hidden overlay is kept for its next use. Nobody should carry hidden pages around for ever. */
+/** How long a hidden overlay is kept for its next use, before its memory is freed. */
 export const OVERLAY_IDLE_TEARDOWN_MS = 5 * 60 * 1000;
 
-/** The overlays on which a person selects right now. */
+/** The overlays on which the user is selecting something now. */
 const inUse = new Set<BrowserWindow>();
-/** "change" when a person begins to select what to capture, and when that ends. */
+/** Emits "change" when the user starts or stops selecting what to capture. */
 export const selectionEvents = new EventEmitter();
 
 export const isSelecting = (): boolean => inUse.size > 0;
@@ -25,14 +25,14 @@ interface SelectionOverlayOptions {
   query?: Record<string, string>;
 }
 
-/** Makes a hidden, transparent window over one whole display, on which a person selects what to capture. */
+/** Creates a hidden, transparent window that covers one display, on which the user selects what to capture. */
 export function createSelectionOverlay(display: Display, options: SelectionOverlayOptions): BrowserWindow {
   const overlay = createFloatingWindow('floating', {
     ...options,
     ...display.bounds,
     movable: false,
     enableLargerThanScreen: true,
-    // The hidden page draws what the next selection begins with. Else it would open with the end of the last one.
+    // Keeps the hidden page rendering. Otherwise, the next selection would briefly show the end of the last one.
     backgroundThrottling: false,
   });
   overlay.setContentProtection(true);
@@ -51,7 +51,10 @@ export function letMouseThrough(overlay: BrowserWindow): void {
   setInUse(overlay, false);
 }
 
-/** To be done before an overlay is hidden or closed: what was last under the cursor would stay highlighted. */
+/**
+ * Makes an overlay click-through and unfocusable. Call this before hiding it, or the element under the cursor would
+ * stay highlighted.
+ */
 export function releaseInput(overlay: BrowserWindow): void {
   letMouseThrough(overlay);
   overlay.setFocusable(false);

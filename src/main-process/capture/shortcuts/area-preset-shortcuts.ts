@@ -3,8 +3,8 @@ import { globalKeys } from '../../shell/global-keys';
 import { tellDock } from '../dock/tell-dock';
 
 /**
- * Gives the first stored areas their keys. These also write characters, on many keyboards "@", "[" or "€", and every
- * other application goes without them meanwhile.
+ * Registers the shortcuts of the first stored areas. On many keyboards they also type "@", "[" or "€", which no other
+ * application receives in the meantime.
  */
 export function setAreaPresetShortcuts(count: number): void {
   for (const number of AREA_PRESET_NUMBERS) {

@@ -27,7 +27,7 @@ const setStyle = (globalShortcutStyle: GlobalShortcutStyle) => {
   appState.preferences = { ...createDefaultAppPreferences(false), globalShortcutStyle };
 };
 
-/** The settings of the system's own shortcuts; they travel through both tools as they are. */
+/** Installs fake system tools that return these settings of the system's own shortcuts. */
 function provideSettings(hotKeys: object | null, wait = 'true'): void {
   const folder = temporaryFolder();
   const settings = JSON.stringify(hotKeys && { AppleSymbolicHotKeys: hotKeys });

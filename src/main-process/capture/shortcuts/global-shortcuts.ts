@@ -14,8 +14,8 @@ let blockedAccelerators: string[] = [];
 let systemScreenshotConflicts: string[] = [];
 let isModeKeyActive = false;
 /**
- * Reads of the system's settings are numbered as they begin. `lastRead` began last; `knownRead` gave the conflicts
- * above.
+ * Number of the latest read of the system's settings. `knownRead` is the number of the read that returned
+ * `systemScreenshotConflicts`.
  */
 let lastRead = 0;
 let knownRead = 0;
@@ -33,10 +33,16 @@ function register(accelerator: string, command: DockShortcutCommand): boolean {
   return false;
 }
 
-/** Also writes "[" on a French keyboard: other applications have it while there is no mode to switch. */
+/**
+ * Shortcut that switches the mode. On a French keyboard it also types "[", so it is only registered while there is a
+ * mode to switch.
+ */
 const SWITCH_MODE = 'Alt+Shift+5';
 
-/** Registers the dock's shortcuts afresh; before the sign-in and the onboarding there are none. */
+/**
+ * Registers the dock's shortcuts again after a change. There are none before the sign-in and the onboarding are
+ * complete.
+ */
 function registerDockGlobalShortcuts(): void {
   for (const accelerator of registeredAccelerators) globalKeys.unregister(accelerator);
   registeredAccelerators.clear();
@@ -68,7 +74,7 @@ async function refreshSystemScreenshotConflicts(): Promise<void> {
   const read = ++lastRead;
   const isCommandStyle = appState.preferences.globalShortcutStyle === 'command';
   const conflicts = isCommandStyle ? await readSystemScreenshotConflicts() : [];
-  // A read that began later has already finished, and its answer is newer.
+  // A more recent read has already finished.
   if (read < knownRead) return;
   knownRead = read;
   systemScreenshotConflicts = conflicts;
@@ -76,7 +82,7 @@ async function refreshSystemScreenshotConflicts(): Promise<void> {
 
 function getGlobalShortcutStatus(): GlobalShortcutStatus {
   const style = appState.preferences.globalShortcutStyle;
-  // The style may have changed while they were read.
+  // The shortcut style may have changed while the settings were read.
   const conflicts = style === 'command' ? systemScreenshotConflicts : [];
   return { style, blocked: [...new Set([...blockedAccelerators, ...conflicts])] };
 }

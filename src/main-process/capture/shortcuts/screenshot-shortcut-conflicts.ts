@@ -1,7 +1,10 @@
 import { isMac } from '../../platform';
 import { runTool } from '../../programs/run-tool';
 
-/** The system's own screenshot shortcuts that ours of the "command" style collide with, by their number there. */
+/**
+ * The system's own screenshot shortcuts that conflict with our "command" style, by their number in the system's
+ * settings.
+ */
 const SCREENSHOT_HOTKEY_ACCELERATORS = new Map([
   ['28', 'Command+Shift+3'],
   ['30', 'Command+Shift+4'],
@@ -13,13 +16,14 @@ interface SymbolicHotKeys {
   AppleSymbolicHotKeys?: Record<string, { enabled?: unknown }>;
 }
 
-/** A shortcut that the person never changed has no entry, and is on. */
+/** Whether a system shortcut is enabled. An unchanged one has no entry and is enabled. */
 const isEnabled = (entry: { enabled?: unknown } | undefined) =>
   entry === undefined || entry.enabled === true || entry.enabled === 1;
 
 /**
- * Which of them are switched on. A registration can't tell: it succeeds, and a press then does both. While the settings
- * can't be read, all count as on.
+ * Returns the system's screenshot shortcuts that are enabled and conflict with ours. A conflict can't be detected by
+ * registering a shortcut: this succeeds, and each key press then triggers both actions. If the settings can't be read,
+ * all count as enabled.
  */
 export async function readSystemScreenshotConflicts(): Promise<string[]> {
   if (!isMac()) return [];

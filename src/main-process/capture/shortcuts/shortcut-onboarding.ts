@@ -4,7 +4,7 @@ import { updateAppPreferences } from '../../shell/preferences/preferences-servic
 import { globalShortcuts } from './global-shortcuts';
 import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
 
-/** The choice of shortcuts is still to be made. */
+/** Starts to ask the user for a choice of shortcuts, unless the choice has been made. */
 export function beginShortcutPrompt(): void {
   const { shortcutOnboardingSeen, globalShortcutStyle, shortcutOnboardingStage } = appState.preferences;
   if (shortcutOnboardingSeen || globalShortcutStyle === 'command' || shortcutOnboardingStage !== 'none') return;
@@ -13,7 +13,7 @@ export function beginShortcutPrompt(): void {
 
 export function getShortcutOnboardingState(): ShortcutOnboardingState {
   const { globalShortcutStyle, shortcutOnboardingSeen } = appState.preferences;
-  // Whoever has the "command" style already has made the choice.
+  // A user with the "command" style has already made the choice.
   if (globalShortcutStyle === 'command' && !shortcutOnboardingSeen) dismissShortcutOnboarding();
   const { shortcutOnboardingStage: stage, shortcutOnboardingSeen: isSeen } = appState.preferences;
   return { shouldShow: stage === 'prompt' && !isSeen, stage };
@@ -26,7 +26,10 @@ export function dismissShortcutOnboarding() {
 
 export const getShortcutOnboardingStatus = async () => ({ blocked: await readSystemScreenshotConflicts() });
 
-/** The style changes right away, for every step of the set-up is about the new shortcuts; the way back undoes it. */
+/**
+ * Starts the set-up of the "command" shortcuts. They apply immediately, since every step explains them; going back
+ * reverts them.
+ */
 export function beginShortcutOnboarding() {
   updateAppPreferences({
     shortcutOnboardingSeen: true,

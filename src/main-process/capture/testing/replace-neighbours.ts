@@ -32,7 +32,7 @@ const imported = {
 
 type Neighbours = Services & typeof imported;
 
-/** Replaces those members that a test reaches: of other areas' services, and of what capture's modules import. */
+/** Replaces members of other areas' services and of capture's own modules with test doubles. */
 export function replaceNeighbours(entries: { [Name in keyof Neighbours]?: Partial<Neighbours[Name]> }): void {
   providePartialServices(entries);
   for (const name of Object.keys(imported) as (keyof typeof imported)[]) {
