@@ -20,6 +20,7 @@ export function createShareActions(store: LibraryStore) {
   const loadedShares = () => store.getState().shares ?? [];
   const knownShares = () => [...loadedShares(), ...store.getState().staleShares];
   let reloadCount = 0;
+  let lastReload = Promise.resolve();
 
   /** Puts a page behind the newer links. */
   function addPage(newerShares: readonly ShareSummary[], { shares: page, nextCursor }: ShareList): void {
@@ -33,7 +34,7 @@ export function createShareActions(store: LibraryStore) {
     store.update({ shares, staleShares, nextCursor, pageRequest: 'done' });
   }
 
-  async function reload(): Promise<void> {
+  async function loadFirstPage(): Promise<void> {
     const turn = ++reloadCount;
     store.update({ pageRequest: 'loading' });
     const result = await listPage(null);
@@ -43,7 +44,14 @@ export function createShareActions(store: LibraryStore) {
     store.update({ listErrorCode: result.ok ? null : result.error.code });
   }
 
+  function reload(): Promise<void> {
+    lastReload = loadFirstPage();
+    return lastReload;
+  }
+
   async function loadMore(): Promise<void> {
+    // The end of the list asks only once, when it comes into view.
+    await lastReload;
     const { nextCursor, pageRequest } = store.getState();
     if (nextCursor === null || pageRequest === 'loading') return;
     const turn = reloadCount;
