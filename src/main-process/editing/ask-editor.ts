@@ -6,7 +6,7 @@ import { registerIpcEvent, sendToPage } from '../shell/ipc/register-ipc';
 const EDITOR_CLOSE_CONFIRMATION_ACK_TIMEOUT_MS = 3000;
 const FLUSH_TIMEOUT_MS = 1000;
 
-/** What became of a question to an editor's page. Only `close` says that its work may be forgotten. */
+/** Result of asking an editor's page whether it may close. Only after `close` may its unsaved work be deleted. */
 type CloseDecision = 'close' | 'keep-open' | 'unanswered';
 
 const createToken = () =>
@@ -14,7 +14,7 @@ const createToken = () =>
     .toString(36)
     .padStart(8, '0')}`;
 
-/** Hears one kind of message, from this page and about this question alone. */
+/** Listens for a page's answers to one request. Returns a function that stops listening. */
 function hearAnswer(
   page: WebContents,
   token: string,
@@ -27,7 +27,10 @@ function hearAnswer(
   });
 }
 
-/** Asks an editor whether its window may close. The user has all the time in the world; the page hasn't. */
+/**
+ * Asks an editor whether its window may close. The page must confirm the request quickly, but the user may take any
+ * time to decide.
+ */
 export function requestEditorCloseConfirmation(window: BrowserWindow): Promise<CloseDecision> {
   if (window.isDestroyed()) return Promise.resolve('close');
   const page = window.webContents;
@@ -56,7 +59,10 @@ export function requestEditorCloseConfirmation(window: BrowserWindow): Promise<C
   });
 }
 
-/** Lets the capture editor save its last changes before it closes. False when it didn't say that it has. */
+/**
+ * Lets the capture editor save its last changes before it closes. Resolves with false unless the page confirms the
+ * save.
+ */
 export function requestCaptureEditorFlush(window: BrowserWindow): Promise<boolean> {
   if (window.isDestroyed()) return Promise.resolve(false);
   const page = window.webContents;

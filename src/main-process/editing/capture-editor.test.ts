@@ -38,7 +38,7 @@ const tokenOf = (question: string) => editor().webContents.sent.findLast(([chann
 
 let answeredToken: unknown;
 
-/** Answers the questions of a closing editor as its page does. */
+/** Answers the editor's close request, as its page would. */
 async function answerClose(confirmed: boolean): Promise<void> {
   const page = editor().webContents;
   await vi.waitFor(() => expect([undefined, answeredToken]).not.toContain(tokenOf('editor:close-request')));

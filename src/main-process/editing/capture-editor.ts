@@ -27,44 +27,53 @@ export type CaptureFacts = Pick<
 /** The project that the open screenshot was opened from or saved as. */
 export interface OwnProject {
   readonly dir: string;
-  /** Hashes of its edits that this editor has last read or written. Any others are somebody else's. */
+  /** Hashes of the edits that this editor has last read or written. Others come from elsewhere. */
   ownEdits: string[];
-  /** The user keeps somebody else's edits: no autosave goes to the project before the next save. */
+  /**
+   * True if the user has decided to keep newer edits from elsewhere. Autosaves then skip the project until the next
+   * explicit save.
+   */
   keepsNewerEdits: boolean;
-  /** The edits of a loose screenshot that the project has. Null when they aren't known, as after a recovery. */
+  /** Edits of a loose screenshot that were last saved in the project. Null if unknown, as after a recovery. */
   savedManifest: CaptureManifest | null;
-  /** Saved along with an exported picture. Only such a project gives way to the project of the next export. */
+  /**
+   * Whether the project was saved automatically with an exported picture. Only such a project is replaced by that of
+   * the next export.
+   */
   readonly isOfExport: boolean;
 }
 
 /**
- * The screenshot that is being edited. Its picture, `data.pngPath`, lies in a project or is a loose file. A project keeps
- * the bare picture and its layers; only a loose file is ever replaced by a finished picture.
+ * The screenshot that is being edited. Its picture, `data.pngPath`, is in a project or a loose file. A project keeps
+ * the original picture and its layers; only a loose file may be replaced by the flattened picture.
  */
 export interface OpenCapture {
   data: CaptureEditorLaunchData;
   manifestPath: string;
-  /** The content of the file at `manifestPath`. */
+  /** The edits stored in the file at `manifestPath`. */
   storedManifest: CaptureManifest | null;
   readonly recovery: RecoveredSession | null;
-  /** Null before the first project save, and again once a finished picture has replaced the loose file. */
+  /** Null before the first project save, and after a flattened picture has replaced the loose file. */
   project: OwnProject | null;
-  /** The screenshot's bare picture if the last export has replaced its file. The project of that export gets it. */
+  /** The original picture if the last export has replaced its file. It is saved in the project of that export. */
   replacedByExport: Buffer | null;
-  /** One project save at a time: the one before it may ask for the place that the next one goes to. */
+  /** Runs one project save at a time, because each may first ask where to save, which affects the next one. */
   readonly enqueueProjectSave: SerialQueue;
 }
 let openCapture: OpenCapture | null = null;
 
 export const getOpenCapture = (): OpenCapture | null => openCapture;
 
-/** Whether the next project save goes to this folder, also when there is no recovery session that would name it. */
+/**
+ * Whether the open screenshot belongs to this project. Also works without a recovery session, which would otherwise
+ * tell.
+ */
 export async function isProjectOfOpenCapture(folder: string): Promise<boolean> {
   const projectDir = openCapture?.project?.dir;
   return projectDir !== undefined && (await resolvePlace(projectDir)) === (await resolvePlace(folder));
 }
 
-/** From a default name, or from the one that older versions gave. */
+/** Reads the time of a screenshot from its default file name, in the present or the older format. */
 export function getCaptureTimestampFromPath(pngPath: string): number | null {
   const olderName = /screencapture-(\d+)/.exec(pngPath);
   return parseLumarekFileStem(pngPath) ?? (olderName && Number(olderName[1]));
@@ -73,7 +82,7 @@ export function getCaptureTimestampFromPath(pngPath: string): number | null {
 const getCaptureTimestampFromManifest = (manifest: CaptureManifest | null): number | null =>
   Number.isFinite(manifest?.captureTimestamp) ? manifest!.captureTimestamp : null;
 
-/** A picture that doesn't name its resolution may be of any display here. */
+/** Fallback for a picture without a resolution: the highest scale factor of all displays. */
 const getHighestScaleFactor = () => Math.max(...screen.getAllDisplays().map(({ scaleFactor }) => scaleFactor));
 
 async function probePng(pngPath: string): Promise<Pick<CaptureEditorLaunchData, 'pngDimensions' | 'pngFingerprint'>> {
@@ -117,7 +126,7 @@ async function readCapture(
     ...(isDamaged && { hasDamagedManifest: true }),
     ...(captureMode && { captureMode }),
     ...(displayDimensions && { displayDimensions }),
-    // These frame a new screenshot. One with stored edits has its frame already.
+    // The initial frame is only for a new screenshot. Stored edits already contain one.
     ...(defaultSource && !manifest && { defaultSource }),
     ...(initialFrameStyle && !manifest && { initialFrameStyle }),
     startWithSystemWallpaper: appState.preferences.startCaptureProjectsWithSystemWallpaper,
@@ -142,7 +151,7 @@ async function readCapture(
   };
 }
 
-/** The page reads the picture, and writes it and its edits. */
+/** Allows the editor's page to read the picture and to write the picture and its edits. */
 async function openFoldersToPage(pngPath: string): Promise<void> {
   const store = getCaptureManifestStore();
   await Promise.all([
@@ -155,7 +164,7 @@ async function openFoldersToPage(pngPath: string): Promise<void> {
 async function findEditorOf(pngPath: string): Promise<BrowserWindow | null> {
   const editor = appWindows.captureEditor;
   if (!openCapture || !isLiveWindow(editor)) return null;
-  // It may have been saved as a project since.
+  // The screenshot may have been saved as a project since it was opened.
   const base = getBaseOfPage(editor.webContents.id);
   const openPaths = [openCapture.data.pngPath, ...(base === null ? [] : [JSON.parse(base).pngPath])];
   const [place, ...openPlaces] = await Promise.all([pngPath, ...openPaths].map(resolvePlace));
@@ -163,8 +172,8 @@ async function findEditorOf(pngPath: string): Promise<BrowserWindow | null> {
 }
 
 /**
- * Opens a screenshot in the capture editor, in place of the one that is open. False when its user keeps that one. The
- * open one itself comes forward: its edits go with its window.
+ * Opens a screenshot in the capture editor and closes the previous one. Returns false if the user keeps the previous
+ * one open. If the screenshot is already open, its window comes to the front.
  */
 export async function createCaptureEditorWindow(
   pngPath: string,
@@ -180,10 +189,10 @@ export async function createCaptureEditorWindow(
   if (!(await closeEditorWindow('capture'))) return false;
   const capture = await readCapture(pngPath, captureTimestamp, facts, recovery);
   const { manifest, startWithSystemWallpaper } = capture.data;
-  // The page stays blank until it has what lies behind a new screenshot.
+  // The page stays blank until the wallpaper behind a new screenshot is available.
   if (manifest === null && startWithSystemWallpaper) services.desktopWallpaper.warmCurrentDesktopWallpaper();
   await openFoldersToPage(pngPath);
-  // Another one has been opened meanwhile.
+  // Another screenshot has been opened in the meantime, so it must be closed first.
   if (isLiveWindow(appWindows.captureEditor)) {
     return createCaptureEditorWindow(pngPath, captureTimestamp, facts, recovery);
   }
@@ -192,8 +201,8 @@ export async function createCaptureEditorWindow(
     isShownByPage: false,
     opensSavedWork: recovery === null,
     handleClosed(end) {
-      // The edits of a screenshot in the library's list can be opened again from there. Nothing leads back to those of
-      // any other.
+      // Screenshots in the library's list keep their edits, since they can be opened again from there. Other edits
+      // would be unreachable.
       if (end === 'agreed' && !services.receipts.ownsFile(path.resolve(pngPath))) void forgetStoredEdits(pngPath);
       if (openCapture === capture) openCapture = null;
     },
@@ -205,11 +214,12 @@ export function registerCaptureEditor(): void {
   registerIpc('consume-pending-capture-data', async ({ sender }) => {
     const data = isActiveCaptureEditorSender(sender) ? openCapture?.data : null;
     if (!data) return null;
-    // A page that has loaded itself again goes on with its edits.
+    // A page that has reloaded continues with its unsaved edits.
     const session = await readSessionOfPage(sender.id);
     const manifest = session && (toRecoveredSession(session).checkpoint as CaptureManifest | null);
     if (!manifest) return data;
-    // The edits hold the first frame style already, and a Save may have replaced the picture since the window opened.
+    // The edits already contain the initial frame style. The picture is measured again, since a save may have replaced
+    // it.
     const { initialFrameStyle: _style, displayDimensions: _area, ...unchanged } = data;
     return { ...unchanged, ...(await probePng(data.pngPath)), manifest, isRecovered: true };
   });

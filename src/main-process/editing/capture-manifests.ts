@@ -1,6 +1,6 @@
 /**
- * Where the edits of a screenshot are kept: beside the picture in a saved project, and for a loose picture in a folder
- * of the application, so that nothing appears among the user's files.
+ * Reads and writes the edits of screenshots. In a saved project, they are next to the picture. Those of a loose picture
+ * are in an application folder, so that no additional files appear among the user's.
  */
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
@@ -24,7 +24,7 @@ import {
 
 const getBundleManifestPath = (pngPath: string) => path.join(path.dirname(pngPath), BUNDLE_MANIFEST_NAME);
 
-/** The file with the edits of a loose screenshot. */
+/** Returns the path of the file with a loose screenshot's edits. */
 export function getSidecarPath(pngPath: string): string {
   const key = createHash('sha256').update(path.resolve(pngPath)).digest('hex').slice(0, 32);
   return path.join(getCaptureManifestStore(), `${key}.json`);
@@ -35,19 +35,19 @@ export const getBundleOfPng = (pngPath: string): string | null =>
     ? path.dirname(pngPath)
     : null;
 
-/** Whether there is a picture to open. One in a bundle counts only as long as that is one. */
+/** Whether the screenshot can be opened. A picture in a project only counts if the project is valid. */
 export async function isScreenshot(pngPath: string): Promise<boolean> {
   const bundle = getBundleOfPng(pngPath);
   return bundle ? (await classifyBundle(bundle)) === 'capture' : isFile(pngPath);
 }
 
-/** Null for a file that is missing or can't be read. */
+/** Returns null if the manifest is missing or damaged. */
 const readManifest = (manifestPath: string): Promise<CaptureManifest | null> =>
   readTextInFolder(path.dirname(manifestPath), path.basename(manifestPath))
     .then(JSON.parse)
     .catch(() => null);
 
-/** Older versions kept a screenshot in a plain folder beside its manifest. */
+/** Whether a manifest belongs to the picture. Older versions stored both in a plain folder. */
 const isManifestOf = (pngPath: string, manifest: unknown) =>
   isJsonObject(manifest) &&
   isJsonObject(manifest.settings) &&
@@ -55,15 +55,18 @@ const isManifestOf = (pngPath: string, manifest: unknown) =>
   path.basename(manifest.pngPath) === path.basename(pngPath);
 
 interface StoredEdits {
-  /** The edits of an earlier time; null when there are none, or none that can be read. */
+  /** Null if there are no edits or they are damaged. */
   manifest: CaptureManifest | null;
-  /** Where the editor that opens the screenshot now will keep its edits. */
+  /** File in which an editor must store new edits. */
   manifestPath: string;
-  /** The project has a manifest that can't be read. Only an explicit save replaces it. */
+  /** True if the project's manifest is damaged. Only an explicit save may replace it. */
   isDamaged: boolean;
 }
 
-/** Any other "manifest.json" in a screenshot's folder is somebody else's file: it is neither used nor written. */
+/**
+ * Reads the edits of a screenshot. A "manifest.json" next to a loose picture may be a foreign file, which is ignored
+ * and never overwritten.
+ */
 export async function loadCaptureManifest(pngPath: string): Promise<StoredEdits> {
   const besidePath = getBundleManifestPath(pngPath);
   const beside = await readManifest(besidePath);
@@ -79,22 +82,28 @@ export async function loadCaptureManifest(pngPath: string): Promise<StoredEdits>
   };
 }
 
-/** A project that was moved or renamed would come into being again under its old name, with nothing but this file. */
+/**
+ * Throws if the folder is missing. Writing would create a moved or renamed project again under its old name, with only
+ * this file in it.
+ */
 export function assertFolderIsThere(folder: string): void {
   if (!existsSync(folder)) throw new Error(`"${folder}" can't be found on the disk any more.`);
 }
 
-/** Whoever gets a project must not learn where its owner keeps things. An editor knows the picture's place by itself. */
+/**
+ * Replaces the picture's absolute path, which would tell a project's recipient about its owner's folders. Editors don't
+ * need the path.
+ */
 export const withoutOwnersPath = (manifest: CaptureManifest): CaptureManifest =>
   manifest.pngPath ? { ...manifest, pngPath: BUNDLE_PNG_NAME } : manifest;
 
 const hashEdits = (text: string): string => createHash('sha256').update(text).digest('hex');
 
-/** Tells the edits in a project from any others. Null when there are none, or none that can be read. */
+/** Returns the hash of the edits in a project, or null if they are missing or unreadable. */
 export const hashEditsIn = (projectDir: string): Promise<string | null> =>
   readTextInFolder(projectDir, BUNDLE_MANIFEST_NAME).then(hashEdits, () => null);
 
-/** A write of edits to a project, by their hashes. If the application dies during it, either may be there. */
+/** Hashes of a project's edits before and after a write. A crash may leave either. */
 export interface EditsWrite {
   replaced: string | null;
   written: string;
@@ -105,7 +114,7 @@ export const describeWrite = async (projectDir: string, text: string): Promise<E
   written: hashEdits(text),
 });
 
-/** Writes under the name itself: a link in a bundle from someone else is replaced, not followed. */
+/** Saves the edits. A symbolic link in a project from elsewhere is replaced, not followed. */
 export async function writeStoredEdits(
   manifestPath: string,
   manifest: CaptureManifest,
@@ -114,33 +123,33 @@ export async function writeStoredEdits(
   const folder = path.dirname(manifestPath);
   const isInStore = folder === getCaptureManifestStore();
   if (!isInStore) assertFolderIsThere(folder);
-  // On a full disk there may still be room for the edits themselves.
+  // If the disk is too full for the wallpaper, the edits themselves may still fit.
   const stored = await storeWallpaper(manifest, folder).catch(() => manifest);
   const text = JSON.stringify(isLumarekProjectPath(folder) ? withoutOwnersPath(stored) : stored);
   if (!isInStore) {
     const write = await describeWrite(folder, text);
     await beforeWriting?.(write);
-    // In a folder that is shared, the same text written again would still count as a change.
+    // In a synced folder, rewriting identical text would count as a change.
     if (write.replaced === write.written) return;
   }
   await writeFileAtomic(manifestPath, text);
   if (!isInStore) await deleteOtherWallpapers(folder, stored);
 }
 
-/** Forgets the edits of a loose screenshot. Those of a project are never deleted. */
+/** Deletes the edits of a loose screenshot. Those of a project are never deleted. */
 export async function forgetStoredEdits(pngPath: string): Promise<void> {
   await rm(getSidecarPath(pngPath), { force: true }).catch(() => {});
 }
 
-/** Edits of a screenshot with their place; null when there were none. */
+/** The edits of a screenshot and their file. `storedManifest` is null if there were none. */
 export interface SavedEdits {
   manifestPath: string;
   storedManifest: CaptureManifest | null;
 }
 
 /**
- * Puts edits back over those of one editor. What somebody else has saved in the project since is left alone, and so is a
- * path that leads to any other file. Earlier versions didn't note which edits are an editor's own.
+ * Restores earlier edits over those of an editor. Skips newer edits from elsewhere and paths of other files. `ownEdits`
+ * is null for sessions of older versions, which didn't store it.
  */
 export async function restoreSavedEdits(
   { manifestPath, storedManifest }: SavedEdits,
@@ -155,12 +164,15 @@ export async function restoreSavedEdits(
   await (storedManifest ? writeStoredEdits(manifestPath, storedManifest) : rm(manifestPath, { force: true }));
 }
 
-/** To be called when a screenshot has got another name. One without edits must not take over what that name has left. */
+/**
+ * Moves the edits of a renamed screenshot. If there are none, deletes what an earlier screenshot has left under the new
+ * name.
+ */
 export async function moveStoredEdits(oldPath: string, newPath: string): Promise<void> {
   await rename(getSidecarPath(oldPath), getSidecarPath(newPath)).catch(() => forgetStoredEdits(newPath));
 }
 
-/** Deletes old edits to which nothing leads any more: those of the listed screenshots are opened again from there. */
+/** Deletes old edits, except those of screenshots in the library's list, which can still be opened. */
 export async function sweepCaptureManifestStore(): Promise<void> {
   const kept: string[] = [];
   for (const { filePath } of services.receipts.listAll()) {

@@ -1,7 +1,10 @@
 import { readdir, stat } from 'node:fs/promises';
 import path from 'node:path';
 
-/** The size of all files in a folder and below it. What is missing, or goes while it is measured, counts nothing. */
+/**
+ * Returns the size of all files in a folder and its subfolders. Files that are missing or disappear in the meantime
+ * count as zero.
+ */
 export async function directoryBytes(folder: string): Promise<number> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const sizes = entries.map(async (entry) => {

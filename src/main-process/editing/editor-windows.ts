@@ -25,13 +25,13 @@ const editors = {
   },
 } as const;
 
-/** The session of an editor that was lost, for the one that goes on with it. */
+/** Session of a lost editor, from which a new editor continues. */
 export interface RecoveredSession {
   sessionId: string;
   generation: RecoveryGeneration | null;
-  /** What the lost editor has written last. */
+  /** The last state that the lost editor has stored. */
   checkpoint: unknown;
-  /** Where a screenshot was saved as a project. */
+  /** Project folder if the screenshot was saved as a project. */
   projectDir?: string | null;
   /** See `OwnProject`. */
   ownEdits?: string[] | null;
@@ -39,28 +39,32 @@ export interface RecoveredSession {
 
 export const TOO_SLOW_MESSAGE = 'The editor took too long to open. Please try again.';
 
-/** How long an editor may stay out of sight once its page has loaded, and how much of that the page may stand still. */
+/**
+ * Longest time from loading the page to showing the window. `STANDSTILL_LIMIT_MS` of it may pass without a response.
+ */
 const OPENING_LIMIT_MS = 15_000;
 const STANDSTILL_LIMIT_MS = 5000;
 
 interface EditorOptions {
-  /** The page shows its window itself, once it has opened what it was given. */
+  /** Whether the page shows its window itself, once it has opened its document. */
   isShownByPage: boolean;
-  /** All that it opens lies in a project or a picture: nothing is lost with a page that can't show it. */
+  /**
+   * Whether everything the editor opens is saved already. Its window can then be closed without loss if the page hangs.
+   */
   opensSavedWork?: boolean;
-  /** `wasOpen` is false where `hideUntilClosed` had taken the window from the user before. */
+  /** `wasOpen` is false if `hideUntilClosed` had already hidden the window. */
   handleClosed: (end: EditorEnd, wasOpen: boolean) => void;
 }
 
-/** In the order in which they were opened. One that `hideUntilClosed` has hidden is not among them. */
+/** Open editors in order of opening, except those hidden by `hideUntilClosed`. */
 const openEditors = new Map<BrowserWindow, EditorKind>();
 
 interface Closing {
-  /** To the user, also a hidden window has closed. */
+  /** Resolves with true once the window has closed or is hidden for good. */
   hasClosed: Promise<boolean>;
   markHidden: () => void;
 }
-/** Windows whose page is being asked, so that a second click on the close button asks nothing. */
+/** Windows whose page is being asked to close. A second click on the close button doesn't ask again. */
 const closing = new WeakMap<BrowserWindow, Closing>();
 const ends = new WeakMap<BrowserWindow, EditorEnd>();
 
@@ -70,7 +74,7 @@ interface Opening {
 }
 const openings = new WeakMap<BrowserWindow, Opening>();
 
-/** Closes the window without asking. True when its editor had a session that could be recovered. */
+/** Closes the window without asking. Returns whether the editor had a recovery session. */
 function endEditor(window: BrowserWindow, end: EditorEnd): boolean {
   if (window.isDestroyed()) return false;
   const hadSession = services.editorRecovery.endSession(window.webContents.id, end);
@@ -94,7 +98,7 @@ async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boo
     return false;
   }
   const isSaved = decision === 'close' && (kind === 'recording' || (await requestCaptureEditorFlush(window)));
-  // A page that is busy has agreed to nothing: its window closes, its work stays recoverable.
+  // An unresponsive page hasn't agreed to anything, so its window closes but its work stays recoverable.
   endEditor(window, isSaved ? 'agreed' : 'unasked');
   return true;
 }
@@ -114,7 +118,7 @@ function closeWindow(kind: EditorKind, window: BrowserWindow): Promise<boolean> 
 export const closeEditors = (): Promise<unknown> =>
   Promise.all([...openEditors].map(([window, kind]) => closeWindow(kind, window)));
 
-/** Closes an editor, by default the latest of its kind, if its page and the user agree. False when it stays open. */
+/** Closes an editor, by default the latest of its kind. Returns false if the page or the user keeps it open. */
 export async function closeEditorWindow(kind: EditorKind, window = getEditorWindow(kind)): Promise<boolean> {
   return !isLiveWindow(window) || closeWindow(kind, window);
 }
@@ -148,8 +152,8 @@ function forgetEditor(kind: EditorKind, window: BrowserWindow): void {
 }
 
 /**
- * For an editor whose user has agreed to close it, while its page still prepares an export for the main process. To the
- * user it is closed, unless the page then refuses to close. False for any other window.
+ * Hides an editor that the user has agreed to close while its page still prepares an export. It reappears if the page
+ * then refuses to close. Returns false for any other window.
  */
 export function hideUntilClosed(window: BrowserWindow): boolean {
   const kind = openEditors.get(window);
@@ -157,7 +161,7 @@ export function hideUntilClosed(window: BrowserWindow): boolean {
   if (!kind || !asked) return false;
   forgetEditor(kind, window);
   window.webContents.setBackgroundThrottling(false);
-  // On a Mac, a hidden window would leave its full screen behind, black.
+  // On macOS, hiding a full-screen window would leave a black screen.
   if (window.isFullScreen()) {
     window.once('leave-full-screen', () => !openEditors.has(window) && window.hide());
     window.setFullScreen(false);
@@ -168,8 +172,8 @@ export function hideUntilClosed(window: BrowserWindow): boolean {
 }
 
 /**
- * A project may bring its page to a standstill, and nobody could close a window that never shows. One that is only slow
- * comes into view as far as it is.
+ * Closes an editor whose page hangs before its window is visible, since the user couldn't close it. A page that is only
+ * slow is shown unfinished.
  */
 function limitOpening(window: BrowserWindow): void {
   let endTimer: NodeJS.Timeout | undefined;
@@ -198,9 +202,7 @@ function followOpening(window: BrowserWindow): void {
   openings.set(window, { outcome, markShown });
 }
 
-/**
- * Resolves when the editor shows, or when it has ended without showing: one that can't open is closed after a while.
- */
+/** Resolves when the editor is visible or has closed. An editor that can't open is closed after a while. */
 export const untilEditorShows = async (window: BrowserWindow): Promise<'shown' | EditorEnd> =>
   openings.get(window)?.outcome ?? 'unasked';
 
@@ -223,7 +225,7 @@ export function openEditorWindow(
 
   if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
   window.on('focus', () => openEditors.has(window) && rememberEditor(kind, window));
-  // The system shows windows, too: those of an application that was hidden.
+  // The system shows windows itself when a hidden application is shown again.
   window.on('show', () => handleShown(window));
   page.once('did-finish-load', () => {
     page.setZoomFactor(APP_ZOOM_FACTOR);
@@ -232,12 +234,12 @@ export function openEditorWindow(
   window.on('close', (event) => {
     event.preventDefault();
     if (openEditors.has(window)) void closeWindow(kind, window);
-    // A quit ends exports, also those that are still being prepared. Their work stays recoverable.
+    // A quit also cancels exports that are still being prepared. Their work stays recoverable.
     else if (appState.isAppQuitting && openEditors.size === 0) endEditor(window, 'unasked');
   });
   window.once('closed', () => {
     const end = ends.get(window) ?? 'unasked';
-    // Nobody has called `endEditor`: the system has closed the window, or its page failed at its start.
+    // The window closed without `endEditor`: the system has closed it, or its page failed to start.
     if (!ends.has(window)) services.editorRecovery.endSession(pageId, end);
     const wasOpen = openEditors.has(window);
     if (wasOpen) forgetEditor(kind, window);
@@ -252,13 +254,14 @@ export const isEditorWindow = (window: BrowserWindow): boolean => openEditors.ha
 function handleShown(window: BrowserWindow): void {
   services.shell.ensureDockIcon('editor-shown');
   openings.get(window)?.markShown();
-  // A quit that began while this window was opening has not closed it, and would wait for it for good.
+  // A quit that began while this window was opening hasn't asked it to close, and would wait for it forever.
   if (appState.isAppQuitting && openEditors.size === 1) services.lifecycle.continueQuit();
 }
 
 export function showEditorWindow(window: BrowserWindow): void {
   window.show();
   window.focus();
-  // macOS tells of it only once somebody can see the window, which another Space or a locked screen may prevent for long.
+  // Called directly, because macOS emits "show" only once the window is really visible, which another Space or a locked
+  // screen can delay.
   handleShown(window);
 }

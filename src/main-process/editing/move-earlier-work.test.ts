@@ -19,7 +19,7 @@ test('the work of an earlier version is offered with its files, which no longer 
     writeFileSync(filePath, JSON.stringify(content));
   };
   app.paths.userData = at('Application Support');
-  // The system's own names of the folder, as on macOS: a link, and the same path behind "/private".
+  // Recreates the temporary folder of macOS: a symbolic link whose target path starts with "/private".
   mkdirSync(at('private/var'), { recursive: true });
   symlinkSync(at('private/var'), at('var'));
   vi.stubEnv('TMPDIR', at('var'));
@@ -42,7 +42,7 @@ test('the work of an earlier version is offered with its files, which no longer 
   });
   lay(path.join(session, 'current.json'), { picture: getLocalFileUrl(at('var', picture)) });
 
-  // One that can't be moved holds up none of the others.
+  // A file that can't be moved must not block the others.
   const taken = 'lumarek-recordings/taken/file';
   for (const root of [at('var'), path.join(app.paths.userData, 'unsaved-work')]) lay(path.join(root, taken), root);
 

@@ -1,4 +1,4 @@
-/** Earlier versions kept unsaved work in the system's temporary folder, which macOS empties. */
+/** Moves unsaved work out of the system's temporary folder, where earlier versions kept it and macOS deletes it. */
 import { cp, mkdir, readdir, readFile, realpath, rename, rm } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
@@ -17,7 +17,7 @@ interface Move {
   to: string;
 }
 
-/** The files in a folder are named by their paths, and in pages by their addresses. */
+/** Replaces a moved folder in a session's text, both in file paths and in URLs. */
 function renameIn(text: string, { from, to }: Move): string {
   const [oldUrl, newUrl] = [from, to].map((folder) => pathToFileURL(folder + path.sep).href);
   return text.replaceAll(oldUrl!, newUrl!).replaceAll(from + path.sep, to + path.sep);
@@ -35,7 +35,7 @@ async function renameInSessions(moves: Move[]): Promise<void> {
 }
 
 async function copyAway(from: string, to: string): Promise<void> {
-  // Under the name itself, half a video would pass for the whole one.
+  // A temporary name, so that an incomplete copy never looks like the whole video.
   const copyPath = path.join(path.dirname(to), `.${path.basename(to)}`);
   try {
     await cp(from, copyPath, { recursive: true, preserveTimestamps: true });
@@ -48,13 +48,15 @@ async function copyAway(from: string, to: string): Promise<void> {
 
 async function moveEntry(from: string, to: string): Promise<void> {
   await rename(from, to).catch((error) => {
-    // The home folder can be on another disk.
+    // The home folder may be on another disk, where files can only be copied.
     if (error.code === 'EXDEV') return copyAway(from, to);
     throw error;
   });
 }
 
-/** Brings that work to where it is kept now, with the recovery sessions that name it. What fails waits for the next start. */
+/**
+ * Moves the work to its present folder and updates the recovery sessions. Failed moves are repeated at the next start.
+ */
 export async function moveEarlierWork(): Promise<void> {
   const temporaryFolder = await realpath(os.tmpdir());
   const folders = [getRecordingsTempDir(), getTempAssetRoot(), getMediaTempRoot(), getShareExportTempRoot()];
@@ -64,7 +66,7 @@ export async function moveEarlierWork(): Promise<void> {
     if ((await readdir(from).catch(() => null)) !== null) moves.push({ from, to });
   }
   if (moves.length === 0) return;
-  // On macOS its real path ends with the one that is in use, so the real one is replaced first.
+  // On macOS, the real path ends with the path of the symbolic link, so the longer one must be replaced first.
   const linked = moves.map(({ from, to }) => ({ from: path.join(os.tmpdir(), path.basename(from)), to }));
   await renameInSessions([...moves, ...linked]);
   let failure: unknown = null;

@@ -7,10 +7,10 @@ import { openScreenshot } from './open-screenshot';
 import { registerProjectRoots } from './project-paths';
 import { showEditorOf } from './recording-editor';
 
-/** An exported picture already contains its frame. */
+/** No additional frame, since an exported picture already contains one. */
 const initialFrameStyle: InitialFrameStyle = { padding: 0, borderRadius: 0 };
 
-/** Resolves once the editor shows. False when the user keeps the capture editor that is open. */
+/** Opens a project and resolves once its editor is visible. Returns false if the user keeps another screenshot open. */
 export async function showProjectInEditor(projectDir: string, kind: EditorKind): Promise<boolean> {
   await registerProjectRoots(projectDir);
   if (kind === 'capture' && !(await openScreenshot(path.join(projectDir, 'screenshot.png')))) return false;
@@ -19,7 +19,10 @@ export async function showProjectInEditor(projectDir: string, kind: EditorKind):
   return true;
 }
 
-/** Opens a finished picture or video, or shows the editor of that video. False when the user keeps the open screenshot. */
+/**
+ * Opens an exported picture or video, or shows its editor if it is already open. Returns false if the user keeps
+ * another screenshot open.
+ */
 export async function editFinishedFile(filePath: string, kind: EditorKind): Promise<boolean> {
   if (kind === 'capture') return openScreenshot(filePath, undefined, { initialFrameStyle });
   const launchData = {
@@ -27,7 +30,7 @@ export async function editFinishedFile(filePath: string, kind: EditorKind): Prom
     isImported: true,
     hasMicAudio: false,
     cameraFilePath: null,
-    // The video's own size says how large it can be exported, not the resolution that the dock records in.
+    // Exports are limited by the video's own size, not by the dock's recording resolution.
     recordingResolution: null,
     initialFrameStyle,
   };

@@ -15,19 +15,24 @@ import {
 } from './recording-editor';
 import { findLostWork, resumeLostWork } from './recovery/reopen-editor';
 
-/** Continued later, lost work on a project or video would replace whatever is done there now. Null when there is none. */
+/**
+ * Opens an editor with the lost work on a project or video, or returns null. If continued later, that work would
+ * overwrite newer changes.
+ */
 async function resumeLostRecording(place: string): Promise<BrowserWindow | null> {
   const lostWork = await findLostWork('recording', place);
   return lostWork && resumeLostWork(lostWork);
 }
 
-/** The editor that has this project or video open, or that now goes on with lost work on it. Null when there is neither. */
+/**
+ * Shows the editor that has this project or video open, or continues lost work on it. Returns null if there is neither.
+ */
 export const resumeRecording = async (place: string): Promise<BrowserWindow | null> =>
   (await showEditorOf(place)) ?? (await resumeLostRecording(place));
 
 /**
- * Opens a recording or a project beside the editors that are open. A project has only one editor: a second one would save
- * over its work.
+ * Opens a recording or project in an additional editor. A project that is already open only comes to the front, since
+ * two editors would overwrite each other's changes.
  */
 export async function openRecording(payload: string): Promise<BrowserWindow> {
   await closeEmptyEditors();
@@ -36,13 +41,16 @@ export async function openRecording(payload: string): Promise<BrowserWindow> {
   return (place === null ? null : await resume(place)) ?? createEditorWindow(payload);
 }
 
-/** Says nothing when the page has crashed: the offer to recover its work tells the user. */
+/**
+ * Tells the user if an editor was closed because it took too long to open. After a crash, the offer to recover the work
+ * is enough.
+ */
 async function tellIfGivenUp(editor: BrowserWindow): Promise<void> {
   const isGivenUp = (await untilEditorShows(editor)) === 'agreed' && !appState.isAppQuitting;
   if (isGivenUp) await showMessageBox({ type: 'warning', message: TOO_SLOW_MESSAGE });
 }
 
-/** Opens a recording or a project in place of all that capturing has left on the screen. */
+/** Opens a recording or project, and removes the dock and the capture overlays from the screen. */
 export async function editRecording(payload: string): Promise<void> {
   const editor = await openRecording(payload);
   if (readProjectDir(payload) !== null) void tellIfGivenUp(editor);
@@ -58,7 +66,7 @@ export function registerOpenRecording(): void {
       console.warn('[project] ignored open request for an invalid Lumarek project path');
       return;
     }
-    // Anything else opens an editor, which tells the user what is wrong with it.
+    // Other invalid data still opens an editor, which shows the error.
     await editRecording(payload);
   });
 }

@@ -2,8 +2,8 @@ import { type CaptureFacts, createCaptureEditorWindow } from './capture-editor';
 import { findLostWork, resumeLostWork } from './recovery/reopen-editor';
 
 /**
- * Opens a screenshot, with the work on it that was lost: continued later, that would replace whatever is done now. False
- * when the user keeps the editor that is open.
+ * Opens a screenshot, together with any lost work on it. If the user continued that work later, it would overwrite
+ * newer changes. Returns false if the user keeps another screenshot open.
  */
 export async function openScreenshot(
   pngPath: string,

@@ -24,7 +24,7 @@ async function openBundle(projectDir: string): Promise<void> {
   services.savedProjects.record(projectDir);
 }
 
-/** Opens a `.lumarek` folder in the editor for what it holds, and ignores anything else. */
+/** Opens a `.lumarek` folder in the matching editor. Ignores any other folder. */
 export async function openProjectBundle(projectDir: string): Promise<void> {
   try {
     await openBundle(projectDir);

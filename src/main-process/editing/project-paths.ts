@@ -19,12 +19,12 @@ export const isFile = (filePath: string): Promise<boolean> =>
     () => false,
   );
 
-/** Tells two names of one file or folder. */
+/** Returns the real path, so that different names of the same file or folder can be compared. */
 export const resolvePlace = (anyPath: string): Promise<string> => realpath(anyPath).catch(() => anyPath);
 
 /**
- * Which editor opens a folder. One that holds the files of both is a capture; null for anything that is no bundle, and
- * for a link that is named like a bundle but leads to another folder.
+ * Returns which editor opens a folder; the capture editor if it contains the files of both. Returns null if the folder
+ * is no bundle, or is a symbolic link to a folder that isn't one.
  */
 export async function classifyBundle(folderPath: string): Promise<EditorKind | null> {
   if (!isLumarekProjectPath(folderPath) || !isLumarekProjectPath(await resolvePlace(folderPath))) return null;
@@ -36,8 +36,8 @@ export const isRecordingProjectBundle = async (folderPath: string): Promise<bool
   (await classifyBundle(folderPath)) === 'recording';
 
 /**
- * Opens a project to pages with everything in it, and never the other folder that a link of its name may lead to. Its
- * assets folder gets no root of its own: in a bundle from someone else it may be a link too.
+ * Gives pages access to a project's folder, but not if the path is a symbolic link to another kind of folder. The
+ * assets folder isn't registered separately, because it may be a link, too.
  */
 export async function registerProjectRoots(projectDir: string): Promise<void> {
   const realDir = await resolvePathForWrite(projectDir);
@@ -45,11 +45,16 @@ export async function registerProjectRoots(projectDir: string): Promise<void> {
   await registerManagedRoot(realDir);
 }
 
-/** The text of a file in a folder. In a bundle from someone else it may be a link, or a pipe that never ends. */
+/**
+ * Reads a text file in a folder. Refuses links that lead outside and pipes, which a bundle from elsewhere may contain.
+ */
 export const readTextInFolder = async (folder: string, name: string): Promise<string> =>
   readRegularTextFile(await assertPathWithinRoot(path.join(folder, name), folder, name));
 
-/** The files of the older project would stay, and one of the two projects would hide the other. */
+/**
+ * Prevents saving a project over one of the other kind. The old files would remain, and one project would hide the
+ * other.
+ */
 export async function assertNoOtherBundleKind(folderPath: string, kind: EditorKind): Promise<void> {
   const found = await classifyBundle(folderPath);
   if (found === null || found === kind) return;

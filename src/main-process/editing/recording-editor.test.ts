@@ -226,7 +226,7 @@ test('whatever is opened closes no recording, and takes the place of an editor t
   await request(damaged, 'show-editor-window');
   ipcMain.message(damaged.webContents, 'editor:tell-emptiness', true);
 
-  // The project may have been repaired.
+  // Opens the damaged project again, since it may have been repaired.
   const opening = openProjectBundle(projectDir);
   await vi.waitUntil(() => damaged.webContents.sent.length > 0);
   const token = damaged.webContents.sent.find(([channel]) => channel === 'editor:close-request')?.[1];
@@ -250,7 +250,7 @@ test('a project that is open already comes forward, by whichever path it is name
   const walk = await openProject('recordings/Walk.lumarek');
   expect([await openProject('link/Walk.lumarek'), walk.isVisible()]).toEqual([walk, true]);
 
-  // In that editor another project is opened, or the work is saved under another name.
+  // The editor now has another project, opened there or saved under a new name.
   const launchPayload = JSON.stringify({ projectDir: at('recordings/Talk.lumarek') });
   const sessionId = await editorRecoveryManager.createSession({ kind: 'recording', title: '', launchPayload });
   editorRecoveryByPage.set(walk.webContents.id, { sessionId, kind: 'recording', generation: null });
@@ -276,7 +276,7 @@ test('lost work on a project waits while another editor has that open', async ()
   dialog.answers.push({ response: 0 });
   expect(await continueRecoverySession(lostId)).toBe(false);
   expect(dialog.shown.at(-1)?.message).toBe('"Walk.lumarek" is open in another window.');
-  // The window of a lost page may stay, but not its session.
+  // The window of a crashed page may remain, but without a session.
   editorRecoveryByPage.delete(editor.webContents.id);
   expect(await continueRecoverySession(lostId)).toBe(true);
 });
@@ -349,7 +349,7 @@ test('an editor that outlives a forced sign-out keeps its work, whatever is made
   }
 
   editorRecoveryManager.markAllActiveRecoverable();
-  // What was edited last is written when the editor is asked to close.
+  // An editor writes its last edits when it is asked to close.
   await write();
   expect(await editorRecovery.findUseOfPath(videoPath)).toBe('resumable');
   editor.close();

@@ -17,28 +17,28 @@ import { normalizePendingEditorData } from './recording-launch-data';
 import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
 interface RecordingLaunch {
-  /** A `RecordingEditorLaunchPayload` as JSON text; null for an editor that opens empty. */
+  /** A `RecordingEditorLaunchPayload` as JSON, or null for an empty editor. */
   payload: string | null;
   recovery: RecoveredSession | null;
   isCollected: boolean;
-  /** The page has loaded and shows no video, such as after a project that can't be opened. */
+  /** True if the page has loaded without a video, for instance because the project can't be opened. */
   isEmpty: boolean;
 }
 
-/** By the id of the page. Several recordings can be open, and can be opening at the same time. */
+/** Launch data by page id. Several recordings can be open or opening at the same time. */
 const launches = new Map<number, RecordingLaunch>();
 
-/** What a page has opened, for the session that brings it back after a crash. */
+/** Returns what a page has opened, for its recovery session. */
 export const getRecordingLaunch = (page: WebContents): Readonly<RecordingLaunch> | null =>
   launches.get(page.id) ?? null;
 
-/** Without any window the user could not go on. During a quit or after a sign-out the dock would be in the way. */
+/** Shows the dock if no other window is left, except during a quit and after a sign-out. */
 function bringDockBack(): void {
   if (appState.isAppQuitting || !services.account.hasVerifiedActiveSession() || getPreferredEditorWindow()) return;
   services.captureDock.showDefaultDockViewForActivation();
 }
 
-/** Opens a further recording editor beside those that are open. */
+/** Opens an additional recording editor. */
 export function createEditorWindow(
   payload: string | null = null,
   recovery: RecoveredSession | null = null,
@@ -56,7 +56,8 @@ export function createEditorWindow(
   const pageId = page.id;
   const launch = { payload, recovery, isCollected: false, isEmpty: false };
   launches.set(pageId, launch);
-  // A broken page loads itself again: it would come back without its recording, and closing it would give that up.
+  // A page that reloads after an error needs its launch data again. Without it, the editor would be empty, and closing
+  // it would discard the recording.
   page.on('did-navigate', () => {
     launch.isCollected = false;
     launch.isEmpty = false;
@@ -74,14 +75,14 @@ function readPath(payload: string | null, ...keys: string[]): string | null {
   }
 }
 
-/** Null for launch data that opens no project. */
+/** Returns the project folder in an editor's launch data, or null if there is none. */
 export const readProjectDir = (payload: string | null) => readPath(payload, 'projectDir');
 
-/** The project or the video that an editor is opened with, where the user has it. */
+/** Returns the user's own path of the project or video that an editor was opened with. */
 export const readOpenedPlace = (payload: string | null) =>
   readPath(payload, 'projectDir', 'sourcePath', 'videoFilePath', 'videoPath');
 
-/** The editors that have this project or video open. */
+/** Returns all editors that have this project or video open. */
 export async function listEditorsOf(place: string): Promise<BrowserWindow[]> {
   const editors = BrowserWindow.getAllWindows().flatMap((window) => {
     const launch = launches.get(window.webContents.id);
@@ -96,14 +97,14 @@ export async function listEditorsOf(place: string): Promise<BrowserWindow[]> {
   return editors.flatMap(({ window }, index) => (places[index] === wanted && isLiveWindow(window) ? [window] : []));
 }
 
-/** Brings the editor forward that has this project or video open. Null when none has. */
+/** Shows the editor that has this project or video open. Returns null if there is none. */
 export async function showEditorOf(place: string): Promise<BrowserWindow | null> {
   const window = (await listEditorsOf(place)).find(isEditorWindow) ?? null;
   if (window) showEditorWindow(window);
   return window;
 }
 
-/** To be called before another editor opens. Lost work that an empty editor could not load is offered again. */
+/** Closes editors without a video before another one opens. Lost work that they couldn't load is offered again. */
 export async function closeEmptyEditors(): Promise<void> {
   const isEmpty = (window: BrowserWindow) => isEditorWindow(window) && launches.get(window.webContents.id)?.isEmpty;
   await Promise.all(
@@ -113,7 +114,7 @@ export async function closeEmptyEditors(): Promise<void> {
   );
 }
 
-/** A page gets what it is to open once each time that it loads, and from the second time on with its edits. */
+/** Returns a page's launch data once after each load. After a reload, the data includes the unsaved edits. */
 async function consumePendingEditorData(page: WebContents): Promise<string | null> {
   const launch = launches.get(page.id);
   if (!launch || launch.isCollected) return null;
@@ -129,7 +130,7 @@ async function consumePendingEditorData(page: WebContents): Promise<string | nul
     if (given && !launch.payload) throw new Error('The recording is missing or can’t be read.');
     return launch.payload;
   }
-  // A checkpoint names its own media, so it is worth having even where the launch data opens nothing.
+  // The checkpoint contains its own media paths, so it is useful even if the launch data is invalid.
   const { sessionId, generation, checkpoint } = launch.recovery;
   return JSON.stringify({
     ...JSON.parse(launch.payload ?? '{}'),

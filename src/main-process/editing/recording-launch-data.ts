@@ -1,4 +1,4 @@
-/** What a recording editor is opened with, checked and made readable for its page. */
+/** Checks the launch data of a recording editor and gives its page access to the files. */
 
 import { realpath } from 'node:fs/promises';
 import path from 'node:path';
@@ -14,7 +14,7 @@ import { copyIntoManagedTempIfNeeded } from '../shell/files/readable-files';
 import { assertAbsolutePath, normalizeRecordingResolution } from '../shell/ipc/argument-validators';
 import { isRecordingProjectBundle, registerProjectRoots } from './project-paths';
 
-/** Nothing when neither length is one. */
+/** Returns undefined if neither length is valid. */
 export function normalizeInitialFrameStyle(value: unknown): InitialFrameStyle | undefined {
   if (!isJsonObject(value)) return undefined;
   const style: InitialFrameStyle = {};
@@ -25,7 +25,7 @@ export function normalizeInitialFrameStyle(value: unknown): InitialFrameStyle | 
   return Object.keys(style).length > 0 ? style : undefined;
 }
 
-/** Nothing for a value that is no size; null stays the "unknown" that it is. */
+/** Returns a rounded size, or undefined if invalid. Null means "unknown" and is kept. */
 export function normalizeDisplayDimensions(value: unknown): Size | null | undefined {
   if (value === null) return null;
   const { width, height } = isJsonObject(value) ? value : {};
@@ -35,14 +35,14 @@ export function normalizeDisplayDimensions(value: unknown): Size | null | undefi
 
 type Payload = Record<string, unknown>;
 
-/** The dock names the files as it recorded them; an editor that is opened again gets the names of its first time. */
+/** Returns the recording's videos, under the dock's field names or those of launch data that was already checked. */
 function listVideos({ videoPaths, videoPath, videoFilePaths, videoFilePath }: Payload): unknown[] {
   const listOf = (paths: unknown, single: unknown) => (Array.isArray(paths) ? paths : single ? [single] : []);
   const recorded = listOf(videoPaths, videoPath);
   return recorded.length > 0 ? recorded : listOf(videoFilePaths, videoFilePath);
 }
 
-/** Null for a file that isn't there: the recording can be edited without it. */
+/** Returns the path of an optional file, or null if it is missing. */
 async function findSideFile(value: unknown, label: string, admit = assertManagedReadPath): Promise<string | null> {
   if (!value) return null;
   try {
@@ -53,7 +53,7 @@ async function findSideFile(value: unknown, label: string, admit = assertManaged
   }
 }
 
-/** The dock knows whether it has recorded sound. Of a video from elsewhere, only the file can tell. */
+/** Whether the video has sound. The dock reports this for its own recordings; other videos must be inspected. */
 async function hasSound({ hasMicAudio }: Payload, videoPath: string): Promise<boolean> {
   if (hasMicAudio) return true;
   const recordings = await realpath(getRecordingsTempDir()).catch(() => null);
@@ -95,7 +95,10 @@ async function normalizeProject(value: unknown): Promise<string | null> {
   return JSON.stringify({ projectDir });
 }
 
-/** Also accepts its own result. Null when there is nothing that can be opened. Fails when the disk is full. */
+/**
+ * Checks launch data, which may have been checked before. Returns null if nothing can be opened. Throws if the disk is
+ * full.
+ */
 export async function normalizePendingEditorData(text: string): Promise<string | null> {
   try {
     const payload: unknown = JSON.parse(text);

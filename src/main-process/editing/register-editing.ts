@@ -15,7 +15,7 @@ import { continueRecoverySession } from './recovery/reopen-editor';
 import { registerTranscriptRequests, transcripts } from './speech/transcript-requests';
 import { maintenance } from './sweeps';
 
-/** Provides this area's services to the others and answers its channels. */
+/** Provides the editing services to the other areas and registers the editing channels. */
 export function registerEditing(): void {
   provideServices({
     derivedMedia: derivedMediaManager,

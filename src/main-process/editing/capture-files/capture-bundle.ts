@@ -7,7 +7,7 @@ import { markDirectoryAsPackage } from '../projects/mark-package';
 import { trackProjectSaveStaging, untrackProjectSaveStaging } from '../projects/save-staging';
 import { deleteOtherWallpapers, storeWallpaper } from './stored-wallpaper';
 
-/** Both files are whole on the disk before either replaces the one that the bundle had. */
+/** Writes both new files completely before replacing the old ones. */
 async function replacePictureAndManifest(projectDir: string, png: Buffer, manifestJson: string): Promise<void> {
   const files = [
     { name: BUNDLE_PNG_NAME, stagedPath: path.join(projectDir, `.${BUNDLE_PNG_NAME}.tmp`), content: png },
@@ -20,7 +20,7 @@ async function replacePictureAndManifest(projectDir: string, png: Buffer, manife
   try {
     for (const { stagedPath, content } of files) {
       await trackProjectSaveStaging(stagedPath);
-      // A bundle from someone else may hold a link of this name, which a plain write would follow.
+      // A bundle from elsewhere may contain a symbolic link with this name, which `writeFile` would follow.
       await rm(stagedPath, { force: true });
       await writeFile(stagedPath, content, { flag: 'wx', flush: true });
     }

@@ -220,7 +220,7 @@ const exportTo = (filePath: string) => {
   dialog.answers.push({ canceled: false, filePath });
   return ask('export', { imageData: flatPng, format: 'png' });
 };
-/** As after an export, when its project is saved without a question. */
+/** Saves the project that belongs to an export, which happens without a dialog. */
 async function saveExported(manifestJson: string): Promise<string> {
   const answer = await ask('save-project', { manifestJson, autoSave: true, exportedFilePath: pngPath });
   return (answer as { projectDir: string }).projectDir;
@@ -246,7 +246,7 @@ test('the project of an export over the screenshot has the picture of before it,
   const projectDir = await saveExported('{"layers":1}');
   expect([pictureIn(projectDir), readFileSync(pngPath)]).toEqual([png, flatPng]);
 
-  // The editor goes on with the flat picture, whose project is another one.
+  // The editor continues with the flattened picture, which gets a project of its own.
   const otherDir = path.join(folder, 'Documents/other.lumarek');
   dialog.answers.push({ canceled: false, filePath: otherDir });
   expect(await ask('save-project', { manifestJson: '{"layers":0}' })).toMatchObject({ projectDir: otherDir });
@@ -264,7 +264,7 @@ test('a project gets what was edited since its save, until a Save makes the scre
   const projectDir = path.join(folder, 'Documents/a.lumarek');
   dialog.answers.push({ canceled: false, filePath: projectDir });
   await ask('save-project', { manifestJson: JSON.stringify({ pngPath, turn: 1 }) });
-  // The project of an export doesn't take the place of the chosen one.
+  // The project of an export must not replace the one that the user has chosen.
   appState.preferences = { ...appState.preferences, recordingProjectFolder: path.join(folder, 'Lumarek') };
   await saveExported('{}');
   expect(await complete(2)).toEqual({ ok: true, projectDir });

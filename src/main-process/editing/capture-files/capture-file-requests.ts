@@ -1,4 +1,4 @@
-/** What the screenshot editor has the main process write, copy and open. */
+/** Handles the screenshot editor's requests to save, export, copy and open files. */
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
@@ -61,7 +61,7 @@ const EXPORT_FILTERS: Record<CaptureExportFormat, Electron.FileFilter> = {
   jpg: { name: 'JPEG image', extensions: ['jpg'] },
 };
 
-/** An autosave and a project save may write the same manifest: the one that was asked for last must stay. */
+/** Runs writes in order of their requests, since an autosave and a project save may write the same manifest. */
 const enqueueWrite = createSerialQueue();
 
 function readManifest({ manifestJson }: Payload): CaptureManifest {
@@ -70,12 +70,12 @@ function readManifest({ manifestJson }: Payload): CaptureManifest {
     const manifest: unknown = JSON.parse(manifestJson);
     if (isJsonObject(manifest)) return manifest as unknown as CaptureManifest;
   } catch {
-    // Refused like any other text that is no record.
+    // Invalid JSON gets the same error as other invalid values.
   }
   throw new Error('Invalid capture manifest.');
 }
 
-/** For what follows a write that has succeeded, and must not make it look failed. */
+/** Runs a follow-up step whose failure must not make the write look failed. */
 async function logFailure(note: string, work: () => unknown): Promise<void> {
   try {
     await work();
@@ -90,7 +90,10 @@ const announceNewPixels = (pngPath: string) =>
     if (receipt) sendToAllWindows('dashboard:receipt-updated', receipt);
   });
 
-/** The place is asked for in its turn: a project save before it may have moved the screenshot. */
+/**
+ * Writes a file after all earlier writes. `getPath` is called last, because an earlier save may have moved the
+ * screenshot.
+ */
 const writeManagedFile = <Result>(
   getPath: () => string,
   label: string,
@@ -102,7 +105,7 @@ const writeManagedFile = <Result>(
     return write(filePath);
   });
 
-/** Names the picture over which recovery lays the page's edits after a crash. */
+/** Stores which picture a recovery must open with the page's edits after a crash. */
 function recoverFrom(pngPath: string, { data }: OpenCapture, sender: WebContents): Promise<void> {
   const { captureTimestamp, captureMode, defaultSource } = data;
   return logFailure('Failed to rebase recovery after save:', () =>
@@ -113,7 +116,7 @@ function recoverFrom(pngPath: string, { data }: OpenCapture, sender: WebContents
 const readPicture = async ({ data }: OpenCapture): Promise<Buffer> =>
   readFile(await assertManagedReadPath(data.pngPath, 'capturePath'));
 
-/** False when the user keeps what somebody else has saved in the project. */
+/** Saves the edits in the project. Returns false if the user keeps newer edits from elsewhere. */
 async function storeInProject(
   project: OwnProject,
   manifest: CaptureManifest,
@@ -143,9 +146,9 @@ async function saveManifest(capture: OpenCapture, payload: Payload, sender: WebC
 }
 
 /**
- * Replaces the screenshot's file with the finished picture, which the manifest that the page has just stored names. A
- * project that the screenshot was saved as keeps the bare picture and the layers. The editor has to give that project up:
- * its next save, or a recovery, would replace both with the flat picture.
+ * Replaces the screenshot's file with the flattened picture. If the screenshot was also saved as a project, the editor
+ * stops using that project, which keeps the original picture and its layers. A later save or recovery would otherwise
+ * overwrite them with the flattened picture.
  */
 async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender: WebContents): Promise<void> {
   const projectDir = getBundleOfPng(capture.data.pngPath);
@@ -173,12 +176,12 @@ async function saveImage(capture: OpenCapture, payload: Payload, sender: WebCont
 }
 
 /**
- * Null when the user cancels, must first decide about lost work on the project that this one would replace, or has moved
- * the project: a save would bring it back under its old name, beside the one that holds the earlier work.
+ * Returns where to save the project, or null if the user cancels or must first decide about lost work in the project to
+ * be replaced. Also null if the present project has been moved: saving would create a second one under the old name.
  */
 async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, exportedFilePath, saveAs }: Payload) {
   if (typeof projectDir === 'string') {
-    // The folder is opened to pages afterwards, so a page may only name one that is open to it already.
+    // Pages get access to this folder afterwards, so a page may only name a folder that it can access already.
     const realDir = await assertManagedWritePath(assertAbsolutePath(projectDir, 'projectDir'), 'projectDir');
     if (!isLumarekProjectPath(realDir)) throw new Error('Project path must end in .lumarek.');
     return realDir;
@@ -191,7 +194,7 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
     return null;
   }
   const name = path.basename(capture.data.pngPath).replace(/\.png$/i, '') || 'screenshot';
-  // The save dialog would open a project that is there, and put the new one into it.
+  // An unused name, since the save dialog would open an existing project.
   const defaultPath = buildUniquePath(app.getPath('documents'), name + LUMAREK_PROJECT_EXTENSION);
   const options = { title: 'Save capture project', defaultPath };
   const { projectDir: chosenDir } = await showSaveProjectDialog(options, appWindows.captureEditor);
@@ -200,8 +203,8 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
 }
 
 /**
- * Each autosave of a screenshot that was opened from its project goes there too. Saved as another project, it belongs to
- * that one, and the old one gets back the edits with which it was saved.
+ * Continues in the newly saved project, to which all later autosaves go. A project that was saved under another name
+ * first gets back the edits of its last explicit save.
  */
 async function goOnInProject(
   capture: OpenCapture,
@@ -231,7 +234,7 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
   const isOfExport = payload.autoSave === true;
   const replacedPicture = isOfExport ? capture.replacedByExport : null;
   const hasChosenProject = capture.project !== null && !capture.project.isOfExport;
-  // The editor goes on with the flat picture, or with the project that its user has chosen.
+  // The editor continues with the flattened picture or with the project that the user has chosen.
   const isCopy = isOfExport && (replacedPicture !== null || hasChosenProject);
   const isWritten = await enqueueWrite(async () => {
     const oldProject = capture.project;
@@ -259,8 +262,8 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
 }
 
 /**
- * The edits of a loose screenshot are stored for that file. Those made since it was saved as a project go there as well:
- * whoever deletes the file, since it is in the project, would lose them.
+ * Saves the latest edits of a loose screenshot in its project, too. Otherwise, the user would lose them by deleting the
+ * loose file.
  */
 async function completeProject(capture: OpenCapture, payload: Payload, sender: WebContents) {
   const { project } = capture;
@@ -283,7 +286,7 @@ async function openProject(sender: WebContents) {
   if (!isLumarekProjectPath(projectDir)) throw new Error('The selected file is not an Lumarek project.');
   if ((await classifyBundle(projectDir)) !== 'capture')
     throw new Error('No screenshot.png found in the selected project.');
-  // The user may keep the editor that is open.
+  // The user may keep the screenshot that is already open.
   if (!(await openScreenshot(path.join(projectDir, BUNDLE_PNG_NAME)))) return CANCELLED;
   await logFailure('Failed to list the opened project:', () => services.savedProjects.record(projectDir));
   return { ok: true, projectDir } as const;
@@ -302,7 +305,7 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
     filters: [EXPORT_FILTERS[format]],
   });
   if (chosenPath === null || (await tellOfLostWork('capture', chosenPath))) return CANCELLED;
-  // macOS may spell the name in another way than it was written.
+  // macOS may return the file's name in another spelling than the user typed.
   const place = await resolvePlace(chosenPath);
   if (getBundleOfPng(place))
     throw new Error(`"${place}" belongs to a project, which keeps its picture without layers.`);
@@ -312,7 +315,7 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
   if (isItself) await replacePicture(capture, imageData, sender);
   else {
     await enqueueWrite(() => writeFileAtomic(filePath, imageData));
-    // It may replace another screenshot, whose edits would be drawn over this picture.
+    // The file may have been another screenshot, whose edits no longer apply.
     await Promise.all([filePath, place].map(forgetStoredEdits));
   }
   await announceNewPixels(filePath);
@@ -331,7 +334,7 @@ function answerFailure(logLine: string, error: unknown) {
   return { ok: false, error: messageOf(error) } as const;
 }
 
-/** A handler that serves the open screenshot's own page only, and tells every failure in its answer. */
+/** Creates a handler that only accepts requests from the open screenshot's page, and returns errors as results. */
 const forOpenCapture =
   <Answer>(logLine: string, work: (capture: OpenCapture, payload: Payload, sender: WebContents) => Promise<Answer>) =>
   async ({ sender }: { sender: WebContents }, payload: unknown) => {

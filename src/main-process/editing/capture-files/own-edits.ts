@@ -1,11 +1,14 @@
-/** Keeps an editor from replacing what somebody else has saved in its project, as on another Mac that shares the folder. */
+/**
+ * Prevents an editor from overwriting edits that were saved elsewhere, for instance on another Mac that shares the
+ * folder.
+ */
 import type { CaptureSaveReason } from '#contracts/editing/editor-launch';
 import type { OwnProject } from '../capture-editor';
 import { type EditsWrite, hashEditsIn } from '../capture-manifests';
 import { askToReplaceNewerWork } from '../projects/project-dialogs';
 import { keepOwnEditsOfPage } from '../recovery/page-sessions';
 
-/** Whether edits may be written to the project of the open screenshot. Its user may have to decide. */
+/** Whether the editor may overwrite the edits in its project. Asks the user if there are newer ones. */
 export async function mayReplaceEdits(project: OwnProject, reason: CaptureSaveReason | 'save'): Promise<boolean> {
   if (project.keepsNewerEdits && reason !== 'save') return false;
   const found = await hashEditsIn(project.dir);
@@ -15,7 +18,7 @@ export async function mayReplaceEdits(project: OwnProject, reason: CaptureSaveRe
   return !project.keepsNewerEdits;
 }
 
-/** To be called before each write. */
+/** Stores the hashes of the editor's own edits before each write. */
 export async function noteOwnEdits(project: OwnProject, { replaced, written }: EditsWrite, pageId: number) {
   project.ownEdits = [...(replaced ? [replaced] : []), written];
   await keepOwnEditsOfPage(pageId, project.ownEdits);

@@ -31,7 +31,7 @@ const at = (...names: string[]) => path.join(folder, ...names);
 const showing = (wallpaperUploadUrl: string) =>
   ({ settings: { background: { wallpaperUploadUrl } } }) as CaptureManifest;
 
-/** The edits of a new screenshot, before the desktop's wallpaper as it is now. */
+/** Creates the edits of a new screenshot with the given desktop wallpaper. */
 function showWallpaper(name: string, content: string): CaptureManifest {
   const picturePath = path.join(getTempAssetRoot(), `${name}-desktop-wallpaper.png`);
   writeFileSync(picturePath, content);
@@ -71,7 +71,7 @@ test('a project shows its wallpaper on another machine, and holds no other', asy
   renameSync(bundle, at('Copy.lumarek'));
   expect(await readShownWallpaper(at('Copy.lumarek/screenshot.png'))).toBe('hills');
 
-  // It is opened there, and its autosave writes into it.
+  // Opens the renamed project and simulates its autosave.
   const { manifest, manifestPath } = await loadCaptureManifest(at('Copy.lumarek/screenshot.png'));
   const opened = await openStoredWallpaper(manifest!, path.dirname(manifestPath));
   emptyTemporaryFolder();

@@ -1,6 +1,6 @@
 /**
- * The desktop's wallpaper behind a screenshot. The editor shows the temporary file of its import. Stored edits name a
- * copy beside them, which outlasts that file and goes with a project to another machine.
+ * Stores the desktop wallpaper that is shown behind a screenshot. Editors use the temporary file of the import. Saved
+ * edits refer to a copy next to them, which is permanent and moves with the project.
  */
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
@@ -16,10 +16,10 @@ import { isFile } from '../project-paths';
 import { deleteFiles } from '../projects/asset-names';
 import { listTemporaryPictures, resolveEntry } from '../recovery/owned-paths';
 
-/** One wallpaper has one name, or each screenshot on it would need a copy of its own. */
+/** Named by content, so that all screenshots share one copy of a wallpaper. */
 const storedName = /^[0-9a-f]{32}-desktop-wallpaper\.png$/;
 
-/** By the path of a temporary file, whose content never changes. */
+/** Stored names by the path of the temporary file, whose content never changes. */
 const namesByPath = new Map<string, string>();
 
 async function nameByContent(picturePath: string): Promise<string> {
@@ -28,7 +28,7 @@ async function nameByContent(picturePath: string): Promise<string> {
   return `${hash.digest('hex').slice(0, 32)}-desktop-wallpaper.png`;
 }
 
-/** A file may hold anything in the place of settings. */
+/** A damaged file may have no settings. */
 const getPictureUrl = (manifest: CaptureManifest): unknown => manifest.settings?.background?.wallpaperUploadUrl;
 
 function withPictureUrl(manifest: CaptureManifest, wallpaperUploadUrl: string): CaptureManifest {
@@ -36,13 +36,13 @@ function withPictureUrl(manifest: CaptureManifest, wallpaperUploadUrl: string): 
   return { ...manifest, settings: { ...settings, background: { ...settings.background, wallpaperUploadUrl } } };
 }
 
-/** The file in the manifest's folder that it shows; null when it shows none. */
+/** Returns the name of the wallpaper in the manifest's folder, or null if the manifest shows none. */
 export function getStoredWallpaper(manifest: CaptureManifest | null): string | null {
   const url = manifest && getPictureUrl(manifest);
   return typeof url === 'string' && storedName.test(url) ? url : null;
 }
 
-/** Copies the wallpaper into the folder, and gives the manifest that belongs there. */
+/** Copies the wallpaper into the folder, and returns a manifest that refers to the copy. */
 export async function storeWallpaper(manifest: CaptureManifest, folder: string): Promise<CaptureManifest> {
   const [picturePath] = listTemporaryPictures(getPictureUrl(manifest));
   if (!picturePath) return manifest;
@@ -51,23 +51,26 @@ export async function storeWallpaper(manifest: CaptureManifest, folder: string):
     namesByPath.set(picturePath, name);
     const storedPath = path.join(folder, name);
     if (!(await isFile(storedPath))) await copyFileAtomic(picturePath, storedPath);
-    // It is as old as the newest edits that show it, and not deleted before them.
+    // Marks the wallpaper as used, so that the clean-up doesn't delete it before the edits.
     const now = new Date();
     await utimes(storedPath, now, now);
     return withPictureUrl(manifest, name);
   } catch (error) {
-    // Without the picture, the edits can still be saved.
+    // If the temporary file is gone, the edits are saved without the picture.
     if (await isFile(picturePath)) throw error;
     return manifest;
   }
 }
 
-/** Gives the manifest as an editor opens it: with a picture that stays when the project is saved again or moved. */
+/**
+ * Copies the stored wallpaper to a temporary file, and returns a manifest that refers to the copy. The copy stays valid
+ * if the project is saved again or moved.
+ */
 export async function openStoredWallpaper(manifest: CaptureManifest, folder: string): Promise<CaptureManifest> {
   const name = getStoredWallpaper(manifest);
   if (!name) return manifest;
   try {
-    // In a project from someone else it may be a link.
+    // May be a symbolic link in a project from elsewhere.
     const storedPath = await assertPathWithinRoot(path.join(folder, name), folder, 'wallpaper');
     if (!(await isFile(storedPath))) return manifest;
     const picturePath = await copyPathToTempAsset(storedPath, name);
@@ -79,7 +82,9 @@ export async function openStoredWallpaper(manifest: CaptureManifest, folder: str
   }
 }
 
-/** For the folder of a project, in which no other manifest shows one. What can't be deleted waits for the next save. */
+/**
+ * Deletes wallpapers that a project's manifest no longer shows. Files that can't be deleted are left for the next save.
+ */
 export async function deleteOtherWallpapers(folder: string, manifest: CaptureManifest): Promise<void> {
   const shown = getStoredWallpaper(manifest);
   await deleteFiles(folder, (name) => storedName.test(name) && name !== shown).catch(() => {});

@@ -1,4 +1,4 @@
-/** The files of the derived-media cache. The time when one was last changed is the time of its last use. */
+/** Manages the files of the cache for derived media. A file's modification time is the time of its last use. */
 import { createHash } from 'node:crypto';
 import { open, readdir, stat, statfs, utimes } from 'node:fs/promises';
 import path from 'node:path';
@@ -18,7 +18,7 @@ interface CachedArtifact {
 
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
 
-/** Tells a file by its size and its two ends, so that a copy of it finds the same artifacts. */
+/** Identifies a file by its size, beginning and end, so that copies share the same cached files. */
 export async function fingerprint(sourcePath: string): Promise<string> {
   const file = await open(sourcePath, 'r');
   try {
@@ -45,13 +45,13 @@ export const getProxyPath = (sourceFingerprint: string) =>
 export const getProxyWorkRoot = () => path.join(getPlaybackProxyDir(), '.work');
 export const getProxyWorkFolder = (requestId: string) => path.join(getProxyWorkRoot(), sha256(requestId).slice(0, 24));
 
-/** 0 for anything that is no file. */
+/** Returns a file's size in bytes, or 0 if it isn't a file. */
 export async function sizeOf(filePath: string): Promise<number> {
   const facts = await stat(filePath).catch(() => null);
   return facts?.isFile() ? facts.size : 0;
 }
 
-/** Notes a use of an artifact. False when there is none. */
+/** Marks a cached file as used. Returns false if it doesn't exist. */
 export async function touchIfPresent(filePath: string): Promise<boolean> {
   if ((await sizeOf(filePath)) === 0) return false;
   const now = new Date();
@@ -59,7 +59,7 @@ export async function touchIfPresent(filePath: string): Promise<boolean> {
   return true;
 }
 
-/** The least recently used one first. */
+/** Lists cached files, the least recently used first. */
 async function listArtifacts(folder: string, suffix: string): Promise<CachedArtifact[]> {
   const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(suffix));
   const found = names.map(async (name) => {
@@ -78,7 +78,7 @@ export async function readFreeBytes(): Promise<number> {
   return bavail * bsize;
 }
 
-/** Generous, for a proxy must never be what fills the disk. */
+/** Estimates a proxy's size generously, so that proxies never fill the disk. */
 export function estimateProxyOutputBytes(sourceBytes: number, durationSeconds: number): number {
   const byDuration = durationSeconds * MAX_PROXY_BITRATE_BYTES_PER_SECOND * 1.15 + PROXY_ESTIMATE_OVERHEAD_BYTES;
   return Math.max(512 * MIB, Math.min(sourceBytes, 4096 * MIB), Math.ceil(byDuration));

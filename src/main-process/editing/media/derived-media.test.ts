@@ -25,7 +25,7 @@ function laySource(name: string, content: string | Buffer = name): string {
   return file;
 }
 
-/** It has a hole for its content, and takes no space. */
+/** Creates a sparse file, which takes no disk space. */
 function layProxy(name: string, byteCount: number, idleHours: number): void {
   const file = path.join(getPlaybackProxyDir(), name);
   const usedAt = new Date(Date.now() - idleHours * 60 * 60 * 1000);

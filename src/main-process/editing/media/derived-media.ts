@@ -50,7 +50,7 @@ function isSavedProjectAsset(sourcePath: string): boolean {
   return bundleIndex >= 0 && names[bundleIndex + 1] === ASSETS_FOLDER_NAME;
 }
 
-/** Deletes half-written proxies that a killed run has left. */
+/** Deletes incomplete proxies of an earlier run that has crashed. */
 async function sweepStaleProxyArtifacts(): Promise<void> {
   const folder = getPlaybackProxyDir();
   const names = (await readdir(folder)).filter((name) => name.includes('.partial') || name.includes('.sb-'));
@@ -63,12 +63,14 @@ async function sweepStaleProxyArtifacts(): Promise<void> {
   if (reclaimedBytes > 0) report('proxy-staging-cleanup', { reclaimedBytes });
 }
 
-/** Makes and keeps the waveforms and playback proxies of recordings, found again by the content of their source. */
+/**
+ * Creates and caches waveforms and playback proxies of recordings. Cached files are found by their source's content.
+ */
 export class DerivedMediaManager {
   private readonly queue = new DerivedMediaQueue();
-  /** Artifacts that only unsaved editors use. They are deleted with the last of these editors. */
+  /** Cached files used only by unsaved editors, by page. Deleted when the last of these editors closes. */
   private readonly transientArtifactsBySender = new Map<number, Set<string>>();
-  /** Artifacts that saved projects may need. They are deleted after a day without use. */
+  /** Cached files that saved projects may need. Deleted after a day without use. */
   private readonly persistentArtifactPaths = new Set<string>();
 
   async initialize(): Promise<void> {
@@ -124,7 +126,7 @@ export class DerivedMediaManager {
   cancel = (requestId: string, senderId: number): boolean => this.queue.cancel(senderId, requestId);
   cancelForSender = (senderId: number): void => void this.queue.cancel(senderId);
 
-  /** Resolves when no job runs. None starts until `endUserTranscription`. */
+  /** Stops all jobs until `endUserTranscription` is called. Resolves when none is running. */
   beginUserTranscription = (): Promise<void> => this.queue.hold();
   endUserTranscription = (): void => this.queue.release();
 
@@ -136,7 +138,9 @@ export class DerivedMediaManager {
     await Promise.allSettled(unused.map((artifactPath) => this.removeCachedArtifact(artifactPath)));
   }
 
-  /** Never fails: no save may fail for this cache. */
+  /**
+   * Keeps the cached files of a saved project's videos. Never throws, since a save must not fail because of the cache.
+   */
   async retainForSavedSources(sourcePaths: string[]): Promise<void> {
     const retain = async (sourcePath: string) => {
       const sourceFingerprint = await fingerprint(sourcePath);
@@ -206,7 +210,7 @@ export class DerivedMediaManager {
     if ((await readFreeBytes()) < requiredBytes) throw new Error('Not enough free disk space to optimize playback.');
   }
 
-  /** Deletes proxies, the least recently used first, until that much is freed or none is left. */
+  /** Deletes the least recently used proxies until the given number of bytes is free or none is left. */
   private async evictProxies(byteCount: number): Promise<void> {
     let remainingBytes = byteCount;
     for (const { filePath, size } of byteCount > 0 ? await listProxyFiles() : []) {

@@ -4,7 +4,7 @@ import { appendLocalDiagnostic } from '../../shell/diagnostics/local-diagnostics
 
 type JobKind = DerivedMediaProgress['kind'];
 
-/** The timeline waits for a waveform; a proxy only makes seeking quicker. */
+/** Waveforms come first, because the timeline waits for them. A proxy only makes seeking faster. */
 const PRIORITIES: Record<JobKind, number> = { waveform: 80, proxy: 60 };
 
 interface DerivedMediaJob {
@@ -12,14 +12,16 @@ interface DerivedMediaJob {
   senderId: number;
   kind: JobKind;
   controller: AbortController;
-  /** It was aborted to make way for a transcription, and nobody has cancelled it since. */
+  /**
+   * True if the job was aborted for a transcription and must restart afterwards. False again if the job is cancelled.
+   */
   shouldRunAgain: boolean;
-  /** Answers the request when it succeeds. */
+  /** Runs the job and resolves its request. */
   run: (signal: AbortSignal) => Promise<void>;
   reject: (error: unknown) => void;
 }
 
-/** Runs one job at a time for all pages, and none while a transcription needs the processor. */
+/** Runs one job at a time for all pages, and none during a transcription, which needs the processor. */
 export class DerivedMediaQueue {
   private waiting: DerivedMediaJob[] = [];
   private active: DerivedMediaJob | null = null;
@@ -45,7 +47,7 @@ export class DerivedMediaQueue {
     });
   }
 
-  /** Cancels one job of a page, or all of them. True when there was one. */
+  /** Cancels one job of a page, or all of them. Returns whether there was any. */
   cancel(senderId: number, requestId?: string): boolean {
     const matches = (job: DerivedMediaJob) =>
       job.senderId === senderId && (requestId ?? job.requestId) === job.requestId;
@@ -58,7 +60,10 @@ export class DerivedMediaQueue {
     return true;
   }
 
-  /** Resolves when no job runs any more. A waveform is let finish; a proxy begins again after `release`. */
+  /**
+   * Stops starting jobs and resolves when none is running. A running waveform finishes; a proxy starts again after
+   * `release`.
+   */
   hold(): Promise<void> {
     this.isHeld = true;
     if (this.active?.kind === 'proxy' && !this.active.controller.signal.aborted) {

@@ -1,12 +1,15 @@
-/** How a project document names the files in its bundle's assets folder. */
+/** Handles the names of the files in a project's assets folder. */
 import { randomUUID } from 'node:crypto';
 import { readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 
-/** Keys under which a document names files. A caption may read like a file name too, and must stay as it is. */
+/**
+ * Keys of a document whose values are file names. Other texts, such as captions, may look like file names but must not
+ * change.
+ */
 const assetKey = /(Filenames?|Url)$|^src$/;
 
-/** Begins the name of every file that one save adds, so that no save overwrites what the old document needs. */
+/** Returns a unique prefix for all files of one save, so that no save overwrites files of the previous document. */
 export const createGenerationPrefix = () => `g-${randomUUID().slice(0, 12)}-`;
 
 export const isGeneratedAssetName = (name: string) => /^g-[0-9a-f]{8}-[0-9a-f]{3}-./.test(name);

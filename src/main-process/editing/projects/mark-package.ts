@@ -1,10 +1,10 @@
 import { isMac } from '../../platform';
 import { runTool } from '../../programs/run-tool';
 
-/** The Finder's folder flags, with only the one for a bundle set. */
+/** Value of the Finder's folder attribute with only the "bundle" flag set, in hexadecimal. */
 const FINDER_INFO_HAS_BUNDLE_HEX = `${'00'.repeat(8)}2000${'00'.repeat(22)}`;
 
-/** Has the Finder show a folder as one document. The bundle can be opened without it. */
+/** Makes the Finder show a folder as a single document. Errors are ignored, because the project works without it. */
 export async function markDirectoryAsPackage(folder: string): Promise<void> {
   if (!isMac()) return;
   try {

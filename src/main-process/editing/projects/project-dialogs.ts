@@ -12,24 +12,28 @@ import { isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION, registerProjectRoots }
 
 const filters = [{ name: 'Lumarek Project', extensions: ['lumarek'] }];
 
-/** Bundles are packages, which the system offers as files. */
+/** The system treats bundles as files, not as folders. */
 const PROJECT_OPEN_DIALOG_PROPERTIES: NonNullable<OpenDialogOptions['properties']> = ['openFile'];
 
-/** The dock is a panel that never activates: a dialog attached to it makes the Dock icon bounce until it is closed. */
+/**
+ * Returns the window for the dialog. The dock isn't suitable: it never activates, so the macOS Dock icon would bounce.
+ */
 function getOpenProjectDialogParent(sender: WebContents): BrowserWindow | null {
   const window = BrowserWindow.fromWebContents(sender);
   return isLiveWindow(window) && !isDockWindowSender(sender) ? window : null;
 }
 
-/** Two editors of one project would overwrite each other's work. */
+/** Warns that a project is open elsewhere. Two editors would overwrite each other's work. */
 export const tellProjectIsOpen = (projectDir: string, detail: string) =>
   showMessageBox({ type: 'warning', message: `"${path.basename(projectDir)}" is open in another window.`, detail });
 
-/** A project or a picture that was moved, renamed or deleted since, or whose disk was taken out. */
+/**
+ * Tells the user that a project or picture can't be found, for instance because it was moved or its disk was removed.
+ */
 export const tellIsGone = (place: string, detail: string) =>
   showMessageBox({ type: 'warning', message: `"${place}" can't be found on the disk any more.`, detail });
 
-/** True when the user wants to replace what somebody else has saved in the project, as on another Mac that shares it. */
+/** Asks whether to overwrite newer changes from elsewhere, for instance from another Mac that shares the project. */
 export async function askToReplaceNewerWork(projectDir: string): Promise<boolean> {
   const { response } = await showMessageBox({
     type: 'warning',
@@ -44,8 +48,8 @@ export async function askToReplaceNewerWork(projectDir: string): Promise<boolean
 }
 
 /**
- * Asks where to save a project, and opens that place to pages. The panel belongs to the editor: as a window of its own,
- * it could lie behind the editor, which can't be saved or closed until somebody answers it.
+ * Asks where to save a project and gives pages access to that folder. The dialog is attached to the editor's window. A
+ * separate dialog could end up behind the editor, which is blocked until the dialog is closed.
  */
 export async function showSaveProjectDialog(
   options: Pick<SaveDialogOptions, 'title' | 'defaultPath'>,
@@ -53,7 +57,7 @@ export async function showSaveProjectDialog(
 ): Promise<ChosenProject> {
   const filePath = await choosePathToSave(parent, { ...options, filters });
   if (filePath === null) return { canceled: true, projectDir: null };
-  // Nobody was asked about replacing a project under the name with the extension.
+  // If the user typed no extension, the dialog hasn't asked about overwriting the project, so an unused name is chosen.
   const projectDir = isLumarekProjectPath(filePath)
     ? filePath
     : buildUniquePath(path.dirname(filePath), path.basename(filePath) + LUMAREK_PROJECT_EXTENSION);
@@ -61,12 +65,12 @@ export async function showSaveProjectDialog(
   return { canceled: false, projectDir };
 }
 
-/** Gives whatever was chosen: the caller decides whether it can open it. */
+/** Asks for a project to open. Returns any chosen path; the caller checks whether it can be opened. */
 export async function showOpenProjectDialog(
   sender: WebContents,
   extra: Pick<OpenDialogOptions, 'title' | 'defaultPath'> = {},
 ): Promise<ChosenProject> {
-  // Without a place, the dialog would always begin with the downloads.
+  // Without a default, the dialog always opens the downloads folder.
   const defaultPath = getDefaultRecordingRoot();
   const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, defaultPath, ...extra };
   const projectDir = await showInFront(() => choosePathToOpen(getOpenProjectDialogParent(sender), options), sender);

@@ -1,6 +1,7 @@
 /**
- * Where each project was last opened or saved. A project's id leads to the link that it is shared under. A copy that was
- * made outside of the application has the id of its original, whose link would play the copy's video.
+ * Stores where each project was last opened or saved, to tell projects from copies made in the Finder. A copy has the
+ * same id as its original, and the id leads to the original's share link: sharing the copy would replace the original's
+ * video.
  */
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
@@ -26,14 +27,17 @@ const file = new JsonListFile<ProjectPlace>({
   readFailure: '[project-places] failed to read the places of projects:',
 });
 
-/** In a text of the file, a quotation mark is escaped, so this finds only the field. It stands near the start. */
+/** Matches the id near the start of the file. Quotation marks within texts are escaped, so texts never match. */
 const idField = /("projectId":\s*")([^"\\]+)"/;
 const START_BYTES = 4096;
 
-/** A synced folder may have to download each project first, while the user waits for the one that was opened. */
+/**
+ * Time limit for the search while the user waits for a project. A synced folder may have to download each project
+ * first.
+ */
 const SEARCH_LIMIT_MS = 4000;
 
-/** A text of the file, or the first one of a list. */
+/** Returns a text field from incomplete JSON, or the first text of a list. */
 function readField(json: string, name: string): string {
   const [, text = '""'] = new RegExp(`"${name}":\\s*\\[?\\s*("(?:[^"\\\\]|\\\\.)*")`).exec(json) ?? [];
   return JSON.parse(text);
@@ -44,7 +48,7 @@ interface StoredProject {
   projectId: string;
   savedAt: string;
   firstVideo: string;
-  /** A copy names its original until it is saved. */
+  /** False for an unsaved copy, which still contains the name of its original. */
   isNamedAsStored: boolean;
 }
 
@@ -67,10 +71,12 @@ async function readStart(projectDir: string): Promise<StoredProject | null> {
   }
 }
 
-/** Null where the disk is away, or the project can't be read. */
+/** Returns a project's data, or null if its disk is missing or the file can't be read. */
 const findProject = (projectDir: string) => askVolume(projectDir, () => readStart(projectDir)).catch(() => null);
 
-/** The projects that were saved or opened here, and the neighbours: the Finder lays a copy beside its original. */
+/**
+ * Lists where the original of a copy may be: among known projects and in the same folder, where the Finder puts copies.
+ */
 async function listRelatives(projectDir: string): Promise<Set<string>> {
   const folder = path.dirname(projectDir);
   const names = (await askVolume(folder, () => readdir(folder).catch(() => []))) ?? [];
@@ -78,7 +84,7 @@ async function listRelatives(projectDir: string): Promise<Set<string>> {
   return new Set([...services.savedProjects.list(), ...neighbours, projectDir]);
 }
 
-/** For an id of which no place is noted: an older version has saved the project, or another machine. */
+/** Searches for the original if its place isn't stored, because an older version or another machine has saved it. */
 async function findUnnotedOwner(projectId: string, openedDir: string, limit: AbortSignal): Promise<string | null> {
   const holders: StoredProject[] = [];
   for (const projectDir of await listRelatives(openedDir)) {
@@ -86,7 +92,7 @@ async function findUnnotedOwner(projectId: string, openedDir: string, limit: Abo
     const found = await findProject(projectDir);
     if (found?.projectId === projectId) holders.push(found);
   }
-  // The Finder adds to the name of a copy, which has the videos of its original.
+  // Sorts originals first. The Finder extends the name of a copy, which has the same videos.
   holders.sort(
     (one, other) =>
       Number(other.isNamedAsStored) - Number(one.isNamedAsStored) ||
@@ -95,15 +101,15 @@ async function findUnnotedOwner(projectId: string, openedDir: string, limit: Abo
   const originals = holders.filter(
     ({ firstVideo }, index) => holders.findIndex((each) => each.firstVideo === firstVideo) === index,
   );
-  // Older versions saved another project beside an exported video, with new names for its videos, and went on in that
-  // one under the same id.
+  // Older versions saved a second project with each exported video and continued in it. It has the same id but new
+  // video names, and the latest one counts.
   return originals.sort((one, other) => one.savedAt.localeCompare(other.savedAt)).at(-1)?.place ?? null;
 }
 
 /**
- * The folder that the id belongs to, if that still holds it. Null otherwise, as after the project was moved. What lies on
- * a disk that is away counts as still there, since the Finder copies from one disk to another. Under the same name it is
- * the same project to its owner, who may have deleted it there.
+ * Returns the project that the id belongs to, or null if it is no longer in its stored place, as after a move. A
+ * project on a missing disk still counts, since the Finder may have copied it from there. The exception is one with the
+ * same name, which was probably moved.
  */
 async function findOwner(projectId: string, openedDir: string, limit: AbortSignal): Promise<string | null> {
   const noted = file.items.find((place) => place.projectId === projectId)?.projectDir;
@@ -125,19 +131,19 @@ export function noteProjectPlace(projectId: unknown, projectDir: string): void {
   }
 }
 
-/** To be called when a project has got another name: a copy may get the old one. */
+/** Updates the place of a renamed project, because a copy may later get its old name. */
 export function moveProjectPlace(oldDir: string, newDir: string): void {
   const noted = file.items.find(({ projectDir }) => projectDir === oldDir);
   if (noted) noteProjectPlace(noted.projectId, newDir);
 }
 
-/** Gives the text of an opened project's file, in which a copy has an id of its own. */
+/** Returns the text of a project's file. A copy first gets a new id. */
 export async function separateFromOriginal(projectDir: string, projectJson: string): Promise<string> {
   const projectId = idField.exec(projectJson)?.[2];
   if (projectId === undefined) return projectJson;
   const limit = AbortSignal.timeout(SEARCH_LIMIT_MS);
   const owner = await Promise.race([findOwner(projectId, projectDir, limit), once(limit, 'abort').then(() => null)]);
-  // Nothing is noted, so the next opening looks again.
+  // After a timeout nothing is stored, so the next opening searches again.
   if (limit.aborted) return projectJson;
   if (owner === null || owner === projectDir) {
     noteProjectPlace(projectId, projectDir);
@@ -146,7 +152,7 @@ export async function separateFromOriginal(projectDir: string, projectJson: stri
   const newId = randomUUID();
   const ownJson = projectJson.replace(idField, (_field, start: string) => `${start}${newId}"`);
   try {
-    // A damaged file is left as it is.
+    // Throws if the file is damaged, so that it isn't overwritten.
     JSON.parse(ownJson);
     await writeFileAtomic(path.join(projectDir, PROJECT_FILE_NAME), ownJson);
     noteProjectPlace(newId, projectDir);

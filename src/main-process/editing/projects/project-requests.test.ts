@@ -19,7 +19,7 @@ vi.mock('node:fs/promises', async (importOriginal) => {
   return { ...real, open: vi.fn(real.open) };
 });
 
-/** A busy machine may need longer than a person would wait. */
+/** Removes the time limit, because a busy machine may need longer. */
 const timeLimit = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => new AbortController().signal);
 
 const opened: string[] = [];
@@ -83,7 +83,7 @@ test('a save goes over the own project, but not over one that is open elsewhere 
   };
   const showPanel = vi.spyOn(dialog, 'showSaveDialog');
   expect(await chooseFor(own)).toEqual({ canceled: false, projectDir: own.projectDir });
-  // On its own, the panel could lie behind the editor, which waits for its answer.
+  // A separate dialog could end up behind the editor, which waits for the answer.
   expect(showPanel).toHaveBeenCalledWith(BrowserWindow.fromWebContents(own.page), expect.anything());
   for (const [project, message] of [
     [other, '"Other.lumarek" is open in another window.'],
@@ -96,7 +96,7 @@ test('a save goes over the own project, but not over one that is open elsewhere 
   }
 });
 
-/** Projects of one folder, and what opening one of them does to its id. */
+/** Creates projects in one folder, and functions that copy them and return their id after opening. */
 function makeProjects() {
   const folder = temporaryFolder();
   const id = randomUUID();
@@ -128,7 +128,7 @@ test('a project that was moved keeps its id, and with it its link; a copy gets o
   const { id, at, write, copy, openAndReadId } = makeProjects();
   write('A');
   for (const name of ['Copy', 'Second copy']) copy('A', name);
-  // On another machine, which has never opened the original.
+  // Simulates another machine, which has never opened the original.
   listed.push(at('Copy'));
 
   const copyId = await openAndReadId('Copy');
@@ -139,7 +139,7 @@ test('a project that was moved keeps its id, and with it its link; a copy gets o
   renameSync(at('A'), at('Moved'));
   expect([await openAndReadId('Moved'), await openAndReadId('Second copy')]).toEqual([id, secondId]);
 
-  // Moved off a disk that was then taken out; a copy of what is on such a disk has another name.
+  // The same name on a missing disk means that the project was moved. Another name means that this one is a copy.
   noteProjectPlace(id, '/Volumes/Archive/Moved.lumarek');
   expect(await openAndReadId('Moved')).toBe(id);
   noteProjectPlace(id, '/Volumes/Archive/Original.lumarek');

@@ -32,20 +32,20 @@ async function chooseRecordingProject(sender: WebContents, defaultPath?: string)
 const NOTHING_CHOSEN: ChosenProject = { canceled: true, projectDir: null };
 
 /**
- * Gives the caller a recording's project, unless another editor has it open or goes on with lost work on it. A screenshot's
- * opens in its own editor.
+ * Lets the user choose a project and returns it to the page, unless another editor has it open or continues lost work
+ * on it. A screenshot project opens in its own editor.
  */
 async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> {
   const chosen = await showOpenProjectDialog(sender);
   if (chosen.projectDir === null) return chosen;
   const kind = await classifyBundle(chosen.projectDir);
   if (kind !== 'recording') {
-    // Not awaited: the user may be asked first about the screenshot that is open.
+    // Not awaited, because the user may first be asked about the open screenshot.
     if (kind === 'capture') void services.editorWindows.openProjectBundle(chosen.projectDir);
     else void showMessageBox({ type: 'warning', message: 'The selected file is not a valid Lumarek project.' });
     return NOTHING_CHOSEN;
   }
-  // The dock opens an editor by a request of its own, which also looks for one that has the project open.
+  // The dock then sends another request to open the editor, which checks whether the project is already open.
   if (isDockWindowSender(sender)) return chosen;
   const editor = await resumeRecording(chosen.projectDir);
   return editor && editor.webContents !== sender ? NOTHING_CHOSEN : chosen;
@@ -68,7 +68,7 @@ async function chooseWhereToSave(sender: WebContents): Promise<ChosenProject> {
 
 async function openProject(value: unknown): Promise<{ projectJson: string; projectDir: string }> {
   const namedPath = assertAbsolutePath(value, 'projectDir');
-  // A link that is named like a bundle must not open the folder that it leads to.
+  // A symbolic link named like a bundle must not give access to another folder.
   const projectDir = await realpath(namedPath).catch(() => namedPath);
   if (!isLumarekProjectPath(projectDir)) throw new Error('Invalid project: path must end in .lumarek');
   if (!(await isFile(path.join(projectDir, PROJECT_FILE_NAME)))) {

@@ -53,7 +53,7 @@ const saveVideo = (src: string, document = {}, request = {}) =>
     { videoSourceOps: [{ src, dest: 'video-0.mp4' }], ...request },
   );
 
-/** The content of each file, by its place in the bundle. */
+/** Returns the content of each file in the bundle by its path. */
 const readBundle = () =>
   Object.fromEntries(
     readdirSync(projectDir, { recursive: true, withFileTypes: true })
@@ -95,9 +95,9 @@ test('a save right before a crash is still known as the own one', async () => {
   await save({ savedAt: 'Monday' });
   await save({ savedAt: 'Tuesday' }, { knownSavedAt: 'Monday' });
   const shownBefore = dialog.shown.length;
-  // What the last checkpoint knows.
+  // The page was restored from an older checkpoint.
   expect(await save({ savedAt: 'Wednesday' }, { knownSavedAt: 'Monday' })).toMatchObject({ success: true });
-  // The application died before this save replaced the file.
+  // Simulates a crash before the save has replaced the file.
   const replaced = readFileSync(path.join(projectDir, 'project.json'));
   await save({ savedAt: 'Thursday' }, { knownSavedAt: 'Monday' });
   writeFileSync(path.join(projectDir, 'project.json'), replaced);
@@ -118,7 +118,7 @@ test('a bundle holds exactly the files that its document names, and a caption is
     [`assets/${wallpaperFilename}`]: 'sky',
   });
 
-  // Undo can bring the wallpaper back, so it moves out of the bundle and not out of reach.
+  // Undo may need the wallpaper again, so it is moved out of the bundle instead of being deleted.
   const wallpaperPath = first.assetPathsByDest.wallpaper!;
   const second = await saveVideo(first.videoSourcePaths[0]!, {}, { retainedPaths: [wallpaperPath] });
   expect(second.videoSourcePaths).toEqual(first.videoSourcePaths);

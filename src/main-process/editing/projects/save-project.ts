@@ -30,7 +30,10 @@ import { askToReplaceNewerWork } from './project-dialogs';
 import { noteProjectPlace } from './project-places';
 import { StagingArea } from './staging-area';
 
-/** Two pages may save into one bundle, and each would delete as unreferenced what the other has just moved in. */
+/**
+ * Runs one save after another: if two pages save into one bundle, each would delete the other's new files as
+ * unreferenced.
+ */
 const enqueueCommit = createSerialQueue();
 
 const fieldsOf = (value: unknown) => (isJsonObject(value) ? value : {});
@@ -51,7 +54,7 @@ const readOperations = (operations: unknown, label: string): Promise<ProjectFile
     }),
   );
 
-/** Gives the final name of each file by its requested one. */
+/** Collects the files in the staging folder. Returns their final names by the requested ones. */
 async function stageFiles(staging: StagingArea, operations: ProjectFileOperation[], prefix: string) {
   const written = (await listFileNames(staging.folder)).filter((name) => !name.endsWith('.tmp'));
   const finalNames = new Map<string, string>();
@@ -68,9 +71,8 @@ async function stageFiles(staging: StagingArea, operations: ProjectFileOperation
 }
 
 /**
- * Copies of the assets that the page may need again, and that this save will delete or, as part of another project, leave
- * behind: that project may be put away or edited at any time. `uncopiedNames` are those in the bundle for which there was
- * no room elsewhere.
+ * Copies assets that the page may still need, for instance for Undo, but that this save would delete or leave in
+ * another project. `uncopiedNames` are files for which there is no room outside the bundle.
  */
 async function copyRetainedAssets(
   staging: StagingArea,
@@ -90,7 +92,7 @@ async function copyRetainedAssets(
     const isSaved = isInBundle ? referenced.has(path.basename(realPath)) : savedPaths.has(realPath);
     if (!isAsset || isSaved || !(await isFile(realPath))) continue;
     const copyPath = await copyPathToTempAsset(realPath).catch((error) => {
-      // With a full system disk, this save may be what brings the work to another one.
+      // If the system disk is full, this save may be moving the work to another disk, so it must not fail.
       console.warn(`[project-save] "${realPath}" stays in its project only:`, error);
       if (isInBundle) uncopiedNames.add(path.basename(realPath));
     });
@@ -99,7 +101,7 @@ async function copyRetainedAssets(
   return { movedPaths, uncopiedNames };
 }
 
-/** Up to the last step the bundle holds the old project, and after it the new one. */
+/** Replaces the project's document in the last step. Until then, the bundle contains the complete old project. */
 async function replaceDocument(staging: StagingArea, document: unknown, prefix: string): Promise<void> {
   const documentPath = path.join(staging.projectDir, PROJECT_FILE_NAME);
   const temporaryPath = `${documentPath}.tmp`;
@@ -108,7 +110,7 @@ async function replaceDocument(staging: StagingArea, document: unknown, prefix: 
     for (const name of (await listFileNames(staging.folder)).filter(isNew)) {
       await rename(path.join(staging.folder, name), path.join(staging.assetsFolder, name));
     }
-    // Not every file system can flush a folder.
+    // Some file systems can't flush folders.
     await flushToDisk(staging.assetsFolder).catch(() => {});
     const text = JSON.stringify(document);
     await rm(temporaryPath, { force: true });
@@ -121,7 +123,7 @@ async function replaceDocument(staging: StagingArea, document: unknown, prefix: 
   }
 }
 
-/** What a recovery session holds stays: it is what is left if the bundle is deleted. So does what an export reads. */
+/** Deletes temporary files that are now in the project, except those that an export or a recovery session needs. */
 async function deleteTemporarySources(operations: ProjectFileOperation[]): Promise<void> {
   const leasedPaths = services.editorRecovery.getLeasedPaths();
   const unneeded = operations.filter(
@@ -130,7 +132,10 @@ async function deleteTemporarySources(operations: ProjectFileOperation[]): Promi
   await Promise.allSettled(unneeded.map(({ src }) => rm(src)));
 }
 
-/** When the project was saved last; empty if it doesn't say. Null when it can't be read, as while a sync brings it. */
+/**
+ * Returns when the project was last saved, or an empty text if unknown. Returns null if the file can't be read, for
+ * instance during a sync.
+ */
 async function readSavedAt(projectDir: string): Promise<string | null> {
   try {
     const { savedAt } = fieldsOf(JSON.parse(await readTextInFolder(projectDir, PROJECT_FILE_NAME)));
@@ -140,14 +145,17 @@ async function readSavedAt(projectDir: string): Promise<string | null> {
   }
 }
 
-/** A page that was lost right after its save doesn't know of that, but its session does. */
+/**
+ * Whether the project was saved elsewhere since the page read it. The session's own save times count too, since a
+ * restored page may have an old one.
+ */
 const isSavedElsewhere = (savedAt: string | null, knownSavedAt: unknown, pageId: number): boolean =>
   savedAt !== null &&
   typeof knownSavedAt === 'string' &&
   savedAt !== knownSavedAt &&
   !getOwnEditsOfPage(pageId).includes(savedAt);
 
-/** Null when the user keeps what somebody else has saved in the project since the page has read it. */
+/** Saves a project. Returns null if the user keeps newer changes from elsewhere. */
 export async function saveProject(pageId: number, request: unknown): Promise<SavedProject | null> {
   const fields = fieldsOf(request);
   const staging = await StagingArea.locate(fields.projectDir, pageId);
@@ -159,15 +167,15 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const operations = [...videos, ...(await readOperations(fields.assetFileOps, 'assetFileOps'))];
 
   await staging.prepare();
-  // Marking takes as long as the rest of a small save, so it runs beside it.
+  // Runs in parallel, because it takes as long as the rest of a small save.
   const marking = markDirectoryAsPackage(staging.projectDir);
   const prefix = createGenerationPrefix();
   const finalNames = await stageFiles(staging, operations, prefix);
   const document = replaceAssetNames(requested, finalNames);
   const referenced = collectTexts(document);
   const { movedPaths, uncopiedNames } = await copyRetainedAssets(staging, fields.retainedPaths, operations, referenced);
-  // An asset that an export, another editor or a recovery session still reads is deleted by a later save instead. That
-  // editor may hold another project, which got this one as a clip and reads it in here until it is saved.
+  // Keeps old assets that an export, another editor or a recovery session still reads; a later save deletes them. The
+  // other editor may have imported this project as a clip, and reads the files here until it is saved.
   const hasOtherEditor = (await listEditorsOf(staging.projectDir)).some(({ webContents }) => webContents.id !== pageId);
   const isStillNeeded =
     hasOtherEditor ||
@@ -178,7 +186,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
     !referenced.has(name) &&
     !uncopiedNames.has(name) &&
     !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
-  // If the application dies during the write, either is there.
+  // If the application crashes during the write, the file may contain either time.
   const ownTimes = [replacedSavedAt, requested.savedAt].filter((savedAt) => typeof savedAt === 'string');
   await keepOwnEditsOfPage(pageId, ownTimes);
   await enqueueCommit(async () => {

@@ -1,4 +1,4 @@
-/** A list on disk of what saves are writing, so that the next start can clean up after one that was cut off. */
+/** Keeps a list of unfinished saves on disk, so that the next start can clean up after a crash. */
 import { lstat, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
@@ -35,7 +35,7 @@ export async function untrackProjectSaveStaging(stagingPath: string): Promise<vo
   if (projectSaveStagingPaths.delete(path.resolve(stagingPath))) await persistProjectSaveStagingRegistry();
 }
 
-/** Deletes what a save has moved into a bundle without getting to write the document that names it. */
+/** Deletes new files of an interrupted save, which no document refers to. */
 async function cleanUnreferencedGeneratedProjectAssets(projectDir: string): Promise<void> {
   const document = await readJson(path.join(projectDir, PROJECT_FILE_NAME));
   const assets = path.join(projectDir, ASSETS_FOLDER_NAME);
@@ -44,7 +44,7 @@ async function cleanUnreferencedGeneratedProjectAssets(projectDir: string): Prom
   await deleteFiles(assets, (name) => isGeneratedAssetName(name) && !referenced.has(name));
 }
 
-/** A damaged registry must not point the sweep at other files. */
+/** Checks each entry, because a damaged registry must not delete other files. */
 const isStagingPath = (entry: unknown): entry is string =>
   typeof entry === 'string' &&
   path.isAbsolute(entry) &&

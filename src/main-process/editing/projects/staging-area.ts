@@ -8,19 +8,21 @@ import { ASSETS_FOLDER_NAME, assertNoOtherBundleKind, isLumarekProjectPath } fro
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
 import { trackProjectSaveStaging, untrackProjectSaveStaging } from './save-staging';
 
-/** In a bundle from someone else a folder may be a link, and a save would write and delete wherever that leads. */
+/**
+ * Creates a folder. Throws if it is a symbolic link, since a save would write and delete files at the link's target.
+ */
 async function ensureOwnFolder(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true });
   if (!(await lstat(folder)).isDirectory())
     throw new Error(`"${folder}" is a link. Save the project under another name.`);
 }
 
-/** A hidden folder in a bundle, in which one page gathers the files of a save. */
+/** Hidden folder in a bundle, in which one page collects the files of a save. */
 export class StagingArea {
   readonly folder: string;
   readonly assetsFolder: string;
 
-  /** The bundle's real path. */
+  /** `projectDir` is the bundle's real path. */
   private constructor(
     readonly projectDir: string,
     pageId: number,
@@ -29,7 +31,10 @@ export class StagingArea {
     this.assetsFolder = path.join(projectDir, ASSETS_FOLDER_NAME);
   }
 
-  /** Pages save only where a dialog, the default folder or an opened project has led them. */
+  /**
+   * Returns a project's staging area. Pages may only save where a dialog, the default folder or an opened project has
+   * led them.
+   */
   static async locate(projectDir: unknown, pageId: number): Promise<StagingArea> {
     const bundlePath = assertAbsolutePath(projectDir, 'projectDir');
     if (!isLumarekProjectPath(bundlePath)) throw new Error('Project path must end in .lumarek.');
@@ -54,7 +59,7 @@ export class StagingArea {
     const filePath = path.join(this.folder, fileName);
     const copy = () => copyToDisk(sourcePath, filePath);
     if (!isLumarekTemporaryPath(sourcePath)) return copy();
-    // A temporary file is never changed and soon deleted: on the same volume a second name for it is as good as a copy.
+    // Temporary files never change, so a hard link on the same volume replaces a copy.
     await link(sourcePath, filePath).then(() => flushToDisk(filePath), copy);
   }
 
@@ -63,7 +68,7 @@ export class StagingArea {
     await untrackProjectSaveStaging(this.folder);
   }
 
-  /** A first save that fails leaves no empty bundle behind. */
+  /** Cancels a save. A failed first save leaves no empty bundle behind. */
   async abort(): Promise<void> {
     await this.remove();
     for (const folder of [this.assetsFolder, this.projectDir]) await rmdir(folder).catch(() => {});

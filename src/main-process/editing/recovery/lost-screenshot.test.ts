@@ -41,7 +41,7 @@ providePartialServices({
 const editor = () => appWindows.captureEditor as unknown as BrowserWindow;
 const ask = (channel: string, payload: object) => ipcMain.request(editor().webContents, channel, [payload]);
 
-/** The text stands for the edits, and is the content of the wallpaper that they show. */
+/** Creates edits. The text identifies them and is the content of their wallpaper. */
 function manifestOf(text: string) {
   const picturePath = path.join(getTempAssetRoot(), `${text}-desktop-wallpaper.png`);
   writeFileSync(picturePath, text);
@@ -76,7 +76,7 @@ async function begin() {
   };
 }
 
-/** As it is found after the application was killed. */
+/** Simulates an application that was killed, and waits until the lost work is offered. */
 async function lose(): Promise<void> {
   editorRecovery.endSession(editor().webContents.id, 'unasked');
   editor().destroy();
@@ -225,7 +225,7 @@ test('a project that is moved while it is edited does not come into being again,
   expect(await readEdits(path.join(movedDir, 'screenshot.png'))).toBe('lost');
 });
 
-/** As a sync brings it from another Mac. */
+/** Simulates a sync that brings newer edits from another Mac. */
 const saveElsewhere = (text: string) => writeFileSync(path.join(projectDir, 'manifest.json'), JSON.stringify({ text }));
 const readProject = () => JSON.parse(readFileSync(path.join(projectDir, 'manifest.json'), 'utf8')).text ?? 'own';
 const SAVE_ANYWAY = { response: 0 };
@@ -249,7 +249,7 @@ test('newer work in a synced project is replaced only after a question, which an
   expect(await saveProject('cancelled')).toEqual({ ok: false, cancelled: true });
   expect(readProject()).toBe('newer');
 
-  // The editor that goes on after a crash knows it, too.
+  // After a crash, the next editor also detects the newer edits.
   await lose();
   await open(path.join(projectDir, 'screenshot.png'));
   dialog.answers.push(CANCEL);

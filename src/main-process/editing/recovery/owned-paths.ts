@@ -14,13 +14,13 @@ function resolveFolder(folder: string): string {
   }
 }
 
-/** Where an entry really lies. A link stays the link that it is: deleting it leaves its target alone. */
+/** Resolves the folder of a path, but not the entry itself: deleting a symbolic link must not affect its target. */
 export function resolveEntry(entryPath: string): string {
   const { dir, base } = path.parse(path.resolve(entryPath));
   return path.join(resolveFolder(dir), base);
 }
 
-/** Whether a path lies inside one of the application's own temporary folders, where it may delete things. */
+/** Whether a path is in one of the application's temporary folders, where it may delete files. */
 export function isLumarekTemporaryPath(candidate: string): boolean {
   if (!path.isAbsolute(candidate)) return false;
   const entry = resolveEntry(candidate);
@@ -34,7 +34,7 @@ function collectTemporaryPaths(value: unknown): string[] {
   return Object.values(value).slice(0, MAX_VISITED_ENTRIES).flatMap(collectTemporaryPaths);
 }
 
-/** The temporary files that a record names, each once. */
+/** Returns the temporary files whose paths are in a record, without duplicates. */
 export const recoveryOwnedPathsFromPayload = (payload: unknown): string[] => [
   ...new Set(collectTemporaryPaths(payload)),
 ];
@@ -43,11 +43,11 @@ function toFilePath(address: string): string[] {
   try {
     return address.startsWith('lumarek-file:') ? [fileURLToPath(address.slice('lumarek-'.length))] : [];
   } catch {
-    // A caption may begin like an address.
+    // The text isn't a valid URL; a caption may look like one.
     return [];
   }
 }
 
-/** The temporary files that a document shows by their addresses, such as an imported desktop wallpaper. */
+/** Returns the temporary files whose URLs are in a document, such as an imported desktop wallpaper. */
 export const listTemporaryPictures = (document: unknown): string[] =>
   [...collectTexts(document)].flatMap(toFilePath).flatMap(collectTemporaryPaths);

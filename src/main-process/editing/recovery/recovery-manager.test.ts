@@ -35,7 +35,7 @@ function layFile(...names: string[]): string {
 }
 const layRecording = (name: string) => layFile('unsaved-work', 'lumarek-recordings', name);
 
-/** The next run of the application, after one that crashed. */
+/** Simulates the next run after a crash. */
 async function restart(nowMs = Date.now()): Promise<void> {
   vi.clearAllTimers();
   vi.setSystemTime(nowMs);
@@ -113,7 +113,7 @@ test('a sidecar is stored once under a harmless name, for as long as a checkpoin
 
   truncateSync(paths[2]!, 256 * 1024 * 1024);
   expect([await write('png', Uint8Array.of(2)), await write('png')]).toEqual([null, paths[0]]);
-  // A picture too many leaves room for the rest of the work.
+  // The limit for pictures must leave room for other files, such as transcripts.
   const transcript = await write('json');
   const countFiles = () => readdirSync(at('sessions', id, 'sidecars')).length;
   await manager.writeCheckpoint(id, checkpoint(1, { paths, transcript }));
@@ -122,7 +122,7 @@ test('a sidecar is stored once under a harmless name, for as long as a checkpoin
   await manager.writeCheckpoint(id, checkpoint(3, { transcript }));
   expect(countFiles()).toBe(1);
 
-  // What the page was opened with may come back to it by Undo.
+  // Undo may need pictures of the checkpoint that the page was opened with.
   const picture = await write('png', Uint8Array.of(2));
   await manager.writeCheckpoint(id, checkpoint(4, { picture }));
   manager.beginPage(id);
@@ -137,7 +137,7 @@ test('lost work is offered, the latest first, each for a day from when the dock 
   const older = await begin(recording);
   vi.setSystemTime(Date.now() + HOUR_MS);
   const newer = await begin();
-  // Nobody signs in at either start, so no dock is shown.
+  // Nobody signs in after these two starts, so the dock can't offer the work.
   for (const hours of [1, 99]) await restart(Date.now() + hours * HOUR_MS);
   manager.startOffer();
   expect(manager.getLatestSummary()?.sessionId).toBe(newer);
@@ -163,7 +163,7 @@ test('work that this run loses is kept until a later one offers it, and so is th
   await begin();
   await restart(Date.now() + HOUR_MS);
   await manager.markRecoverable(await begin());
-  // The dock comes back by itself when the last editor is lost, perhaps with nobody there.
+  // Simulates the dock, which reappears when the last editor is lost. The user may not be there to see it.
   manager.startOffer();
   vi.advanceTimersByTime(99 * HOUR_MS);
   expect(readdirSync(at('sessions'))).toHaveLength(2);
@@ -260,14 +260,13 @@ test.each([
   ['a share that is published later', true],
   ['a share that is published later', false],
 ])('%s that has outlived its editor has its recording, which goes if it succeeds: %s', async (what, hasSucceeded) => {
-  // Exports read a copy of the camera's file, which is worth as much if they fail.
+  // If an export fails, its camera file must be kept, too, although exports read a copy of it.
   const recording = [layRecording('screen.mp4'), layRecording('camera.mp4')];
   const release = holdMedia({ entries: [{ durableSource: recording[0] }] });
   const id = await begin(...recording);
   await manager.writeCheckpoint(id, checkpoint(1));
   const closing = manager.closeClean(id);
-  // The recording stays leased while the export needs it. Otherwise the dock would offer it as one that was never
-  // opened.
+  // The recording must stay protected while the export needs it. Otherwise, the dock would offer it as unopened.
   expect(manager.getLeasedPaths()).toEqual(new Set(recording));
   await new Promise(setImmediate);
   manager.closeAllActiveCleanlySync();
@@ -281,7 +280,7 @@ test.each([
       }),
     );
     await new Promise(setImmediate);
-    // After a quit, the next start publishes it, and may be refused.
+    // After a quit, the next start publishes the share, which can fail.
     manager.closeAllActiveCleanlySync();
     expect([recording.every(existsSync), isBeingExported(recording[0]!)]).toEqual([true, false]);
     publish(hasSucceeded);
@@ -289,7 +288,7 @@ test.each([
   await closing;
   const left = hasSucceeded ? [] : recording;
   expect([recording.filter(existsSync), [...manager.getLeasedPaths()]]).toEqual([left, left]);
-  // With the edits that the video would have shown.
+  // The offered recording still has its edits.
   expect((await manager.openLatest())?.checkpointJson).toBe(hasSucceeded ? undefined : checkpoint(1));
   expect(readdirSync(at('sessions'))).toHaveLength(hasSucceeded ? 0 : 1);
 });
@@ -396,7 +395,7 @@ test('a session that begins on a full disk is stored once there is space, and ta
   await manager.closeClean(await begin(discarded));
   expect([existsSync(kept), existsSync(discarded)]).toEqual([true, false]);
   await expect(manager.writeCheckpoint(id, checkpoint(1))).rejects.toThrow();
-  // Its caller then deletes what it was made from.
+  // Must throw, since the caller deletes its own files after a success.
   await expect(manager.offer({ kind: 'recording', title: '', launchPayload: '{}' })).rejects.toThrow();
   expect(isStored).toBe(false);
 

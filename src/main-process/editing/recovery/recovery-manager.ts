@@ -43,12 +43,12 @@ async function findLastChange(files: readonly string[]): Promise<number> {
   return Math.max(0, ...(await Promise.all(changesMs)));
 }
 
-/** What an editor is opened with to go on with a session. */
+/** Data with which an editor continues a session. */
 export interface RecoveryLaunch {
   sessionId: string;
   kind: EditorKind;
   title: string;
-  /** Opens the project that the editor saved last, or the recording that it began with. */
+  /** Opens the project that was last saved, or else the original recording. */
   launchPayload: string;
   originalLaunchPayload: string;
   checkpointJson: string | null;
@@ -57,12 +57,14 @@ export interface RecoveryLaunch {
   ownEdits: string[] | null;
 }
 
-/** For writes that only record what memory already holds: a full disk must not keep anybody from their work. */
+/**
+ * Logs a failed write. Not an error for the user, since memory still has the data and work can continue on a full disk.
+ */
 const warnOfFailedWrite = (error: unknown) => console.warn('[editor-recovery] failed to write a session:', error);
 
 /**
- * The files that an editor plays, as text. It also names what it was opened from, and what stands in for its project when
- * that is gone: these may be replaced, renamed or deleted.
+ * Returns the paths of all files that an editor plays, as text. Leaves out the original paths, whose files may be
+ * replaced, renamed or deleted.
  */
 function describePlayed({ launchPayload, checkpointJson }: RecoveryLaunch): string {
   const { sourcePath: _source, ...launch } = JSON.parse(launchPayload);
@@ -72,17 +74,17 @@ function describePlayed({ launchPayload, checkpointJson }: RecoveryLaunch): stri
 
 const keepTemporaryPaths = (paths: string[]) => [...new Set(paths.filter(isLumarekTemporaryPath).map(resolveEntry))];
 
-/** Keeps a copy of each open editor's document on disk, and offers it for a day when the editor was lost. */
+/** Stores checkpoints of all open editors on disk. If an editor is lost, its work is offered for one day. */
 export class EditorRecoveryManager {
   private readonly sessions = new Map<string, RecoverySession>();
   private readonly listeners = new Set<() => void>();
-  /** Sessions that the user has answered for, and that are not offered again meanwhile. */
+  /** Sessions that the user has chosen to continue. They aren't offered again while their editor opens. */
   private readonly suppressed = new Set<string>();
-  /** The files of each ended session that are being deleted, or wait for that. */
+  /** Files of ended sessions that are being deleted or will be. */
   private readonly deletions = new Map<RecoverySession, readonly string[]>();
-  /** By session. They end on time also when the clock is put right meanwhile. */
+  /** Timers that end the offers, by session id. They aren't affected by changes of the system clock. */
   private readonly expiryTimers = new Map<string, NodeJS.Timeout>();
-  /** Work that an earlier run has lost and no dock has offered yet. What this run loses is kept until the next start. */
+  /** Lost work of an earlier run that no dock has offered yet. Work lost in this run is kept until the next start. */
   private readonly unseen = new Set<RecoverySession>();
   private heartbeat: NodeJS.Timeout | undefined;
 
@@ -97,7 +99,7 @@ export class EditorRecoveryManager {
     await mkdir(this.rootPath, { recursive: true }).catch(warnOfFailedWrite);
     const entries = await readdir(this.rootPath, { withFileTypes: true }).catch(() => []);
     for (const entry of entries) if (entry.isDirectory()) await this.load(entry.name, nowMs);
-    // Only after all sessions are read is it known which files the remaining ones need.
+    // Discarded only after all sessions have been read, since others may need the same files.
     await Promise.all(this.withStatus('discarded').map(({ manifest }) => this.discard(manifest.sessionId)));
     const lost = this.withStatus('recoverable');
     for (const session of lost) if (session.manifest.expiresAtIso === null) this.unseen.add(session);
@@ -114,7 +116,10 @@ export class EditorRecoveryManager {
     return () => this.listeners.delete(listener);
   }
 
-  /** Begins the day after which the work that the dock offers now is deleted. The work behind it has not been seen yet. */
+  /**
+   * Starts the one-day limit for the work that the dock offers now. The limit of further work starts once it is
+   * offered.
+   */
   startOffer(): void {
     const session = this.sessions.get(this.getLatestSummary()?.sessionId ?? '');
     if (!session || !this.unseen.delete(session)) return;
@@ -123,7 +128,10 @@ export class EditorRecoveryManager {
     void this.limitOffer(session, nowMs);
   }
 
-  /** For an editor that opens. If the disk is full, memory holds the session, and the next checkpoint stores it. */
+  /**
+   * Creates a session for a new editor. If the disk is full, the session exists only in memory until the next
+   * checkpoint.
+   */
   async createSession(details: NewSession): Promise<string> {
     const session = this.makeSession(details);
     const { sessionId } = session.manifest;
@@ -133,7 +141,7 @@ export class EditorRecoveryManager {
     return sessionId;
   }
 
-  /** For work that no editor holds. Fails if it can't be stored. */
+  /** Offers work that no editor has open. Throws if it can't be stored. */
   async offer(details: NewSession): Promise<void> {
     const session = this.makeSession(details);
     await session.update(describeCrash(Date.now()));
@@ -167,7 +175,7 @@ export class EditorRecoveryManager {
     this.sessions.get(sessionId)?.beginPage();
   }
 
-  /** The session is recoverable as soon as this is called: a quit that follows leaves it alone. */
+  /** Offers the session for recovery. Its status changes immediately, so that a following quit keeps it. */
   async markRecoverable(sessionId: string): Promise<RecoverySummary | null> {
     const session = this.sessions.get(sessionId);
     if (!session) return null;
@@ -182,7 +190,7 @@ export class EditorRecoveryManager {
     for (const { manifest } of this.withStatus('active')) void this.markRecoverable(manifest.sessionId);
   }
 
-  /** From now on the session is reopened with this launch data, and offered under its title. */
+  /** Changes the launch data with which the session will be reopened, and the title under which it is offered. */
   async rebase(sessionId: string, savedLaunchPayload: string, title?: string): Promise<void> {
     const changes = { savedLaunchPayload, updatedAtIso: toIso(Date.now()), ...(title && { title }) };
     await this.sessions.get(sessionId)?.update(changes);
@@ -201,7 +209,10 @@ export class EditorRecoveryManager {
     return new Set([...leasedPaths, ...[...this.deletions.values()].flat()]);
   }
 
-  /** Goes by launch data and checkpoints, which name every file that their editor plays. */
+  /**
+   * Returns whether an open or lost editor uses a file or folder. Searches launch data and checkpoints, which contain
+   * the paths of all files in use.
+   */
   async findUseOfPath(entryPath: string, exceptSessionId?: string): Promise<'open' | 'recoverable' | null> {
     const spellings = [entryPath, await realpath(entryPath).catch(() => entryPath)];
     const mentions = spellings.flatMap((each) => [JSON.stringify(each), JSON.stringify(each + path.sep).slice(0, -1)]);
@@ -219,7 +230,7 @@ export class EditorRecoveryManager {
     return this.summarizeLost().find(({ sessionId }) => !this.suppressed.has(sessionId)) ?? null;
   }
 
-  /** Also names the sessions whose editor is being opened. The latest comes first. */
+  /** Lists lost sessions, latest first, including those whose editor is just opening. */
   listRecoverable(kind: EditorKind): string[] {
     return this.summarizeLost().flatMap((summary) => (summary.kind === kind ? [summary.sessionId] : []));
   }
@@ -233,19 +244,19 @@ export class EditorRecoveryManager {
     if (this.suppressed.delete(sessionId)) this.notify();
   }
 
-  /** Null unless the session is offered for recovery. */
+  /** Returns null unless the session is offered for recovery. */
   async openLatest(sessionId = this.getLatestSummary()?.sessionId): Promise<RecoveryLaunch | null> {
     const session = sessionId === undefined ? undefined : this.sessions.get(sessionId);
     return session?.manifest.status === 'recoverable' ? this.readLaunch(session.manifest.sessionId) : null;
   }
 
-  /** With what the session would be reopened now. Null for an unknown one. */
+  /** Returns the data with which the session would be reopened now, or null if the id is unknown. */
   getLaunchPayload(sessionId: string): string | null {
     const manifest = this.sessions.get(sessionId)?.manifest;
     return manifest?.savedLaunchPayload ?? manifest?.launchPayload ?? null;
   }
 
-  /** What the session holds now, whatever its status. */
+  /** Returns the session's present data, whatever its status. */
   async readLaunch(sessionId: string): Promise<RecoveryLaunch | null> {
     const session = this.sessions.get(sessionId);
     if (!session) return null;
@@ -263,7 +274,10 @@ export class EditorRecoveryManager {
     };
   }
 
-  /** What a discard of the session brings back. An older session's discard must not take away what is done from now on. */
+  /**
+   * Stores the edits that discarding this session must restore. Deletes those of older sessions, which would otherwise
+   * undo newer work.
+   */
   async keepSavedEdits(sessionId: string, edits: SavedEdits, areNew: boolean): Promise<void> {
     const session = this.sessions.get(sessionId);
     const others = [...this.sessions.values()].filter((other) => other !== session);
@@ -283,7 +297,7 @@ export class EditorRecoveryManager {
     await this.sessions.get(sessionId)?.update({ ownEdits }).catch(warnOfFailedWrite);
   }
 
-  /** The user gives up what the lost editor did: its autosave has stored that beside the picture, too. */
+  /** Discards a lost session. Also restores the last saved edits, which the editor's autosave has overwritten. */
   async giveUp(sessionId: string): Promise<void> {
     try {
       const ownEdits = this.getOwnEdits(sessionId);
@@ -303,20 +317,21 @@ export class EditorRecoveryManager {
     await deleting;
   }
 
-  /** A session that was made recoverable while its editor was open, as by a forced sign-out, stays. */
+  /** Discards the session unless it was made recoverable while its editor was open, as by a forced sign-out. */
   async closeClean(sessionId: string): Promise<void> {
     if (this.sessions.get(sessionId)?.manifest.status === 'active') await this.discard(sessionId);
   }
 
   closeAllActiveCleanlySync(): void {
     for (const session of this.withStatus('active')) this.deletions.set(session, this.remove(session));
-    // The quit ends an export too, and the next start may hear that a share is refused, so it offers their sessions again.
+    // The quit also ends exports, and a share may fail after the next start. Sessions that are still needed are
+    // therefore offered again.
     const unneeded = [...this.deletions].filter(([{ manifest }]) => manifest.status === 'discarded');
     for (const ownedPath of unneeded.flatMap(([, paths]) => paths)) {
       try {
         rmSync(ownedPath, EVERYTHING);
       } catch {
-        // The file is no longer leased, so a later sweep deletes it.
+        // The file is no longer protected, so a later clean-up deletes it.
       }
     }
   }
@@ -330,7 +345,7 @@ export class EditorRecoveryManager {
     const session = new RecoverySession(folder, {
       ...manifest,
       ownedPaths: keepTemporaryPaths(manifest.ownedPaths),
-      // The run may have ended between a checkpoint and the manifest that names its hash.
+      // Unknown, because a crash may have happened after the checkpoint was written but before its hash was.
       checkpointHash: null,
     });
     this.sessions.set(sessionId, session);
@@ -383,7 +398,10 @@ export class EditorRecoveryManager {
     return [...this.sessions.values()].filter(({ manifest }) => manifest.status === status);
   }
 
-  /** Also a recoverable one: a forced sign-out makes it so before its editor has written the last edits. */
+  /**
+   * Returns a session of any status. After a forced sign-out, an editor still writes its last edits into a recoverable
+   * one.
+   */
   private find(sessionId: string): RecoverySession {
     const session = this.sessions.get(sessionId);
     if (!session) throw new Error('Recovery session is not active.');
@@ -391,8 +409,8 @@ export class EditorRecoveryManager {
   }
 
   /**
-   * Ends a session, and deletes its folder unless an export that may still fail leaves nothing else of the recording. Gives
-   * those of its temporary files that no other session needs.
+   * Ends a session and returns its temporary files that no other session needs. Keeps its folder while an export is
+   * unfinished, if nothing else of the recording would be left after a failure.
    */
   private remove(session: RecoverySession): string[] {
     const { sessionId, ownedPaths } = session.manifest;
@@ -409,8 +427,8 @@ export class EditorRecoveryManager {
   }
 
   /**
-   * An export that began in the lost or closed editor still reads its recording. When it fails, that is all that is
-   * left, and the dock offers it again, with its edits.
+   * Deletes files once no export needs them. If the export fails, nothing else is left of the recording, so the dock
+   * offers it again with its edits.
    */
   private async deletePaths(session: RecoverySession, paths: readonly string[]): Promise<void> {
     const { manifest } = session;
@@ -433,7 +451,7 @@ export class EditorRecoveryManager {
     const leftMs = Date.parse(expiresAtIso) - nowMs;
     if (leftMs <= 0) return this.discard(sessionId);
     const expire = () => {
-      // The user has just chosen to go on with it, and its editor is still opening.
+      // The user has chosen to continue this work, and its editor is still opening.
       if (!this.suppressed.has(sessionId)) void this.discard(sessionId);
     };
     this.expiryTimers.set(sessionId, setTimeout(expire, leftMs).unref());

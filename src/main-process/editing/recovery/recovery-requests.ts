@@ -19,17 +19,17 @@ import { continueRecoverySession, hasLostWork, returnToOpenEditor, showRecoveryP
 
 interface OpenEditor {
   launchData: Record<string, unknown>;
-  /** Files that no sweep may delete, and that outlast the session. */
+  /** Files that must not be deleted, neither by a clean-up nor with the session. */
   borrowedPaths: string[];
   recovery: RecoveredSession | null;
-  /** Where the page's autosave writes. */
+  /** The edits and the file that the page's autosave overwrites. */
   savedEdits?: SavedEdits;
   ownEdits?: string[];
 }
 
 function findRecordingEditor(page: WebContents): OpenEditor | null {
   const launch = getRecordingLaunch(page);
-  // An editor that opened empty gets a session too: a video may be dropped on it.
+  // Empty editors need a session too, because the user may drop a video on them.
   return launch && { launchData: JSON.parse(launch.payload ?? '{}'), borrowedPaths: [], recovery: launch.recovery };
 }
 
@@ -70,13 +70,14 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
   });
   const { videoFilePath } = launchData;
   if (typeof videoFilePath === 'string') {
-    // Until the session is stored, a crash leaves a recording without one, whose cursor track is restored from there.
+    // The cursor journal is only deleted once the session is stored. After an earlier crash, it is needed to restore
+    // the recording.
     void manager.untilStored(sessionId).then(() => services.recordingsFolder.forgetCursorJournal(videoFilePath));
   }
   return { kind, sessionId, generation: null };
 }
 
-/** A page that begins again, as after a reload, goes on with the session that it has. */
+/** Starts a page's session. A page that has reloaded continues its existing one. */
 async function beginSession(page: WebContents, kind: unknown): Promise<{ sessionId: string }> {
   if (!isOneOf(EDITOR_KINDS, kind)) throw new Error('Invalid recovery editor kind.');
   const editor = kind === 'recording' ? findRecordingEditor(page) : findCaptureEditor(page);
@@ -86,7 +87,7 @@ async function beginSession(page: WebContents, kind: unknown): Promise<{ session
   editorRecoveryByPage.set(pageId, binding);
   manager.beginPage(binding.sessionId);
   if (editor.savedEdits) await manager.keepSavedEdits(binding.sessionId, editor.savedEdits, false);
-  // The window went while the session was written, and found none to keep.
+  // The window closed while the session was being written, so nothing has ended the session yet.
   if (page.isDestroyed()) endSession(pageId, 'unasked');
   return { sessionId: binding.sessionId };
 }
@@ -117,7 +118,7 @@ function keepSession(pageId: number): void {
   if (binding) void manager.activate(binding.sessionId);
 }
 
-/** The fields of a request from the page that is bound to the session which it names, with one text among them. */
+/** Checks a page's request for its own session. Returns the request's fields and its required text. */
 function readBoundRequest(page: WebContents, request: unknown, name: string, textField: string) {
   const fields = isJsonObject(request) ? request : {};
   const binding = editorRecoveryByPage.get(page.id);
@@ -162,7 +163,8 @@ export function registerRecoveryRequests(): void {
   );
   registerIpc('editor-recovery:checkpoint', ({ sender }, request) => {
     const { binding, text } = readBoundRequest(sender, request, 'checkpoint', 'checkpointJson');
-    // The page has outlived the checkpoint that it was opened from: a later crash must not cost the newest one.
+    // The checkpoint that the page was restored from evidently works. A later crash must not mark the newest checkpoint
+    // as faulty.
     binding.generation = null;
     return manager.writeCheckpoint(binding.sessionId, text);
   });
@@ -185,10 +187,10 @@ export function registerRecoveryRequests(): void {
   );
   registerIpc('editor-recovery:discard', async ({ sender }, sessionId) => {
     if (!isDockWindowSender(sender) || typeof sessionId !== 'string') return false;
-    // Its files may be those of an open editor, which then decides about them.
+    // If the work is open in an editor, that editor decides about its files.
     if (await returnToOpenEditor(sessionId)) return true;
     await manager.giveUp(sessionId);
-    // The dock goes on to offer the next work, without being shown anew.
+    // The dock now offers the next lost work, whose time limit starts here because the dock isn't shown again.
     manager.startOffer();
     return true;
   });

@@ -16,10 +16,10 @@ const MIB = 1024 * 1024;
 const MAX_RECOVERY_CHECKPOINT_BYTES = 16 * MIB;
 const MAX_RECOVERY_SIDECAR_BYTES = 64 * MIB;
 const MAX_RECOVERY_PICTURES_BYTES = 256 * MIB;
-/** With transcripts and cursor tracks, which pictures must leave room for. */
+/** Limit for all files of a checkpoint. Leaves room for transcripts and cursor data besides the pictures. */
 const MAX_RECOVERY_SIDECARS_BYTES = 2 * MAX_RECOVERY_PICTURES_BYTES;
 export const MANIFEST_FILE_NAME = 'session.json';
-/** Of a folder for the edits that a discard brings back, with their wallpaper. */
+/** Prefix of the folders that contain the edits to restore after a discard, with their wallpaper. */
 const SAVED_EDITS_PREFIX = 'saved-edits-';
 const EDITS_FILE_NAME = 'edits.json';
 
@@ -57,13 +57,16 @@ interface StoredCheckpoint {
   generation: RecoveryGeneration;
 }
 
-/** The folder of one session. Its writes run one after another, and none runs once it is deleted. */
+/** Manages the folder of one session. Writes run one after another, and stop once the session is deleted. */
 export class RecoverySession {
   private readonly enqueue = createSerialQueue();
-  /** The names of the sidecars that the open page has written. Only these are counted, and deleted before the session. */
+  /**
+   * Names of the files written by the present page. Only these count towards the limit and may be deleted during the
+   * session.
+   */
   private readonly pageSidecars = new Set<string>();
   private markStored = () => {};
-  /** Resolves once the next run would find the session. On a full disk that takes until there is space. */
+  /** Resolves once the session is on disk, which can take until a full disk has space again. */
   readonly stored = new Promise<void>((resolve) => {
     this.markStored = resolve;
   });
@@ -73,7 +76,7 @@ export class RecoverySession {
     readonly manifest: RecoverySessionManifest,
   ) {}
 
-  /** The change holds at once, whatever becomes of the write. */
+  /** Changes the session in memory immediately, then writes it to disk. */
   update(changes: Partial<RecoverySessionManifest> = {}): Promise<void> {
     Object.assign(this.manifest, changes);
     return this.write(() => this.writeManifest());
@@ -98,12 +101,12 @@ export class RecoverySession {
         checkpointHash: hash,
         failedGenerations: [],
         updatedAtIso: toIso(Date.now()),
-        // Media that came into the editor after its launch is as much a part of the work as the recording.
+        // Media that was added later is part of the work, like the recording.
         ownedPaths: [...new Set([...manifest.ownedPaths, ...recoveryOwnedPathsFromPayload(mediaPaths)])],
         borrowedPaths: [...new Set([...manifest.borrowedPaths, ...listTemporaryPictures(checkpoint)])],
       });
       await this.writeManifest().catch((error) => {
-        // Otherwise the next attempt would be skipped as unchanged.
+        // Resetting the hash makes the next attempt write again, instead of skipping an unchanged checkpoint.
         manifest.checkpointHash = null;
         throw error;
       });
@@ -112,12 +115,14 @@ export class RecoverySession {
     });
   }
 
-  /** Its Undo may bring back what an earlier page has written, and the checkpoint that it was opened from has named. */
+  /**
+   * Prepares the session for a new page. Files of earlier pages are kept, because the new page's Undo may need them.
+   */
   beginPage(): void {
     this.pageSidecars.clear();
   }
 
-  /** Gives no path when there is no room for it among all that the checkpoints name. */
+  /** Stores a file that belongs to a checkpoint. Returns null as its path if the size limit is reached. */
   async writeSidecar(data: Uint8Array, extension: string): Promise<{ filePath: string | null }> {
     if (data.byteLength === 0 || data.byteLength > MAX_RECOVERY_SIDECAR_BYTES) {
       throw new Error(`Recovery sidecar exceeds ${MAX_RECOVERY_SIDECAR_BYTES} bytes.`);
@@ -144,7 +149,10 @@ export class RecoverySession {
     });
   }
 
-  /** Edits that were saved before this session stay, unless the user has saved others since. */
+  /**
+   * Stores the edits that a discard restores. Only edits that the user has saved since (`areNew`) replace existing
+   * ones.
+   */
   keepSavedEdits({ manifestPath, storedManifest }: SavedEdits, areNew: boolean): Promise<void> {
     const folder = this.savedEditsFolder(manifestPath);
     const filePath = path.join(folder, EDITS_FILE_NAME);
@@ -163,7 +171,7 @@ export class RecoverySession {
   readSavedEdits(): Promise<SavedEdits[]> {
     return this.enqueue(async () => {
       const names = await readdir(this.folder).catch((error) => {
-        // The disk has been full since the session began.
+        // The folder doesn't exist if the disk has been full since the session began.
         if (error.code === 'ENOENT') return [];
         throw error;
       });
@@ -172,7 +180,7 @@ export class RecoverySession {
     });
   }
 
-  /** The newest checkpoint that is whole and has not brought an editor down. Waits for the writes under way. */
+  /** Returns the newest checkpoint that is complete and hasn't crashed an editor. Waits for running writes. */
   readCheckpoint(): Promise<StoredCheckpoint | null> {
     return this.enqueue(async () => {
       for (const generation of ['current', 'previous'] as const) {
@@ -184,7 +192,7 @@ export class RecoverySession {
           JSON.parse(checkpointJson);
           return { checkpointJson, generation };
         } catch {
-          // The older one may be whole.
+          // The checkpoint is missing or damaged, so the previous one is tried.
         }
       }
       return null;
@@ -192,12 +200,12 @@ export class RecoverySession {
   }
 
   /**
-   * Synchronous: if the application ended before the folder is gone, the next start would offer it as a crash. Without its
-   * manifest it is no session any more, and that start deletes it.
+   * Deletes the session's folder synchronously, because an application that ends before would offer the work as lost at
+   * its next start. If only the manifest can be deleted, the next start deletes the rest.
    */
   deleteFolder(): void {
     this.manifest.status = 'discarded';
-    // The pictures of a recovered editor lie in there.
+    // A running export may read pictures from this folder.
     const isBeingExported = services.exports.isBeingExported(this.folder);
     try {
       rmSync(isBeingExported ? this.manifestPath : this.folder, { recursive: true, force: true, maxRetries: 3 });
@@ -208,16 +216,16 @@ export class RecoverySession {
   }
 
   private async deleteFolderAfterExport(): Promise<void> {
-    // A write that was under way may have brought the manifest back.
+    // A write that was still running may have created the manifest again.
     await this.enqueue(() => rm(this.manifestPath, { force: true })).catch(() => {});
     await services.exports.untilExported(this.folder);
     this.deleteFolder();
   }
 
-  /** Makes the folder if it is missing, as when the disk was full. */
+  /** Runs a write after the earlier ones, and creates the folder if it is missing. */
   private write<Result>(work: () => Promise<Result>): Promise<Result> {
     return this.enqueue(async () => {
-      // Synchronous: a write that is under way while its session is deleted must not bring the folder back.
+      // Synchronous, so that the session can't be deleted between the check and the creation of its folder.
       if (this.manifest.status !== 'discarded') mkdirSync(this.folder, { recursive: true });
       return work();
     });

@@ -40,7 +40,10 @@ async function isGone(kind: RecoveryLaunch['kind'], data: LaunchData | null): Pr
   );
 }
 
-/** A forced sign-out makes work recoverable, and its editor may stay open. A second one would end with the first. */
+/**
+ * Shows the session's editor if it is still open, as after a forced sign-out. A second editor would lose its session
+ * when the first one closes.
+ */
 export async function returnToOpenEditor(sessionId: string): Promise<BrowserWindow | null> {
   const isItsEditor = ({ webContents }: BrowserWindow) =>
     editorRecoveryByPage.get(webContents.id)?.sessionId === sessionId;
@@ -51,7 +54,7 @@ export async function returnToOpenEditor(sessionId: string): Promise<BrowserWind
   return window;
 }
 
-/** The window of a lost page may still be there, but has no session any more. */
+/** Whether another editor has the project open. Windows of crashed pages don't count, since they have no session. */
 const isOpenElsewhere = async (projectDir: string) =>
   (await listEditorsOf(projectDir)).some(({ webContents }) => editorRecoveryByPage.has(webContents.id));
 
@@ -77,7 +80,7 @@ async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession):
   return isOpen ? appWindows.captureEditor : null;
 }
 
-/** A picture is named if it isn't the one with which the launch data would go on. */
+/** Opens an editor with a session's work. `pngPath` replaces the picture in the launch data. */
 async function reopenEditor(launch: RecoveryLaunch, pngPath?: string): Promise<BrowserWindow | null> {
   const { sessionId, kind } = launch;
   const saved = parseRecord(launch.launchPayload);
@@ -109,20 +112,20 @@ async function reopenEditor(launch: RecoveryLaunch, pngPath?: string): Promise<B
 
 interface LostWork {
   sessionId: string;
-  /** The picture on which to go on: the one that was being edited, or its copy in the project that it was saved as. */
+  /** The picture to continue with: the original file, or its copy in the project. */
   pngPath?: string;
 }
 
-/** What somebody would open to see the work of a session. */
+/** Returns the paths that a user could open to continue a session's work. */
 function listPlaces({ kind, launchPayload, checkpointJson }: RecoveryLaunch): unknown[] {
   if (kind === 'recording') return [readOpenedPlace(launchPayload)];
   return [parseRecord(launchPayload)?.pngPath, Object(parseRecord(checkpointJson ?? '')?.manifest).pngPath];
 }
 
-/** The latest work on a project, a picture or a video that waits to be continued. */
+/** Returns the latest lost work on a project, picture or video. */
 export async function findLostWork(kind: EditorKind, itemPath: string): Promise<LostWork | null> {
   const sessionIds = editorRecoveryManager.listRecoverable(kind);
-  // Without a look at the disk, recordings that are opened at once get their windows in that order.
+  // Returns before any disk access, so that recordings opened at the same time get their windows in the right order.
   if (sessionIds.length === 0) return null;
   const place = await resolvePlace(itemPath);
   for (const sessionId of sessionIds) {
@@ -135,15 +138,15 @@ export async function findLostWork(kind: EditorKind, itemPath: string): Promise<
   return null;
 }
 
-/** Whether somebody who opens this project, picture or video goes on with lost work. */
+/** Whether opening this project, picture or video would continue lost work. */
 export async function hasLostWork(itemPath: string): Promise<boolean> {
   const pngPath = isLumarekProjectPath(itemPath) ? path.join(itemPath, BUNDLE_PNG_NAME) : itemPath;
   return ((await findLostWork('recording', itemPath)) ?? (await findLostWork('capture', pngPath))) !== null;
 }
 
 /**
- * To be asked before a project or a picture is replaced: lost work on the old one would go on over the new one. True when
- * the user was told to decide about that work first.
+ * Whether there is lost work on a project or picture that is about to be replaced. If so, tells the user to decide
+ * about it first, because continuing it later would overwrite the new content.
  */
 export async function tellOfLostWork(kind: EditorKind, itemPath: string): Promise<boolean> {
   if (!(await findLostWork(kind, itemPath))) return false;
@@ -155,7 +158,7 @@ export async function tellOfLostWork(kind: EditorKind, itemPath: string): Promis
   return true;
 }
 
-/** The editors that are being opened to go on with lost work, by its session. */
+/** Editors that are opening to continue lost work, by session id. */
 const reopening = new Map<string, Promise<BrowserWindow | null>>();
 
 async function reopenOnce({ sessionId, pngPath }: LostWork): Promise<BrowserWindow | null> {
@@ -171,12 +174,12 @@ async function reopenOnce({ sessionId, pngPath }: LostWork): Promise<BrowserWind
   } finally {
     if (!window) offerAgain();
   }
-  // Its page may never get as far as taking the session over.
+  // The page may fail before it takes over the session.
   window?.once('closed', offerAgain);
   return window;
 }
 
-/** Gives the one editor that goes on with this work, however often it is asked for. Null when none can be opened. */
+/** Returns the editor that continues this work, opening it only once. Returns null if it can't be opened. */
 export async function resumeLostWork(work: LostWork): Promise<BrowserWindow | null> {
   const openEditor = await returnToOpenEditor(work.sessionId);
   if (openEditor) return openEditor;
@@ -185,7 +188,7 @@ export async function resumeLostWork(work: LostWork): Promise<BrowserWindow | nu
   return window;
 }
 
-/** Opens an editor that goes on with a lost one's work, by default the latest. True when one was opened. */
+/** Opens an editor with lost work, by default the latest. Returns whether it has opened. */
 export async function continueRecoverySession(
   sessionId = editorRecoveryManager.getLatestSummary()?.sessionId,
 ): Promise<boolean> {

@@ -27,11 +27,14 @@ const manifestSchema = v.pipe(
     checkpointHash: textOrNull,
     failedGenerations: textsOf,
     ownedPaths: textsOf,
-    /** Kept from sweeps like the owned ones, but not deleted with the session: other editors may show them too. */
+    /**
+     * Files that clean-ups must not delete. Unlike `ownedPaths`, they are kept when the session ends, since other
+     * editors may use them.
+     */
     borrowedPaths: v.fallback(textsOf, () => []),
     /**
-     * What tells this editor's saves in the project from others: hashes of a screenshot's edits, or the time that a
-     * recording's project names. Earlier versions didn't note them.
+     * Identifies this editor's own saves in a project: by hashes of a screenshot's edits, or the time of a recording
+     * project's last save. Null for sessions of earlier versions.
      */
     ownEdits: v.fallback(v.nullable(textsOf), null),
   }),
@@ -41,10 +44,10 @@ const manifestSchema = v.pipe(
   })),
 );
 
-/** The content of a session's `session.json`. */
+/** Content of a session's `session.json`. */
 export type RecoverySessionManifest = v.InferOutput<typeof manifestSchema>;
 
-/** Null for a text that is no manifest of this version. */
+/** Returns null if the text is not a valid manifest of this version. */
 export function parseSessionManifest(text: string): RecoverySessionManifest | null {
   try {
     return v.parse(manifestSchema, JSON.parse(text));
@@ -55,30 +58,37 @@ export function parseSessionManifest(text: string): RecoverySessionManifest | nu
 
 export const toIso = (timeMs: number) => new Date(timeMs).toISOString();
 
-/** When a session that is offered from a time on is deleted. */
+/** Returns when a session is deleted, if it is offered from the given time on. */
 export const getOfferEnd = (offeredAtMs: number) => toIso(offeredAtMs + RECOVERY_RETENTION_MS);
 
-/** Nobody may be there to see the offer, so the day for which it holds begins with the next start. */
+/**
+ * Fields of a session after a crash. The one-day limit isn't set yet, because it starts when the next run offers the
+ * work.
+ */
 export const describeCrash = (crashTimeMs: number) =>
   ({ status: 'recoverable', crashedAtIso: toIso(crashTimeMs), expiresAtIso: null }) as const;
 
-/** A run that was killed could not note when: its last sign of life stands in for that. */
+/** Estimates when an earlier run has crashed, from the last update of its session. */
 export const estimateCrashTime = ({ createdAtIso, updatedAtIso }: RecoverySessionManifest, nowMs: number) =>
   Math.min(nowMs, Math.max(Date.parse(createdAtIso) || 0, Date.parse(updatedAtIso) || 0));
 
-/** The end of an earlier run's offer; null when there was none. `workedOnAtMs` is when its files were last changed. */
+/**
+ * Returns when an earlier run's offer ends, or null if it hasn't started. `workedOnAtMs` is the last change of the
+ * session's files.
+ */
 export function readOfferEnd(
   { createdAtIso, expiresAtIso }: RecoverySessionManifest,
   workedOnAtMs: number,
   nowMs: number,
 ): string | null {
   const endMs = Date.parse(expiresAtIso ?? '');
-  // Work is offered once it has ended. The clock was behind then, as after a power cut, and has been corrected.
+  // An offer can't start before the work was done. If it seems to, the clock was slow at that time, for instance after
+  // a power cut.
   const wasClockBehind = [Date.parse(createdAtIso), workedOnAtMs].some(
     (earlierMs) => endMs - RECOVERY_RETENTION_MS < earlierMs && earlierMs <= nowMs,
   );
   if (Number.isNaN(endMs) || wasClockBehind) return null;
-  // If the clock was ahead then, the offer would last for as long as it was wrong.
+  // Limits the offer to one day, in case the clock was fast when it started.
   return toIso(Math.min(endMs, nowMs + RECOVERY_RETENTION_MS));
 }
 

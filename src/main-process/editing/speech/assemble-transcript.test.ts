@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { assembleTranscript, type RecognizedClip } from './assemble-transcript';
 
-/** Each token lasts a quarter of a second. */
+/** Creates a recognised clip whose tokens each last a quarter of a second. */
 const clipOf = (startsByToken: Record<string, number>, text = Object.keys(startsByToken).join('')): RecognizedClip => ({
   text,
   tokens: Object.keys(startsByToken),

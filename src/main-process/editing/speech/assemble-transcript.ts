@@ -1,9 +1,9 @@
-/* From what the engine says about each clip to one transcript with a time for every word. */
+/* Combines the recognised text of all clips into one transcript, with a time for every word. */
 import type { TranscriptResult, TranscriptSegment } from '#contracts/project/transcript';
 
 const WORD_GAP_SECONDS = 0.1;
 const CLAUSE_GAP_SECONDS = 0.42;
-/** The estimate for a word that the tokens spell differently. */
+/** Estimated times for a word whose spelling differs from the tokens. */
 const MISSING_WORD = { gapSeconds: 0.05, seconds: 0.1 };
 
 const CLAUSE_STARTERS = new Set(
@@ -12,7 +12,7 @@ const CLAUSE_STARTERS = new Set(
 
 export interface Recognition {
   text: string;
-  /** Pieces of text, with the second at which each begins and how long it lasts. */
+  /** Pieces of the text. `timestamps` and `durations` contain their start and length in seconds. */
   tokens?: readonly string[];
   timestamps?: readonly number[];
   durations?: readonly number[];
@@ -48,7 +48,8 @@ function timeWords({ text, tokens = [], timestamps = [], durations = [], duratio
     }
     position = found + word.length;
     const [first, last] = [tokenOfCharacter[found]!, tokenOfCharacter[position - 1]!];
-    // The engine counts in steps, and the last one may reach beyond the clip. Such a word would not be in the video.
+    // The engine rounds times, so the last token may seem to end after the clip. Such a word would be cut from the
+    // video.
     const end = Math.min(duration, (timestamps[last] ?? 0) + (durations[last] ?? 0));
     words.push({ text: word, start: timestamps[first] ?? 0, end });
   }
@@ -63,7 +64,7 @@ function groupByPauses(words: readonly TimedWord[]): WordGroup[] {
     else if (gapBefore >= WORD_GAP_SECONDS) groups.push({ words: [word], gapBefore });
     else groups.at(-1)!.words.push(word);
   }
-  // People pause after the "and" that opens their next thought.
+  // Moves words such as "and" to the next group, since people often pause after them.
   for (const [index, { words }] of groups.entries()) {
     const next = groups[index + 1];
     if (!next || words.length < 2 || (next.gapBefore ?? 0) < CLAUSE_GAP_SECONDS) continue;

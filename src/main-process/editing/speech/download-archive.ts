@@ -7,18 +7,21 @@ import type { ModelArchive } from './worker-protocol';
 
 const MAX_REDIRECTS = 5;
 const REDIRECT_STATUSES = new Set([301, 302, 303, 307, 308]);
-/** Each report crosses two processes, and the archive comes in some ten thousand chunks. */
+/** Smallest change to report. The archive comes in ten thousand chunks, and each report crosses two processes. */
 const PROGRESS_STEP = 0.005;
 const STALL_MS = 2 * 60_000;
 
-/** Opens a request on the runtime's network, which goes through the system's proxy and trusts its certificates. */
+/** Opens a request through Electron's network stack, which uses the system's proxy and certificates. */
 export type OpenDownload = (options: ClientRequestConstructorOptions) => ClientRequest;
 
 const failure = (reason: string) => new Error(`Parakeet model download failed: ${reason}`);
 const sizeMismatch = (expected: number, received: number) =>
   new Error(`Parakeet model archive size mismatch (expected ${expected}, received ${received})`);
 
-/** Resolves with the answer that the redirects lead to. The signal ends the request, also while the answer is read. */
+/**
+ * Follows redirects and resolves with the final response. The signal also aborts the request while the response is
+ * being read.
+ */
 const request = (openRequest: OpenDownload, url: string, signal: AbortSignal) =>
   new Promise<IncomingMessage>((resolve, reject) => {
     signal.throwIfAborted();
@@ -37,7 +40,7 @@ const request = (openRequest: OpenDownload, url: string, signal: AbortSignal) =>
     });
     opened.on('response', (response) => {
       const { statusCode } = response;
-      // An error may come before the answer is read, which then tells of it.
+      // Prevents an unhandled error before the response is read. Reading it then throws the same error.
       response.on('error', () => {});
       if (statusCode === 200) resolve(response);
       else fail(failure(REDIRECT_STATUSES.has(statusCode) ? 'redirect missing location' : `HTTP ${statusCode}`));
@@ -49,16 +52,16 @@ const request = (openRequest: OpenDownload, url: string, signal: AbortSignal) =>
 
 async function* chunksOf(response: IncomingMessage, signal: AbortSignal): AsyncGenerator<Buffer> {
   try {
-    // The runtime's type doesn't say that it is a stream.
+    // The response is a readable stream, although Electron's type doesn't say so.
     yield* response as unknown as Readable;
   } catch {
     signal.throwIfAborted();
-    // The system's own word for it, "aborted", reads like the user's doing.
+    // The system's message is "aborted", which sounds as if the user had cancelled.
     throw failure('the connection was lost. Check your internet connection, then try again.');
   }
 }
 
-/** Writes the archive to a file and checks it on the way. The caller deletes the file, also after a failure. */
+/** Downloads the archive and checks its size and hash. The caller must delete the file, even after a failure. */
 export async function downloadArchive(
   archive: ModelArchive,
   filePath: string,
@@ -66,7 +69,7 @@ export async function downloadArchive(
   cancelSignal: AbortSignal,
   openRequest: OpenDownload,
 ): Promise<void> {
-  // Also ends what is left of the request.
+  // Aborts the request if anything below fails.
   const end = new AbortController();
   const signal = AbortSignal.any([cancelSignal, end.signal]);
   const stall = setTimeout(() => end.abort(failure('nothing has come for two minutes. Try again later.')), STALL_MS);

@@ -17,7 +17,7 @@ async function unpack(archivePath: string, folder: string, signal: AbortSignal):
   await mkdir(folder);
   await runProgram('tar', ['-xjf', archivePath, '-C', folder], { signal }).catch(async (error) => {
     if (typeof error.code !== 'number') throw error;
-    // On a full disk, tar may only report a short write, so this checks the free space.
+    // On a full disk, tar may only report a failed write, so the free space is checked here.
     const { bavail, bsize } = await statfs(folder);
     if (bavail * bsize < FULL_DISK_BYTES) throw new Error('No space left on the disk to unpack the speech model');
     throw new Error(`tar failed (code ${error.code}): ${error.stderr.trim().slice(-500)}`);
@@ -45,13 +45,16 @@ async function install(
   await unpack(archivePath, extractionFolder, signal);
   if (!isParakeetInstalled(extractionFolder)) throw new Error(MISSING_FILES);
 
-  // The model appears whole or not at all.
+  // Moved in one step, so that an incomplete model never appears as installed.
   const modelFolder = path.join(baseFolder, MODEL_NAME);
   if (existsSync(modelFolder)) await rm(modelFolder, { recursive: true });
   await rename(path.join(extractionFolder, MODEL_NAME), modelFolder);
 }
 
-/** Gives the function that makes sure that the model is on disk. After a failure it leaves the server alone a while. */
+/**
+ * Returns a function that installs the model if it is missing. After a failed download, it waits before contacting the
+ * server again.
+ */
 export function createModelInstaller({ baseFolder, archive }: SpeechSettings, openRequest: OpenDownload) {
   let nextDownloadAttemptAt = 0;
   return async function downloadParakeet(report: ReportProgress, signal: AbortSignal): Promise<void> {

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import { readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 
-/** The folder at the top of the archive, and the model's folder once it is installed. */
+/** Name of the folder in the archive and of the installed model. */
 export const MODEL_NAME = 'sherpa-onnx-nemo-parakeet-tdt-0.6b-v3-int8';
 
 export const MODEL_FILES = {
@@ -12,10 +12,12 @@ export const MODEL_FILES = {
   tokens: { name: 'tokens.txt', minBytes: 1000 },
 };
 
-/** All that an installation makes on its way. */
+/** Matches the temporary files and folders of an installation. */
 const WORKING_NAME = /^parakeet-(download|extract)-/;
 
-/** A file that is missing or too short counts as no model, which the next download replaces. */
+/**
+ * Whether the model is installed. Missing or truncated files make it count as missing, so that it is downloaded again.
+ */
 export function isParakeetInstalled(baseFolder: string): boolean {
   try {
     return Object.values(MODEL_FILES).every(
@@ -26,7 +28,7 @@ export function isParakeetInstalled(baseFolder: string): boolean {
   }
 }
 
-/** Also what an installation left that was killed: the archive alone has hundreds of megabytes. */
+/** Deletes temporary files, including those of a killed installation. The archive alone takes hundreds of megabytes. */
 export async function removeInstallLeftovers(baseFolder: string): Promise<void> {
   const names = (await readdir(baseFolder).catch(() => [])).filter((name) => WORKING_NAME.test(name));
   await Promise.allSettled(names.map((name) => rm(path.join(baseFolder, name), { recursive: true, force: true })));

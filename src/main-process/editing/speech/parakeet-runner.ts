@@ -9,9 +9,12 @@ import { MODEL_FILES, MODEL_NAME } from './model-files';
 import { cutIntoPassages, joinPassages, type Wave } from './passages';
 import { MODEL_FAILED_TO_LOAD, NO_AUDIO_FILES, type ReportProgress, type SpeechSettings } from './worker-protocol';
 
-/** A clip of a few samples ends the engine's process, and none this short holds a word. */
+/** Shorter clips are skipped: they contain no words, and a few samples alone can crash the engine. */
 const SHORTEST_CLIP_SECONDS = 0.1;
-/** Two steps of 16 bits. The engine evens out the loudness of what it hears, and would hear words in perfect silence. */
+/**
+ * Highest sample value that counts as silence: two steps at 16 bits. The engine normalises the volume and would
+ * recognise words in silence.
+ */
 const SILENCE = 2 ** -14;
 
 interface Stream {
@@ -24,7 +27,7 @@ interface Recognizer {
   getResult(stream: Stream): Recognition;
 }
 
-/** The part of the engine that is used here; its package has no types. */
+/** Types for the used part of the engine, whose package has none. */
 interface SpeechEngine {
   OfflineRecognizer: new (configuration: object) => Recognizer;
   readWave(filePath: string, enableExternalBuffer: boolean): Wave;
@@ -82,7 +85,7 @@ function recognize(recognizer: Recognizer, wave: Wave): Recognition {
   });
 }
 
-/** Keeps the recognizer from one transcription to the next: making it loads the whole model, which takes seconds. */
+/** Returns a function that transcribes files. It keeps the recognizer, because loading the model takes seconds. */
 export function createParakeetRunner(
   settings: SpeechSettings,
   onLoading: (isLoading: boolean) => void,
@@ -111,7 +114,7 @@ export function createParakeetRunner(
     if (wavPaths.length === 0) throw new Error(NO_AUDIO_FILES);
     await downloadParakeet(report, signal);
     const clips: RecognizedClip[] = [];
-    /** The engine blocks this process. Between its calls, messages get their turn in both directions. */
+    /** Reports progress and lets the process handle messages, such as a cancel, since the engine blocks it. */
     const reportClips = async (count: number) => {
       report({ phase: 'transcribing', percent: count / wavPaths.length });
       await setImmediate();
@@ -120,7 +123,7 @@ export function createParakeetRunner(
     await reportClips(0);
     for (const wavPath of wavPaths) {
       const loaded = await getRecognizer();
-      // The desktop runtime forbids buffers that live outside of its own heap.
+      // `false` copies the samples, because Electron doesn't allow buffers outside its own heap.
       const wave = callEngine((engine) => engine.readWave(wavPath, false));
       const duration = getTranscriptWaveDuration(wave);
       const heard = [];

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { cutIntoPassages, joinPassages } from './passages';
 
-/** Loud but for the given seconds. */
+/** Creates a loud clip with quiet pauses at the given seconds. */
 function clipWith(seconds: number, pauses: readonly (readonly [start: number, end: number])[]) {
   const samples = Float32Array.from({ length: seconds * 100 }, (_, index) =>
     pauses.some(([start, end]) => index >= start * 100 && index < end * 100) ? 0.01 : (-1) ** index,

@@ -6,21 +6,21 @@ export interface Wave {
 }
 
 interface Passage extends Wave {
-  /** Seconds into the clip. */
+  /** Start in seconds from the beginning of the clip. */
   start: number;
   end: number;
 }
 
 /**
- * The recogniser compares every moment that it hears at once with every other, so its time and memory grow with the
- * square of this. A layer like the model's took 0.5 GB for two minutes and 7.5 GB for ten.
+ * Longest part that is recognised at once. Time and memory grow with the square of the length: a comparable layer used
+ * 0.5 GB for two minutes and 7.5 GB for ten.
  */
 const LONGEST_PASSAGE_SECONDS = 120;
-/** A pause is looked for in the last part of a passage. */
+/** Length of the last part of a passage in which a pause is searched. */
 const SEARCHED_SECONDS = 30;
 const PAUSE_SECONDS = 0.3;
 
-/** The middle of the quietest moment between two samples. */
+/** Returns the middle of the quietest stretch between two samples. */
 function findPause(samples: Float32Array, from: number, to: number, length: number): number {
   let loudness = 0;
   let quietest = Infinity;
@@ -36,7 +36,7 @@ function findPause(samples: Float32Array, from: number, to: number, length: numb
   return pause;
 }
 
-/** Cuts a long clip at pauses, so that no word is divided. */
+/** Splits a long clip at pauses, so that no word is cut. */
 export function cutIntoPassages({ sampleRate, samples }: Wave): Passage[] {
   const samplesIn = (seconds: number) => Math.round(seconds * sampleRate);
   const passages: Passage[] = [];
@@ -57,7 +57,7 @@ export function cutIntoPassages({ sampleRate, samples }: Wave): Passage[] {
   return passages;
 }
 
-/** What was said in a clip, from what was said in each of its passages. */
+/** Joins the recognised texts of a clip's passages. */
 export const joinPassages = (heard: readonly (Recognition & { start: number })[]): Recognition => ({
   text: heard.map(({ text }) => text).join(' '),
   tokens: heard.flatMap(({ tokens = [] }) => tokens),

@@ -14,7 +14,10 @@ const builtInArchive = v.object({
   sha256: v.pipe(v.string(), v.regex(/^[0-9a-f]{64}$/i)),
 });
 
-/** Outside the user-data folder, so that development builds and installed ones share one download. */
+/**
+ * Returns the folder of the speech model. It is outside the user-data folder, so that development and installed builds
+ * share one download.
+ */
 export const getSpeechFolder = (): string =>
   path.join(app.getPath('home'), 'Library', 'Application Support', 'lumarek', 'parakeet');
 

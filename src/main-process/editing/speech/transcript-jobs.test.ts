@@ -35,7 +35,7 @@ function setUp(queueIsFree = Promise.resolve()) {
       },
     },
   });
-  /** Resolves when the job has gone as far as it can by itself. */
+  /** Starts a job and resolves when it waits for something. */
   async function start(signal = new AbortController().signal) {
     const outcome = jobs.generate({ getWavPaths: async () => ['/a.wav'], onProgress() {}, signal }).then(
       () => 'done',

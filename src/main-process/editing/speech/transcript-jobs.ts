@@ -8,31 +8,31 @@ import {
   type WorkerOrder,
 } from './worker-protocol';
 
-/** A parked worker holds the loaded model: quick for the next transcription, and a gigabyte of memory. */
+/** How long an idle worker is kept. It makes the next transcription start quickly, but uses a gigabyte of memory. */
 const TRANSCRIPT_WORKER_IDLE_TTL_MS = 5 * 60_000;
-/** A download stops at once when it is asked to. The engine hears nothing while it works, and has to be ended. */
+/** Time for a worker to cancel by itself. The engine can't receive messages while it works and must be killed. */
 const FORCE_TERMINATE_DELAY_MS = 300;
 
 interface TranscriptJobsOptions {
   startWorker(): UtilityProcess;
   isModelInstalled(): boolean;
-  /** Deletes what a worker has left that was ended in the middle of a job. */
+  /** Deletes the temporary files of a worker that was killed during a job. */
   cleanUpAfterWorker(): Promise<void>;
-  /** The other heavy work of the application, which waits for the transcription. */
+  /** Pauses the creation of waveforms and proxies during a transcription. */
   derivedMedia: { beginUserTranscription(): Promise<void>; endUserTranscription(): void };
 }
 
 interface TranscriptRequest {
-  /** Runs inside the job, so that a cancel can't fall between the request and its start. */
+  /** Returns the audio files. Called within the job, so that the job can already be cancelled. */
   getWavPaths(): Promise<string[]>;
   onProgress: ReportProgress;
-  /** Cancels this job and no other. */
+  /** Cancels only this job. */
   signal: AbortSignal;
 }
 
 const send = (worker: UtilityProcess, order: WorkerOrder) => worker.postMessage(order);
 
-/** A process can't be killed before it has started. */
+/** Kills a worker, if necessary once it has started. */
 function end(worker: UtilityProcess): void {
   if (!worker.kill()) worker.once('spawn', () => worker.kill());
 }
@@ -45,14 +45,14 @@ function describeExit(code: number, isLoading: boolean): string {
   return code === 0 ? 'Transcript worker exited unexpectedly' : `Transcript worker exited with code ${code}`;
 }
 
-/** Runs one transcription at a time, in a worker that is kept for a while afterwards. */
+/** Runs one transcription at a time in a worker process, which is then kept for a while. */
 export class TranscriptJobs {
   private active: { controller: AbortController; ended: Promise<unknown> } | null = null;
   private idle: { worker: UtilityProcess; forget(): void } | null = null;
 
   constructor(private readonly options: TranscriptJobsOptions) {}
 
-  /** Gives the transcript as JSON in UTF-8. */
+  /** Returns the transcript as JSON in UTF-8. */
   async generate(request: TranscriptRequest): Promise<Uint8Array> {
     if (this.active) throw new Error(ALREADY_IN_PROGRESS);
     const controller = new AbortController();
@@ -64,7 +64,7 @@ export class TranscriptJobs {
     return result;
   }
 
-  /** Resolves once the next job may start. */
+  /** Cancels the running job and resolves when the next one can start. */
   async cancelActiveTranscriptJob(): Promise<void> {
     this.active?.controller.abort();
     await this.active?.ended;
@@ -83,7 +83,7 @@ export class TranscriptJobs {
       return derivedMedia.beginUserTranscription();
     };
     const handleProgress: ReportProgress = (progress) => {
-      // A download can take an hour, and leaves the processor free.
+      // Other jobs continue during the download, which can take an hour but hardly uses the processor.
       if (!isHeld && (progress.phase === 'unpacking_model' || progress.phase === 'transcribing')) {
         void holdDerivedMedia();
       }
@@ -111,7 +111,7 @@ export class TranscriptJobs {
       const cancel = () => {
         send(worker, { type: 'cancel' });
         forceTimer = setTimeout(() => {
-          // An answer that is already on its way must not get the dying worker parked.
+          // A late answer must not mark the dying worker as idle.
           worker.off('message', handleMessage);
           end(worker);
         }, FORCE_TERMINATE_DELAY_MS);

@@ -16,7 +16,7 @@ function startWorker(): UtilityProcess {
   const settings: SpeechSettings = { baseFolder: getSpeechFolder(), archive: readModelArchive() };
   const script = path.join(import.meta.dirname, 'transcript-worker.js');
   const worker = utilityProcess.fork(script, [JSON.stringify(settings)], { serviceName: 'Lumarek Speech' });
-  // Its exit follows, which fails the job. Without a listener, the event would be thrown.
+  // Only logged, because the worker's "exit" event fails the job. Without a listener, Electron would throw the error.
   return worker.on('error', (type) => console.error('[transcript] The worker has failed:', type));
 }
 
@@ -33,7 +33,10 @@ const assertReadable = (value: unknown, label: string) =>
 
 const workOfPages = new WeakMap<WebContents, { signal: AbortSignal; wavPaths: string[] }>();
 
-/** A page deletes its own sound files. When it ends before that, its work stops and they are deleted here. */
+/**
+ * Returns a page's abort signal and audio files. If the page ends before deleting its files, its work is aborted and
+ * they are deleted here.
+ */
 function getWorkOf(page: WebContents) {
   const known = workOfPages.get(page);
   if (known) return known;

@@ -1,6 +1,6 @@
 /*
- * Downloads the speech model and runs it. This is a process and no thread, because the engine ends the process that it
- * runs in when a model is damaged, and also when its thread is terminated at the wrong moment.
+ * Downloads and runs the speech model in a process of its own. A thread would not be enough: the engine crashes its
+ * whole process if the model is damaged or the thread ends at the wrong moment.
  */
 import { createRequire } from 'node:module';
 import type { Net } from 'electron';
@@ -12,7 +12,7 @@ const { parentPort } = process;
 if (!parentPort) throw new Error('Transcript worker requires a parent port');
 
 const post = (message: WorkerMessage) => parentPort.postMessage(message);
-// Of the runtime's modules, a process like this one has hardly more than the network.
+// Loaded with `require`, because a utility process has only a few of Electron's modules.
 const { net }: { net: Net } = createRequire(import.meta.url)('electron');
 const transcribeWavPaths = createParakeetRunner(
   JSON.parse(process.argv.at(-1)!),

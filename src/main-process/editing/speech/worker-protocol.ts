@@ -1,17 +1,20 @@
-/* What the main process and the transcript worker say to each other. The worker has few of the runtime's modules. */
+/*
+ * Messages between the main process and the transcript worker. Imports nothing from Electron, since the worker has only
+ * a few of its modules.
+ */
 import type { TranscriptProgress } from '#contracts/project/transcript';
 
 export interface ModelArchive {
   url: string;
   bytes: number;
-  /** Hexadecimal. */
+  /** Hash in hexadecimal. */
   sha256: string;
 }
 
-/** The worker's one argument, as JSON. */
+/** Settings that the worker receives as its only argument, in JSON. */
 export interface SpeechSettings {
   baseFolder: string;
-  /** Null in a build that wasn't told which archive to trust. */
+  /** The model's archive, or null in a build without its size and hash. */
   archive: ModelArchive | null;
 }
 
@@ -19,9 +22,11 @@ export type WorkerOrder = { type: 'run'; wavPaths: readonly string[] } | { type:
 
 export type WorkerMessage =
   | { type: 'progress'; progress: TranscriptProgress }
-  /** A damaged model can end the process. Between these two messages, that is what its end means. */
+  /** Sent before and after loading the model. If the process ends in between, the model is damaged. */
   | { type: 'loading'; isLoading: boolean }
-  /** A `TranscriptResult` as JSON in UTF-8: as objects, or even as text, an hour's words would stall the main process. */
+  /**
+   * A `TranscriptResult` as JSON in UTF-8. Receiving an hour of words as objects or text would block the main process.
+   */
   | { type: 'result'; data: Uint8Array }
   | { type: 'error'; error: string; cancelled?: boolean };
 
