@@ -1,19 +1,19 @@
 import type { BrowserWindow } from 'electron';
 import type { AppPreferences } from '#contracts/application/preferences';
 
-/** Live state of the main process that many services read. Each field has one owner that writes it. */
+/** State of the main process that many modules read. Each field is written by a single owner. */
 interface AppState {
-  /** The program runs unpackaged. */
+  /** True for a development build, which runs unpackaged. */
   isDev: boolean;
   crashTestsEnabled: boolean;
-  /** The one current preferences record; written by the preferences service alone. */
+  /** The present preferences. Only the preferences service replaces this object. */
   preferences: AppPreferences;
   isAppQuitting: boolean;
-  /** An activation that the capture dock completes with an application focus once its panel is shown. */
+  /** True if the capture dock must activate the application once its panel is visible. */
   pendingDockActivationFocus: boolean;
-  /** Every step of the start has run. */
+  /** True once all steps of the start have run. */
   hasStarted: boolean;
-  /** Without them a sweep could delete what a recovery session needs, so none runs. */
+  /** Whether the recovery sessions have been read. Until then nothing is cleaned up, since they may need the files. */
   areRecoveryLeasesKnown: boolean;
 }
 
@@ -26,7 +26,7 @@ export const appState = {
   areRecoveryLeasesKnown: false,
 } as AppState;
 
-/** The windows of which only one exists at a time. A reference may hold a destroyed window: see `isLiveWindow`. */
+/** Windows that exist only once. A reference may be to a destroyed window, see `isLiveWindow`. */
 export interface AppWindows {
   dock: BrowserWindow | null;
   auth: BrowserWindow | null;

@@ -1,29 +1,35 @@
 import { net } from 'electron';
 import { UnreachableError } from './unreachable-error';
 
-/** How long a service may take for an answer, and what it may weigh. A long list of shares has some hundred kilobytes. */
+/**
+ * Longest time to wait for a service's response. `MAX_ANSWER_BYTES` is far more than a long list of shares, which takes
+ * some hundred kilobytes.
+ */
 const ANSWER_LIMIT_MS = 30_000;
 const MAX_ANSWER_BYTES = 8 * 1024 * 1024;
 
-/** The runtime would otherwise send the pages' cookies, and keep private answers in the pages' cache. */
+/**
+ * Keeps requests separate from those of the pages: without the pages' cookies, and without storing private responses in
+ * their cache.
+ */
 export const APART_FROM_PAGES = { credentials: 'omit', cache: 'no-store' } as const;
 
 /**
- * The network of the main process: the runtime's own, which goes through the system's proxy and trusts the certificates
- * in the keychain, as the pages do. The runtime must be ready.
+ * Sends a request through Electron's network stack, which uses the system's proxy and certificates like the pages do.
+ * Call this only once Electron is ready.
  */
 export const fetchByRuntime = (url: string, init?: RequestInit): Promise<Response> =>
   net.fetch(url, { ...init, ...APART_FROM_PAGES });
 
 export interface ServiceAnswer extends Pick<Response, 'ok' | 'status' | 'headers'> {
-  /** Null when the answer was too large to be one. */
+  /** Null if the response was larger than the limit. */
   body: Buffer | null;
 }
 
 async function readBody({ body }: Response): Promise<Buffer | null> {
   const chunks: Uint8Array[] = [];
   let byteCount = 0;
-  // Leaving the loop ends the connection.
+  // Returning from the loop closes the connection.
   for await (const chunk of body ?? []) {
     byteCount += chunk.length;
     if (byteCount > MAX_ANSWER_BYTES) return null;
@@ -33,8 +39,8 @@ async function readBody({ body }: Response): Promise<Buffer | null> {
 }
 
 /**
- * Sends one call and reads its whole answer. A redirect fails the call unless `init` says otherwise: it would hand the
- * tokens in the headers and the body to whoever is named there.
+ * Sends a request and reads the whole response. Redirects fail unless `init` allows them, because they would pass the
+ * tokens in the headers and body to another server.
  */
 export async function callService(url: string, init?: RequestInit, limitMs = ANSWER_LIMIT_MS): Promise<ServiceAnswer> {
   try {
@@ -50,7 +56,7 @@ export async function callService(url: string, init?: RequestInit, limitMs = ANS
   }
 }
 
-/** Undefined for an answer that is no JSON. */
+/** Returns undefined if the response isn't JSON. */
 export function jsonOf({ body }: ServiceAnswer): unknown {
   try {
     return JSON.parse(String(body));

@@ -9,7 +9,8 @@ const COPY_FILE_SCRIPT = ['on run argv', '  set the clipboard to POSIX file (ite
 export function writePngToClipboard(png: Buffer): void {
   if (hasPngSignature(png)) {
     if (isMac()) {
-      // As it is: decoding a screenshot would hold up the whole application, and the system converts it for readers.
+      // The PNG is written without decoding, which would block the main process. macOS converts it for other
+      // applications.
       clipboard.writeBuffer(MACOS_PNG_PASTEBOARD_TYPE, png);
       return;
     }
@@ -22,7 +23,7 @@ export function writePngToClipboard(png: Buffer): void {
   throw new Error('Failed to load image from PNG data.');
 }
 
-/** Copies the file itself, as the Finder does. */
+/** Copies the file itself, so that it can be pasted in the Finder. */
 export async function copyFileToClipboard(filePath: string): Promise<void> {
   if (isMac()) await runTool('/usr/bin/osascript', ['-e', COPY_FILE_SCRIPT, '--', filePath]);
   else clipboard.writeText(filePath);

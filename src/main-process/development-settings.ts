@@ -6,8 +6,8 @@ const settingLine = /^\s*([A-Z0-9_]+)\s*=\s*(.*)$/;
 const quotedValue = /^(["'])(.*)\1$/;
 
 /**
- * The settings in `.env.local` of the working folder. Development builds only: an installed application would obey
- * whatever folder it was started in.
+ * Reads `.env.local` in the working folder, in development builds only. An installed application could be started in
+ * any folder and must not trust its files.
  */
 export function readDevelopmentSettings(): Record<string, string> {
   if (!appState.isDev) return {};

@@ -1,9 +1,9 @@
 import { app } from 'electron';
 
 /**
- * A variable that says what system this is or where its services are. An installed application on the real runtime
- * ignores these: whoever sets its environment could otherwise run programs with its right to record, and a developer's
- * variables for another project would send the account's tokens there.
+ * Reads an environment variable that names the system or a service. An installed application ignores these variables.
+ * Otherwise, they could make it run other programs with its permission to record, or send the account's tokens to a
+ * developer's server.
  */
 export const readEnvironmentSetting = (name: string): string | undefined =>
   app.isPackaged && !process.versions.standIn ? undefined : process.env[name];

@@ -1,15 +1,20 @@
 import { open } from 'node:fs/promises';
 
 const LONG_BOX_HEAD_BYTES = 16;
-/** The box that tells a track's kind, as MP4 and QuickTime files have it. */
+/** Start of the box that marks a sound track, in MP4 and QuickTime files. */
 const SOUND_HANDLERS = ['hdlr\0\0\0\0\0\0\0\0soun', 'hdlr\0\0\0\0mhlrsoun'];
 
-/** WebM and MKV files list their tracks before the pictures, each with the name of its codec. */
+/**
+ * First bytes of WebM and MKV files. Their tracks are listed before the video data, each with the name of its codec.
+ */
 const MATROSKA_SIGNATURE = '1a45dfa3';
 const MATROSKA_SOUND_CODEC = /A_(AAC|AC3|EAC3|FLAC|MPEG|OPUS|PCM|VORBIS)/;
 const MATROSKA_HEAD_BYTES = 64 * 1024;
 
-/** Whether a video file has sound. In MP4 and QuickTime files, the tracks are listed in the "moov" box, before or after the pictures. */
+/**
+ * Whether a video file has sound. In MP4 and QuickTime files, the "moov" box lists the tracks, either before or after
+ * the video data.
+ */
 export async function hasSoundTrack(filePath: string): Promise<boolean> {
   const file = await open(filePath);
   try {

@@ -1,2 +1,2 @@
-/** The library for pictures. It takes longer to load than the first window may wait, so nothing imports it at the start. */
+/** Loads the image library on first use, because loading it at the start would delay the first window. */
 export const loadSharp = async () => (await import('sharp')).default;

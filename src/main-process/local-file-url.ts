@@ -1,4 +1,4 @@
 import { pathToFileURL } from 'node:url';
 
-/** The address under which pages load a local file that they may read. */
+/** Returns the URL under which pages can load a local file that they have access to. */
 export const getLocalFileUrl = (filePath: string): string => `lumarek-${pathToFileURL(filePath).href}`;

@@ -6,12 +6,12 @@ import { temporaryFolder } from './testing/temporary-folder';
 let electron: typeof import('./testing/electron-double');
 let userData: string;
 
-/** The test runner's own, which must stay. */
+/** Listeners of the test runner, which must not be removed. */
 const lastResortListeners = (['uncaughtException', 'unhandledRejection'] as const).map(
   (name) => [name as 'exit', process.listeners(name as 'exit')] as const,
 );
 
-/** The address that each window has loaded. */
+/** Returns the path of the page in each window. */
 const pages = () =>
   electron.BrowserWindow.getAllWindows().flatMap(({ asked }) =>
     asked.flatMap(([name, address]) => (name === 'loadURL' ? [new URL(String(address)).pathname] : [])),
@@ -82,7 +82,7 @@ test('with a stored session, the dock opens although the backend is out of reach
   expect(electron.Tray.open.size).toBe(1);
   expect(electron.globalShortcut.registered.has('Alt+Shift+1')).toBe(true);
 
-  // What the first screenshot needs waits until the dock has been drawn.
+  // The window for screenshot previews is only created once the dock is visible.
   electron.BrowserWindow.getAllWindows()[0]!.emit('ready-to-show');
   await vi.waitFor(() => expect(pages()).toEqual(['/dock', '/capture-preview']));
 });

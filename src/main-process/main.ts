@@ -5,10 +5,10 @@ import { ignoreSwitchesOfOthers } from './shell/launch/command-line-switches';
 
 ignoreSwitchesOfOthers();
 
-// The lock belongs to the user-data folder, which is chosen first.
+// Sets the user-data folder, to which the lock belongs.
 identifyApplication();
 
-// A second launch has handed over its arguments by asking for the lock. It leaves before it has anything to clean up:
-// its own quit would mark the running application's state as cleanly ended.
+// Requesting the lock passes the arguments to the running application. A second instance exits immediately, because a
+// normal quit would mark the running application as cleanly closed.
 if (app.requestSingleInstanceLock()) loadApplication();
 else app.exit(0);

@@ -1,8 +1,8 @@
 import { readEnvironmentSetting } from './environment-setting';
 
 /**
- * The system that the application runs on. The only place that answers this: the desktop stand-in and
- * the tests name another system than Node.js would.
+ * Returns the operating system. Use this instead of `process.platform`, since tests and the desktop stand-in can
+ * simulate another system.
  */
 export function platform(): NodeJS.Platform {
   return (readEnvironmentSetting('LUMAREK_PLATFORM') as NodeJS.Platform | undefined) ?? process.platform;

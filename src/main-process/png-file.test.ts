@@ -33,7 +33,7 @@ test.each<[string, Buffer, object | null, string | null]>([
 test.each([
   [72, 1],
   [144, 2],
-  // A picture without a resolution gets a meaningless one from some programs.
+  // Some programs store this meaningless value for pictures without a resolution.
   [25.4, null],
 ])('a picture with %d dots per inch has %d pixels for a point of the screen', async (density, pixelsPerPoint) => {
   const filePath = path.join(folder, `${density}.png`);

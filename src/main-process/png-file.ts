@@ -5,15 +5,15 @@ import { readPixelsPerPoint } from '#contracts/editing/png-resolution';
 import { loadSharp } from './load-sharp';
 
 const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex');
-/** The signature, and the first chunk as far as the height. */
+/** Number of bytes up to the picture's height, in the first chunk after the signature. */
 const HEADER_LENGTH = 24;
-/** Only the display's colour profile, a few kilobytes, comes before the resolution. */
+/** Number of bytes that always include the resolution, which only the colour profile of a few kilobytes precedes. */
 const RESOLUTION_WITHIN_BYTES = 65_536;
 
 export const hasPngSignature = (bytes: Uint8Array): boolean =>
   PNG_SIGNATURE.equals(bytes.subarray(0, PNG_SIGNATURE.length));
 
-/** The size in pixels, read from the start of a file; null for anything that is no PNG. */
+/** Returns a picture's size in pixels from the start of its file, or null if it isn't a PNG. */
 export function readPngDimensions(bytes: Buffer): Size | null {
   const isPng = bytes.length >= HEADER_LENGTH && hasPngSignature(bytes) && bytes.toString('latin1', 12, 16) === 'IHDR';
   if (!isPng) return null;
@@ -21,7 +21,7 @@ export function readPngDimensions(bytes: Buffer): Size | null {
   return width > 0 && height > 0 ? { width, height } : null;
 }
 
-/** No bytes for a file that can't be read. */
+/** Returns the first bytes of a file, or an empty buffer if it can't be read. */
 async function readStart(filePath: string, length: number): Promise<Buffer> {
   const file = await open(filePath).catch(() => null);
   try {
@@ -34,15 +34,15 @@ async function readStart(filePath: string, length: number): Promise<Buffer> {
   }
 }
 
-/** The same without reading the rest of the file. Never fails. */
+/** Returns a PNG file's size in pixels without reading the whole file, or null if that fails. */
 export const probePngDimensions = async (pngPath: string): Promise<Size | null> =>
   readPngDimensions(await readStart(pngPath, HEADER_LENGTH));
 
-/** Pixels for each point of the screen; null for a file that doesn't tell. Never fails. */
+/** Returns a picture's number of pixels per screen point, or null if unknown. Never rejects. */
 export const probePixelsPerPoint = async (pngPath: string): Promise<number | null> =>
   readPixelsPerPoint(await readStart(pngPath, RESOLUTION_WITHIN_BYTES));
 
-/** Null for a file that can't be read. */
+/** Returns null if the file can't be read. */
 export async function probePngFingerprint(pngPath: string): Promise<string | null> {
   const file = await open(pngPath).catch(() => null);
   try {
@@ -57,7 +57,7 @@ export async function probePngFingerprint(pngPath: string): Promise<string | nul
   }
 }
 
-/** The bytes of a file that begins as a PNG does. An error begins with the label. */
+/** Reads a PNG file and checks its signature. Error messages begin with the label. */
 export async function readPngFile(filePath: string, label: string): Promise<Buffer> {
   const bytes = await readFile(filePath);
   if (bytes.length <= PNG_SIGNATURE.length) throw new Error(`${label} is empty.`);
@@ -65,7 +65,10 @@ export async function readPngFile(filePath: string, label: string): Promise<Buff
   return bytes;
 }
 
-/** Fails unless the whole picture can be decoded. That happens beside the event loop, which also follows the mouse. */
+/**
+ * Throws unless the whole picture can be decoded. Decoding runs outside the event loop, which must stay responsive to
+ * the mouse.
+ */
 export async function assertPngDecodes(bytes: Buffer, label: string): Promise<void> {
   const sharp = await loadSharp();
   try {

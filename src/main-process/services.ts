@@ -18,49 +18,52 @@ import type {
 } from './services/recording';
 import type { CapturePreviewService, DesktopIconService, DesktopWallpaperService } from './services/screenshots';
 
-/** The account that the application runs for, as the backend last confirmed it. */
+/** The signed-in account, as last confirmed by the backend. */
 export interface StoredSession {
   access_token: string;
   refresh_token: string;
-  /** When the access token runs out, in Unix seconds. */
+  /** Expiry time of the access token, in Unix seconds. */
   expires_at?: number | undefined;
   email?: string | undefined;
-  /** Always written; the access token names the user too. */
+  /** Always set in new sessions. The access token contains the id, too. */
   user_id?: string | undefined;
   first_name?: string | undefined;
   last_name?: string | undefined;
-  /** ISO 8601, UTC. */
+  /** Time in ISO 8601, UTC. */
   last_verified_at: string;
-  /** Any other value than "active" counts as no session. */
+  /** The session is only valid if this is "active". */
   access_status: string;
 }
 
-/** An editor closes when its user agrees, without having been asked, or with the process of its page. */
+/** How an editor has ended: with the user's consent, without asking, or because its page has crashed. */
 export type EditorEnd = 'agreed' | 'unasked' | 'lost';
 
 export interface EditorRecoveryService {
   initialize(): Promise<void>;
-  /** To be called when the dock has come into view: the work that it offers is kept for a day from now on. */
+  /** Starts the one-day limit for the offered lost work. Call this when the dock becomes visible. */
   startOffer(): void;
   subscribe(listener: () => void): () => void;
   getLatestSummary(): RecoverySummary | null;
-  /** Paths that no sweep may delete. */
+  /** Returns the paths that no clean-up may delete. */
   getLeasedPaths(): Set<string>;
   /**
-   * What needs this file or something in this folder: an open editor, lost work on this very item, which opening the item
-   * resumes, or lost work on another one, which only the dock offers.
+   * Returns what needs this file or folder. "open" means an open editor; "resumable", lost work that continues when
+   * this item is opened; "recoverable", other lost work, which only the dock offers.
    */
   findUseOfPath(entryPath: string): Promise<'open' | 'resumable' | 'recoverable' | null>;
-  /** Whether anything but this page needs something in this folder: another editor, or work that waits to be recovered. */
+  /** Whether another editor or lost work needs files in this folder, apart from this page. */
   isNeededBesidePage(pageId: number, folder: string): Promise<boolean>;
-  /** Offers a recording that has never reached an editor, as if its editor had been lost. */
+  /** Offers a recording that never reached an editor, like lost work. */
   offerRecording(recording: UnopenedRecording): Promise<void>;
   closeAllActiveCleanlySync(): void;
-  /** Forgets what an editor held if its user has agreed, and else keeps it. False when the page had no session. */
+  /**
+   * Ends a page's session. Deletes its work if the user has agreed to close the editor, otherwise keeps it. Returns
+   * false if the page had no session.
+   */
   endSession(pageId: number, end: EditorEnd): boolean;
-  /** The editor stays open: what it held when a forced sign-out asked it to close is no lost work. */
+  /** Continues the session of an editor that stays open. A forced sign-out had already marked its work as lost. */
   keepSession(pageId: number): void;
-  /** Keeps what every open editor holds, however its window closes after this. */
+  /** Marks the work of all open editors as recoverable, however their windows close. */
   markAllActiveRecoverable(): void;
 }
 
@@ -71,7 +74,7 @@ interface DerivedMediaService {
 
 interface EditorWindowService {
   openProjectBundle(projectDir: string): Promise<void>;
-  /** Opens a screenshot in the capture editor. False when the user keeps the one that is open. */
+  /** Opens a screenshot in the capture editor. Returns false if the user keeps another one open. */
   openScreenshot(
     pngPath: string,
     captureTimestamp?: number,
@@ -80,15 +83,20 @@ interface EditorWindowService {
       'captureMode' | 'displayDimensions' | 'defaultSource' | 'initialFrameStyle'
     >,
   ): Promise<boolean>;
-  /** Resolves once the editor shows. False when the user keeps the capture editor that is open. */
+  /**
+   * Opens a project and resolves once its editor is visible. Returns false if the user keeps another screenshot open.
+   */
   showProjectInEditor(projectDir: string, kind: EditorKind): Promise<boolean>;
-  /** Opens a finished picture or video, or shows the editor of that video. False when the user keeps the open screenshot. */
+  /**
+   * Opens an exported picture or video, or shows its editor if it is already open. Returns false if the user keeps
+   * another screenshot open.
+   */
   editFinishedFile(filePath: string, kind: EditorKind): Promise<boolean>;
-  /** Also for one that isn't in view yet, and for each of several recording editors. */
+  /** Whether a window is an open editor, even if it isn't visible yet. */
   isEditorWindow(window: BrowserWindow): boolean;
-  /** Resolves once every open editor has closed, or its user has chosen to keep it. */
+  /** Asks all editors to close. Resolves when each has closed or the user has decided to keep it. */
   closeEditors(): Promise<unknown>;
-  /** True when an editor was opened. */
+  /** Continues lost work. Returns whether an editor was opened. */
   continueRecoverySession(sessionId: string): Promise<boolean>;
 }
 
@@ -104,36 +112,39 @@ interface TranscriptService {
   terminateIdleTranscriptWorker(): void;
 }
 
-/** Tells of the end of an export, and if it has succeeded. Of a share, that is known only later. */
+/**
+ * Reports the end of an export and whether it has succeeded. The result of a share is a promise, since it is known only
+ * later.
+ */
 export type ReleaseMedia = (hasSucceeded: boolean | Promise<boolean>, wasCancelled?: boolean) => void;
 
 interface ExportService {
-  /** Starts an export of the main process's own. `onUpdate` hears of it from its second snapshot to its end. */
+  /** Starts an export without a page. `onUpdate` receives all snapshots except the first. */
   startJob(request: ExportStartRequest, onUpdate: (snapshot: ExportJobSnapshot) => void): { jobId: string };
   cancelJob(jobId: string): void;
-  /** Deletes the manifest and the temporary assets of a request that is never started. */
+  /** Deletes the manifest and the temporary files of a request that was never started. */
   discardRequest(request: ExportStartRequest): Promise<void>;
   /**
-   * Keeps the media of an export that is about to start, until the returned function is called, and its recording until
-   * it is known to have succeeded.
+   * Protects the media files of an export from deletion until the returned function is called. The recording stays
+   * protected until the export has succeeded.
    */
   holdMedia(assetManifest: unknown): ReleaseMedia;
-  /** Whether an export reads this file, or something in this folder. */
+  /** Whether an export is reading this file or a file in this folder. */
   isBeingExported(entryPath: string): boolean;
-  /** Whether an export or a share of this file may still fail. A share may after it was rendered. */
+  /** Whether an export or share of this file may still fail. A share can fail even after it was rendered. */
   isExportUnfinished(entryPath: string): boolean;
-  /** Whether an export or a share that has yet to be rendered would end with the application. */
+  /** Whether quitting the application would cancel an export or a share that isn't rendered yet. */
   isExportUnderWay(): boolean;
-  /** Whether an editor's page gathers the files of an export or a share, which no job names yet. */
+  /** Whether an editor's page is preparing an export or a share, for which no job exists yet. */
   isPreparedBy(pageId: number): boolean;
-  /** Resolves once no export or share needs the file any more: to false when one that did has failed. */
+  /** Resolves once no export or share needs the file. The result is false if any of them has failed. */
   untilExported(filePath: string): Promise<boolean>;
-  /** The page is the runner window of a running job that writes its video to this temporary file. */
+  /** Whether the page is running an export that writes its video to this temporary file. */
   ownsOutput(sender: WebContents, temporaryPath: string): boolean;
   getNativeExportCapabilities(): Promise<NativeExportCapabilities>;
-  /** A helper that outlived the application would go on exporting for nobody. */
+  /** Ends all exports. Otherwise, the native helper would continue after the application has quit. */
   stopEveryEngine(): void;
-  /** Deletes what the exports left behind that a crash or a quit has cut short. */
+  /** Deletes the files of exports that a crash or a quit has interrupted. */
   deleteInterruptedExportFiles(): Promise<void>;
 }
 
@@ -142,23 +153,26 @@ export interface AccountService {
   requireVerifiedActiveSession(): void;
   getVerifiedUserId(): string;
   loadFreshestSession(): StoredSession | null;
-  /** Whether the system's present key unlocks the stored session. What it doesn't unlock then is lost. */
+  /** Whether the system's key can decrypt the stored session. If it can't, the session is lost. */
   canUnlockSession(): boolean;
   /**
-   * Has one page exchange the tokens; false when none has done so within 15 seconds. The new ones are in the freshest
-   * session.
+   * Makes a page refresh the tokens. Returns false if none has done so within 15 seconds. `loadFreshestSession` returns
+   * the new tokens.
    */
   requestTokenRefresh(): Promise<boolean>;
   restoreAuthenticatedApp(): Promise<void>;
 }
 
 export interface SignInService {
-  /** Opens the sign-in window, or brings the open one forward. A new one shows once these answers have come. */
+  /**
+   * Opens the sign-in window, or brings an open one to the front. A new window becomes visible once `answers` has
+   * settled.
+   */
   createAuthWindow(answers?: Promise<unknown>): void;
-  /** Accepts the state of a sign-in callback once. */
+  /** Checks the state parameter of a sign-in callback, which is valid only once. */
   consumeAuthFlowState(state: string | null): boolean;
   forwardAuthCode(code: string): void;
-  /** The sign-in window shows the notice when it opens, or at once; null takes back a notice not yet seen. */
+  /** Shows a notice in the sign-in window, now or when it opens. Null removes a notice that wasn't shown yet. */
   setPendingAuthNotice(message: string | null): void;
 }
 
@@ -166,47 +180,56 @@ interface SharingService {
   openShareThumbnailCache(userId: string): Promise<void>;
   clearShareThumbnailCache(userId: string): Promise<void>;
   ensureShareExportTempRoot(): Promise<void>;
-  /** The folders of jobs that can still go on. Fails while the job store can't be read. */
+  /** Returns the folders of shares that can still continue. Throws if the list of jobs can't be read. */
   listShareFoldersInUse(): string[];
-  /** Goes on with the signed-in account's unfinished shares, at its first boot of a run. */
+  /** Continues the account's unfinished shares after the first sign-in of a run. */
   resumePendingJobsOnLaunch(): void;
-  /** Null when no link waits to be deleted. */
+  /** Resolves when all pending links are deleted. Returns null if there are none. */
   untilLinksAreDeleted(): Promise<unknown> | null;
 }
 
-/** A restart of this release, or one that installs the release that waits. */
+/** "relaunch" restarts the present release, "update" installs the downloaded one. */
 export type RestartKind = 'relaunch' | 'update';
 
-/** Start-up and quit, which stand above the areas. */
+/** The start and quit of the application, which involve all areas. */
 interface LifecycleService {
-  /** Opens the onboarding window or the main app. Needs a verified session. */
+  /** Opens the onboarding window or the main application. Requires a verified session. */
   bootAuthenticatedApp(): void;
-  /** To be called when the user keeps an editor open: everything that the quit has stopped starts again. */
+  /** Cancels a quit and restarts everything that it has stopped. Call this when the user keeps an editor open. */
   cancelQuit(): void;
-  /** Asks the editors as a quit does. False while something is recorded, which the user is told. */
+  /**
+   * Restarts the application after asking the editors. Returns false during a recording or an export, and tells the
+   * user why.
+   */
   restart(kind: RestartKind): boolean;
-  /** To be called when an editor has closed during a quit: closes the windows that were opened meanwhile. */
+  /** Closes the remaining windows during a quit. Call this after an editor has closed. */
   continueQuit(): void;
 }
 
-/** What the shell does for the other areas. */
+/** Functions of the shell area for the other areas. */
 interface ShellService {
-  /** Signed in, and on macOS with every permission granted and the onboarding done: the main app may be used. */
+  /**
+   * Whether the user may use the main application: signed in, and on macOS also with all permissions and a finished
+   * onboarding.
+   */
   isFullyAuthorized(): boolean;
   buildApplicationMenu(): void;
-  /** Creates the status icon if there is none, and gives it a fresh menu. */
+  /** Shows the status icon if it is missing, and updates its menu. */
   createStatusMenu(): void;
   removeStatusMenu(): void;
-  /** Brings the Dock icon in line with the preferences and the visible windows. */
+  /** Shows or hides the icon in the macOS Dock, depending on the preferences and the visible windows. */
   ensureDockIcon(reason?: string): void;
-  /** The same at once and twice more, for the system changes the icon on its own shortly after a window does. */
+  /**
+   * Updates the icon like `ensureDockIcon`, now and twice later, because macOS also changes it shortly after a window
+   * opens or closes.
+   */
   reinforceDockIcon(reason: string): void;
   checkForAppUpdates(): void;
 }
 
 /**
- * What the areas of the main process ask of each other. Each area fills its entries while the main module
- * loads; nothing reads one before.
+ * Functions that the areas of the main process provide to each other. Each area registers its own while the main module
+ * loads; they can't be used before.
  */
 export interface Services {
   account: AccountService;

@@ -5,9 +5,8 @@ import { services } from './services';
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
 
 /**
- * Deletes what has lain in a temporary folder for a day, except the named entries and what a recovery session
- * still needs. A missing
- * folder has nothing to delete, and an entry that can't be deleted waits for the next sweep.
+ * Deletes entries of a temporary folder that are older than a day. Keeps the given names and the files of recovery
+ * sessions. Entries that can't be deleted are left for the next time.
  */
 export async function deleteStaleEntries(temporaryFolder: string, keptNames: readonly string[] = []): Promise<void> {
   const folder = await realpath(temporaryFolder).catch(() => null);

@@ -1,6 +1,8 @@
 import { UNREACHABLE_MESSAGE } from '#contracts/base/unreachable-message';
 
-/** A service gave no answer, or none in time. The runtime's own words for that tell a person nothing. */
+/**
+ * Thrown if a service doesn't answer in time or at all. Replaces Electron's message, which users wouldn't understand.
+ */
 export class UnreachableError extends Error {
   constructor(cause: unknown) {
     super(UNREACHABLE_MESSAGE, { cause });

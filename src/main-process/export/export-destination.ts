@@ -1,4 +1,4 @@
-/** Where the user wants an exported recording, and showing it there. */
+/** Asks where to save an exported recording, and shows the file in its folder. */
 import { BrowserWindow, shell, type WebContents } from 'electron';
 import { buildDefaultExportPath } from '../library/default-paths';
 import { registerOutputPath } from '../shell/files/managed-folders';
@@ -8,7 +8,7 @@ import { choosePathToSave } from '../shell/windows/file-panels';
 
 const isGif = (extension: unknown) => typeof extension === 'string' && /^\.*gif$/i.test(extension);
 
-/** Null when the user changes their mind. */
+/** Returns null if the user cancels. */
 async function chooseOutputPath(page: WebContents, wantedExtension: unknown): Promise<string | null> {
   const extension = isGif(wantedExtension) ? 'gif' : 'mp4';
   const filePath = await choosePathToSave(BrowserWindow.fromWebContents(page), {

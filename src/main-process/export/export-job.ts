@@ -1,27 +1,27 @@
 import type { BrowserWindow } from 'electron';
 import type { ExportJobSnapshot, ExportJobStatus, ExportStartRequest } from '#contracts/export/export-job';
 
-/** A field that is named without a value is cleared. */
+/** Changed fields of a snapshot. `undefined` clears a field. */
 export type SnapshotChange = { [Field in keyof ExportJobSnapshot]?: ExportJobSnapshot[Field] | undefined };
 
-/** What an engine sees of its job. */
+/** The interface of a job for its engine. */
 export interface ExportJobHandle {
   readonly id: string;
   readonly request: ExportStartRequest;
   readonly snapshot: ExportJobSnapshot;
   readonly cancelRequested: boolean;
-  /** Ignored once the job has ended: the first end that is reported counts. */
+  /** Updates the job. Ignored once the job has ended, so that only the first reported end counts. */
   report(change: SnapshotChange): void;
 }
 
-/** An engine at work on one job: a runner window or a helper process. */
+/** An engine that runs one job: a runner window or a helper process. */
 export interface EngineRun {
   readonly runnerWindow?: BrowserWindow;
-  /** Asks it to stop. False when there is nobody left to ask. */
+  /** Asks the engine to stop. Returns false if it can't receive the request. */
   requestStop(): boolean;
-  /** For an engine that hasn't followed the request. */
+  /** Ends an engine that hasn't followed the request to stop. */
   forceStop(): void;
-  /** The job has ended. Completes when the engine can write no more files. */
+  /** Cleans up after the job has ended. Resolves when the engine can no longer write files. */
   release(): Promise<void>;
 }
 

@@ -21,7 +21,7 @@ interface ExportJobRuntime extends ExportJobHandle {
   forceStopTimer?: NodeJS.Timeout;
 }
 
-/** Whoever wants to know of a job: the page of an editor, which hears of every job, or a share. */
+/** The origin of a job: an editor's page, which receives the updates of all jobs, or a share with its own callback. */
 interface ExportStarter {
   page?: WebContents;
   onUpdate?: ((snapshot: ExportJobSnapshot) => void) | undefined;
@@ -30,7 +30,7 @@ interface ExportStarter {
 interface ExportManagerOptions {
   broadcastUpdate(snapshot: ExportJobSnapshot): void;
   onExportCompleted(snapshot: ExportJobSnapshot): void;
-  /** The job has ended after its page had closed, so no page tells how. */
+  /** Called when a job ends whose page has closed and can't show the result. */
   onUnseenEnd(snapshot: ExportJobSnapshot): void;
 }
 
@@ -54,20 +54,23 @@ function createFirstSnapshot(jobId: string, request: ExportStartRequest): Export
   };
 }
 
-/** Owns every running export, from its request until its files are cleaned up. */
+/** Manages all running exports until their files are cleaned up. */
 export class ExportManager {
   private readonly jobs = new Map<string, ExportJobRuntime>();
 
   constructor(private readonly options: ExportManagerOptions) {}
 
-  /** Takes a validated request. Never waits for the engine: its failures come as updates, after this has returned. */
+  /**
+   * Starts a checked request without waiting for the engine. Failures are reported as updates after this function has
+   * returned.
+   */
   startJob(request: ExportStartRequest, starter: ExportStarter = {}): { jobId: string } {
     const { tempPath, finalPath } = request.outputTarget;
-    // Two editors may be given one name: each would write into the other's half-finished files.
+    // Two editors may export to the same name, and would then write into the same temporary file.
     if (this.listJobs().some((job) => job.status === 'running' && job.tempPath === tempPath)) {
       throw new Error(`Another export is still writing "${finalPath}". Choose another name, or wait for its end.`);
     }
-    // A video that was opened from a folder of exports is edited where it lies. The editor goes on playing it.
+    // An exported video that was opened again is played from its original place, so the export must not replace it.
     if (listAssetPaths(request.assetManifest).includes(finalPath)) {
       throw new Error(`"${finalPath}" is used in this project, which would lose it. Choose another name.`);
     }
@@ -93,7 +96,7 @@ export class ExportManager {
     return this.jobs.get(jobId)?.request ?? null;
   }
 
-  /** The newest first. */
+  /** Lists all jobs, newest first. */
   listJobs(asker?: WebContents): ListedExportJob[] {
     return [...this.jobs.values()].reverse().map(({ snapshot, starter: { page } }) => ({
       ...snapshot,
@@ -119,7 +122,7 @@ export class ExportManager {
     const { outputPath, tempPath, startedAtMs } = job.snapshot;
     const snapshot = { ...job.snapshot, ...change, outputPath, tempPath, startedAtMs } as ExportJobSnapshot;
     job.snapshot = snapshot;
-    // Not at once: the runner's own report must be answered before its window goes.
+    // Delayed, because the runner's report must be answered before its window closes.
     if (isTerminalStatus(snapshot.status)) setTimeout(() => this.finishJob(job));
     this.options.broadcastUpdate(snapshot);
     job.starter.onUpdate?.(snapshot);
@@ -136,7 +139,7 @@ export class ExportManager {
     else job.report(CANCELLED);
   }
 
-  /** For the quit, which waits for nothing. The next start deletes the files that are left. */
+  /** Ends all engines immediately for a quit. The next start deletes the remaining files. */
   stopEveryEngine(): void {
     for (const job of this.jobs.values()) {
       job.cancelRequested = true;

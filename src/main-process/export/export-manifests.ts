@@ -1,4 +1,4 @@
-/** The instructions for the native export helper, which pages write as files. */
+/** Stores the instructions for the native export helper, which pages write as manifest files. */
 import { createHash } from 'node:crypto';
 import { constants, createReadStream } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
@@ -14,7 +14,7 @@ import { registerIpc } from '../shell/ipc/register-ipc';
 
 const MAX_HINT_LENGTH = 80;
 const DEFAULT_HINT = 'export';
-/** Never creates a file: one that was deleted meanwhile would come back without its beginning. */
+/** Flags without `O_CREAT`: appending to a file that has been deleted must not create one without its beginning. */
 const APPEND_FLAGS = constants.O_WRONLY | constants.O_APPEND | constants.O_NOFOLLOW;
 
 function sanitizeJobIdHint(hint: string): string {
@@ -37,14 +37,14 @@ async function writeManifest(request: unknown): Promise<{ manifestPath: string }
   const hint = sanitizeJobIdHint(typeof jobIdHint === 'string' ? jobIdHint : DEFAULT_HINT);
   const manifestPath = path.join(folder, `${timedRandomPrefix()}-${hint}.json`);
   await writeFileAtomic(manifestPath, text);
-  // The folder may have been made anew since the start.
+  // The folder may have been deleted and created again since the start.
   await registerManagedRoot(folder);
   return { manifestPath };
 }
 
 async function appendToManifest(value: unknown, manifestJson: unknown): Promise<void> {
   const text = assertManifestText(manifestJson);
-  // A share may go on after the machine has stopped, and needs all of it then.
+  // Flushed to disk, because a share may continue after a power cut and then needs the whole manifest.
   await appendFile(await assertManifestPath(value), text, { flag: APPEND_FLAGS, flush: true });
 }
 

@@ -13,7 +13,7 @@ const MIB = 1024 * 1024;
 let folder: string;
 let outputPath: string;
 let runner: BrowserWindow;
-/** The pages that run an export now. */
+/** Pages that are running an export. */
 const runners = new Set<WebContents>();
 
 registerExportOutputs();

@@ -1,4 +1,4 @@
-/** Lets the runner page of an export write its video to the job's temporary file, piece by piece. */
+/** Lets the runner page of an export write its video to the job's temporary file in chunks. */
 import { randomUUID } from 'node:crypto';
 import { constants, type FileHandle, mkdir, open, rm } from 'node:fs/promises';
 import path from 'node:path';
@@ -10,7 +10,7 @@ import { registerIpc } from '../shell/ipc/register-ipc';
 import { assertWritablePath } from './file-store';
 
 const MAX_CHUNK_BYTES = 8 * 1024 * 1024;
-/** Creates or empties the file. A link that has taken its place since the check is refused. */
+/** Creates or truncates the file. Fails if it has been replaced by a symbolic link since the path was checked. */
 const OPEN_FLAGS = constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC | constants.O_NOFOLLOW;
 
 interface ExportOutput {
@@ -22,7 +22,7 @@ interface ExportOutput {
 
 const outputs = new Map<string, ExportOutput>();
 
-/** Takes the output from its page: from now on the token is unknown. */
+/** Removes a page's output, so that its token is no longer valid. */
 function takeOutput(token: string, page: WebContents): ExportOutput | null {
   const output = outputs.get(token);
   if (output?.page !== page) return null;
@@ -47,7 +47,7 @@ async function openOutput(page: WebContents, value: unknown): Promise<string> {
   await mkdir(path.dirname(filePath), { recursive: true });
   const file = await open(filePath, OPEN_FLAGS);
   if (page.isDestroyed()) {
-    // The page's end has been reported before this output was registered, so nothing else would delete the file.
+    // The page has closed before its output was registered, so nothing else would delete the file.
     await discard({ file, filePath });
     throw new Error('Output does not belong to an active export.');
   }
@@ -58,7 +58,7 @@ async function openOutput(page: WebContents, value: unknown): Promise<string> {
 
 const isPosition = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
 
-/** Pieces may come in any order, and several at once. */
+/** Writes a chunk. Chunks may arrive in any order, and several may be written at once. */
 async function writeOutput(page: WebContents, token: unknown, position: unknown, data: unknown): Promise<void> {
   const output = outputs.get(assertNonEmptyString(token, 'token'));
   if (output?.page !== page) throw new Error('Invalid export output token.');
@@ -66,7 +66,7 @@ async function writeOutput(page: WebContents, token: unknown, position: unknown,
   if (!isPosition(position)) throw new Error('Invalid export output position.');
   const bytes = new Uint8Array(assertArrayBufferLike(data, 'data'));
   if (bytes.length > MAX_CHUNK_BYTES) throw new Error('Export output chunk exceeds 8 MiB.');
-  // The system may take less than it is given.
+  // A single call may write only part of the data.
   for (let done = 0; done < bytes.length; ) {
     const { bytesWritten } = await output.file.write(bytes, done, bytes.length - done, position + done);
     done += bytesWritten;
@@ -80,7 +80,7 @@ async function finalizeOutput(page: WebContents, token: unknown): Promise<void> 
     await output.file.sync();
     await output.file.close();
   } catch (error) {
-    // The token is gone, so the page can't abort any more.
+    // The token is no longer valid, so the page can't delete the file itself.
     await discard(output);
     throw error;
   }

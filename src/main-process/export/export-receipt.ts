@@ -6,7 +6,10 @@ import { getReceiptThumbnailDir, getShareExportTempRoot } from '../shell/files/m
 import { assertPathWithinRoot } from '../shell/files/managed-paths';
 import { extractShareThumbnail } from './video-thumbnail';
 
-/** The video of a share is deleted after its upload, and the library lists the link instead. */
+/**
+ * Whether a video was exported for a share. Such a video is deleted after its upload, and the library lists the link
+ * instead.
+ */
 const isShareExport = (outputPath: string) =>
   assertPathWithinRoot(outputPath, getShareExportTempRoot(), 'outputPath').then(
     () => true,
@@ -26,25 +29,26 @@ async function makeThumbnail({ jobId, outputPath }: ExportJobSnapshot): Promise<
   return null;
 }
 
-/** Adds a finished export to the recents. Never fails. */
+/** Adds a finished export to the library's recent items. Never throws. */
 export async function recordExportReceipt(snapshot: ExportJobSnapshot): Promise<void> {
   const { jobId, outputPath } = snapshot;
   try {
     if (await isShareExport(outputPath)) return;
-    // At once: a quit while the thumbnail is made would leave the video out of the library for good.
+    // Added before the thumbnail exists. If the application quit in between, the video would never appear in the
+    // library.
     const { id } = services.receipts.add({
       id: jobId,
       kind: 'recording',
       filePath: outputPath,
       thumbnailPath: null,
-      // A value of another type would make the stored recent unreadable.
+      // A value of another type would make the stored item unreadable.
       durationMs: typeof snapshot.durationMs === 'number' ? snapshot.durationMs : null,
       title: path.parse(outputPath).name || 'Recording',
       createdAtIso: new Date().toISOString(),
     });
     const thumbnailPath = await makeThumbnail(snapshot);
     if (thumbnailPath === null) return;
-    // The user may have renamed or deleted the video meanwhile.
+    // The user may have renamed or deleted the video in the meantime.
     const receipt = services.receipts.find(id);
     if (receipt) services.receipts.add({ ...receipt, thumbnailPath });
     else await rm(thumbnailPath, { force: true });

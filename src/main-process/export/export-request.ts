@@ -1,4 +1,4 @@
-/** Turns a page's wish to export into a request that the main process can trust with files. */
+/** Checks a page's export request before the main process uses its file paths. */
 import path from 'node:path';
 import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
@@ -13,8 +13,8 @@ export function assertAbsolute(value: unknown, label: string): string {
 }
 
 /**
- * Confines the manifest's temporary assets, which are deleted with the job, to the folder that holds nothing else. What
- * is no manifest stays as it is.
+ * Checks that all temporary assets are in the folder for such files, since they are deleted with the job. Returns other
+ * values unchanged.
  */
 export async function rebuildAssetManifest(assetManifest: unknown, tempAssetRoot: string): Promise<unknown> {
   if (!isJsonObject(assetManifest) || !Array.isArray(assetManifest.entries)) return assetManifest;
@@ -44,7 +44,7 @@ export async function assertExportStartRequest(
   const tempPath = await assertManagedWritePath(assertAbsolute(outputTarget.tempPath, 'tempPath'), 'tempPath');
   const trusted = {
     ...request,
-    // The job deletes it at its end: any writable folder would be too broad.
+    // Must be in the manifest folder, because the job deletes this file when it ends.
     manifestPath:
       manifestPath == null
         ? null
@@ -52,6 +52,6 @@ export async function assertExportStartRequest(
     outputTarget: { ...outputTarget, finalPath, tempPath },
     assetManifest: await rebuildAssetManifest(request.assetManifest, roots.tempAssetRoot),
   };
-  // The engines read the rest, and fail by themselves where it is wrong.
+  // The remaining fields aren't checked here. The engines fail if they are wrong.
   return trusted as unknown as ExportStartRequest;
 }

@@ -3,10 +3,10 @@ import { onPageEnd } from '../shell/ipc/on-page-end';
 import { registerIpcEvent } from '../shell/ipc/register-ipc';
 import { isAnyMediaExported } from './media-in-use';
 
-/** The pages that still write the files of an export or a share, for which there is no job yet. */
+/** Pages that are preparing the files of an export or a share, for which no job exists yet. */
 const preparingPages = new Set<WebContents>();
 
-/** Whether an export, or that of a share, would end if the application did. */
+/** Whether quitting the application would cancel an export, including that of a share. */
 export const isExportUnderWay = (): boolean => preparingPages.size > 0 || isAnyMediaExported();
 
 export const isPreparedBy = (pageId: number): boolean => [...preparingPages].some(({ id }) => id === pageId);

@@ -100,7 +100,7 @@ test('a link to a file that pages may write stays a link', async () => {
 test('a project cannot lay links where a file is written before it gets its name', async () => {
   await request('file:write-binary', at('root/project.json'), bytes('first'));
   const lastDraft = String(vi.mocked(writeFile).mock.lastCall?.[0]);
-  // What anybody would guess who knows the last name.
+  // A name that an attacker could guess from the last one.
   const nextDraft = lastDraft.replace(/\d+(?=\.tmp$)/, (number) => String(Number(number) + 1));
   for (const draft of new Set([lastDraft, nextDraft])) symlinkSync(at('outside/secret'), draft);
   await request('file:write-binary', at('root/project.json'), bytes('second'));

@@ -1,4 +1,4 @@
-/** The files that pages write, move and delete. Each must lie in a folder that the main process has opened to them. */
+/** Lets pages write, move and delete files, but only in folders to which the main process has given them access. */
 import { lstat, mkdir, rename, rm, unlink } from 'node:fs/promises';
 import path from 'node:path';
 import { copyFileAtomic } from '../shell/files/copy-to-disk';
@@ -9,7 +9,7 @@ import { assertAbsolutePath, assertArrayBufferLike, assertNonEmptyString } from 
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { isBeingExported, untilExported } from './media-in-use';
 
-/** The real place of a path that a page wants to write to. */
+/** Returns the real path of a file that a page wants to write. Throws if pages have no access to it. */
 export const assertWritablePath = async (value: unknown, label: string): Promise<string> =>
   assertManagedWritePath(assertAbsolutePath(value, label), label);
 
@@ -19,8 +19,8 @@ async function writeBinaryFile(filePath: unknown, data: unknown): Promise<void> 
 }
 
 /**
- * Deletes a link itself, not what it points to. A file that is gone already, or can't be deleted, is no failure. One that
- * an export reads is deleted after it, and nobody has to wait for that.
+ * Deletes a file, or a symbolic link without its target. Errors are ignored. If an export is reading the file, it is
+ * deleted later, without making the caller wait.
  */
 async function deleteFilePath(value: unknown): Promise<void> {
   const filePath = path.resolve(assertAbsolutePath(value, 'filePath'));
@@ -31,11 +31,11 @@ async function deleteFilePath(value: unknown): Promise<void> {
   else await deleteNow();
 }
 
-/** Gives a finished file its final name. Whatever fails, the file is whole under one of its two names. */
+/** Moves a finished file to its final path. If this fails, the file is still complete under one of the two names. */
 async function promoteFile(tempPath: unknown, finalPath: unknown): Promise<void> {
   const from = await assertWritablePath(tempPath, 'tempPath');
   const to = await assertWritablePath(finalPath, 'finalPath');
-  // A folder would take its links along, to paths that another request has just found to be safe.
+  // Moving a folder would also move the symbolic links in it, possibly to a path that another request has just checked.
   if (!(await lstat(from)).isFile()) throw new Error('tempPath must be a file.');
   await mkdir(path.dirname(to), { recursive: true });
   try {
@@ -44,7 +44,7 @@ async function promoteFile(tempPath: unknown, finalPath: unknown): Promise<void>
     const isOnOtherDisk = (error as NodeJS.ErrnoException).code === 'EXDEV';
     if (!isOnOtherDisk) throw error;
     await copyFileAtomic(from, to);
-    // The file has arrived: a leftover must not make that a failure.
+    // The copy is complete, so a failure to delete the original doesn't matter.
     await rm(from, { force: true }).catch(() => {});
   }
 }

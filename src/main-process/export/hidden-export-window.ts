@@ -6,7 +6,7 @@ import { buildAppWebPreferences, hardenWindow } from '../shell/windows/window-li
 export const shouldOpenDevTools = (): boolean =>
   appState.isDev && appState.preferences.alwaysOpenExportTelemetryDevTools;
 
-/** A window that only works: never shown, and never slowed down for that. */
+/** Creates a window that runs an export. It is never shown and isn't slowed down in the background. */
 export function createHiddenExportWindow(bridgeScript?: string): BrowserWindow {
   const window = new BrowserWindow({
     ...seeThrough,
@@ -20,7 +20,7 @@ export function createHiddenExportWindow(bridgeScript?: string): BrowserWindow {
   return window;
 }
 
-/** A developer who reads the window's console keeps it until they close the tools. */
+/** Closes an export window. If a developer has its tools open, it closes with them. */
 export function closeWindowWithDevToolsGrace(window: BrowserWindow): void {
   if (window.isDestroyed()) return;
   if (shouldOpenDevTools() && window.webContents.isDevToolsOpened()) {

@@ -1,6 +1,6 @@
 /**
- * The temporary files of export jobs. They are noted on disk while a job runs: the unfinished video lies hidden in a
- * folder of the user's, where no sweep would find it after a crash.
+ * Manages the temporary files of exports. Their paths are stored on disk during a job, because the unfinished video is
+ * a hidden file in a folder of the user, which no clean-up would search after a crash.
  */
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
@@ -25,7 +25,7 @@ const unfinishedJobs = new JsonListFile({
   readFailure: '[export] failed to read the unfinished exports:',
 });
 
-/** An export is worth more than its clean-up after a crash, so a failure is only logged. */
+/** Failures are only logged, because the export is more important than its clean-up after a crash. */
 function storeUnfinishedJobs(jobs: readonly JobFiles[]): void {
   try {
     unfinishedJobs.replace(jobs);
@@ -39,13 +39,13 @@ const getTempOutputSidecarPaths = (tempPath: string) => [`${tempPath}.video.tmp.
 const listWorkingFiles = ({ outputTarget, manifestPath, assetManifest }: ExportStartRequest) => [
   ...getTempOutputSidecarPaths(outputTarget.tempPath),
   ...(manifestPath ? [manifestPath] : []),
-  // The request's check has confined these.
+  // The check of the request has made sure that these files are in the folder for temporary assets.
   ...new Set(listAssetPaths(assetManifest, ({ isTemporary }) => isTemporary === true)),
 ];
 
 const deleteQuietly = (filePath: string) => rm(filePath, { force: true }).catch(() => {});
 
-/** Gives those that lie on a disk that was taken out, and come back with it. */
+/** Deletes files. Returns those on a disk that was removed, since they will reappear with it. */
 async function deleteAll(paths: readonly string[]): Promise<string[]> {
   const presences = await Promise.all(
     paths.map(async (filePath) => {
@@ -74,7 +74,7 @@ export async function discardRequest(request: ExportStartRequest): Promise<void>
   await Promise.all(listWorkingFiles(request).map(deleteQuietly));
 }
 
-/** For the start, before any export can begin. */
+/** Deletes the files of exports that were interrupted in an earlier run. Call this before any export can start. */
 export async function deleteInterruptedExportFiles(): Promise<void> {
   if (unfinishedJobs.items.length === 0) return;
   const jobs = await Promise.all(

@@ -1,6 +1,6 @@
 /**
- * The media that exports read. An export goes on when its editor has closed, so whoever deletes the editor's files waits
- * for its end.
+ * Tracks the media files that exports are reading. An export continues after its editor has closed, so the editor's
+ * files must not be deleted before it ends.
  */
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -9,20 +9,26 @@ import type { ReleaseMedia } from '../services';
 
 interface MediaReader {
   readonly paths: readonly string[];
-  /** Whether it has succeeded. */
+  /** Resolves with whether the export has succeeded. */
   readonly ended: Promise<boolean>;
 }
 
 const readers = new Set<MediaReader>();
 /**
- * An editor that is just closing no longer hears that its export or share has failed, and would give up the recording,
- * which is all that is left.
+ * How long a failed export still counts as unfinished. An editor that is closing doesn't receive the failure, and would
+ * delete the recording, although nothing else is left.
  */
 const UNHEARD_FAILURE_MS = 1000;
-/** Those that read nothing more, but have failed just now, or may still fail: shares that are rendered and not published. */
+/**
+ * Exports that no longer read files but may still fail, such as rendered shares that aren't published yet. Also
+ * includes recent failures.
+ */
 const unpublished = new Set<MediaReader>();
 
-/** A request's check leaves a manifest of another shape as it is. */
+/**
+ * Returns the file paths in a manifest. It may have any structure, because the check of the request doesn't reject
+ * invalid manifests.
+ */
 export function listAssetPaths(assetManifest: unknown, isWanted = (_entry: Record<string, unknown>) => true): string[] {
   if (!isJsonObject(assetManifest) || !Array.isArray(assetManifest.entries)) return [];
   return assetManifest.entries.flatMap((entry) =>
@@ -30,7 +36,7 @@ export function listAssetPaths(assetManifest: unknown, isWanted = (_entry: Recor
   );
 }
 
-/** To be called as soon as an export is asked for. */
+/** Protects an export's media files from deletion. Call this as soon as the export is requested. */
 export function holdMedia(assetManifest: unknown): ReleaseMedia {
   let end = (_hasSucceeded: boolean) => {};
   const ended = new Promise<boolean>((resolve) => {
@@ -55,15 +61,15 @@ const findReader = (entryPath: string, group: Iterable<MediaReader> = readers) =
 
 export const isAnyMediaExported = (): boolean => readers.size > 0;
 
-/** Whether an export reads this file, or something in this folder. */
+/** Whether an export is reading this file or a file in this folder. */
 export const isBeingExported = (entryPath: string): boolean => findReader(entryPath) !== undefined;
 
 const findUnfinished = (entryPath: string) => findReader(entryPath, [...readers, ...unpublished]);
 
-/** Whether an export or a share of this file may still fail. */
+/** Whether an export or share of this file may still fail. */
 export const isExportUnfinished = (entryPath: string): boolean => findUnfinished(entryPath) !== undefined;
 
-/** Resolves once no export or share needs the file any more: to false when one that did has failed. */
+/** Resolves once no export or share needs the file. The result is false if any of them has failed. */
 export async function untilExported(filePath: string): Promise<boolean> {
   let isExported = true;
   for (let reader = findUnfinished(filePath); reader; reader = findUnfinished(filePath)) {

@@ -4,10 +4,12 @@ import type { NativeExportCapabilities } from '#contracts/export/export-job';
 import { isMac, platform } from '../platform';
 import { hasHelper, runHelper } from '../programs/helper-programs';
 
-/** Every export waits for the answer, so a helper that hangs must not keep the other engine from running. */
+/**
+ * Time limit for the helper's answer. Every export waits for it, so a hanging helper would also block the other engine.
+ */
 const PROBE_TIMEOUT_MS = 30_000;
 
-/** The answer, or the probe that will give it. A failed probe is not kept. */
+/** The cached answer. A failed request is not cached. */
 let capabilities: Promise<NativeExportCapabilities> | undefined;
 
 function toCapabilities(answer: Record<string, unknown>): NativeExportCapabilities {
@@ -35,7 +37,7 @@ async function probe(): Promise<NativeExportCapabilities> {
   return toCapabilities(answer);
 }
 
-/** Never fails. */
+/** Returns what the native export helper supports. Never rejects. */
 export function getNativeExportCapabilities(): Promise<NativeExportCapabilities> {
   capabilities ??= probe().catch((error) => {
     capabilities = undefined;

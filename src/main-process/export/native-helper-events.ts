@@ -7,7 +7,9 @@ const DEFAULT_FAILURE = 'Native export failed.';
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const number = (value: unknown) => (typeof value === 'number' ? value : undefined);
 
-/** What one event of the native export helper changes in its job. An event of an unknown type is a failure. */
+/**
+ * Converts an event of the native export helper into changes of its job. An unknown type of event counts as a failure.
+ */
 export function toSnapshotChange(event: Record<string, unknown>, current: ExportJobSnapshot): SnapshotChange {
   const helperVersion = text(event.helperVersion);
   const message = text(event.message);

@@ -43,7 +43,7 @@ function followEvents(helper: Helper, job: ExportJobHandle, telemetry: Telemetry
   });
 }
 
-/** Explains an end that the helper hasn't reported. After a reported one, the job ignores all this. */
+/** Reports the end of a helper that hasn't done so itself. Otherwise, the job ignores these reports. */
 function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWindow | null): void {
   let errorLines: string[] = [];
   readLines(helper.stderr, (text) => {
@@ -56,13 +56,14 @@ function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWin
     telemetry?.log('error', 'process_error', { message });
     job.report(failed('Failed to start native export helper.', message));
   });
-  // Its pipes may stay open in a program that it has started: a cancel doesn't wait for that.
+  // After a cancel, "exit" is enough. "close" may come much later, because a child process can keep the pipes open.
   helper.on('exit', (code) => {
     if (job.cancelRequested && code !== 0) job.report(CANCELLED);
   });
   helper.on('close', (code, signal) => {
     if (job.snapshot.status !== 'running') return;
-    // A kill that nobody here has asked for is the system's, as when memory runs out, and must not pass in silence.
+    // A SIGKILL without a request to cancel comes from the system, for instance if memory runs out, and must be
+    // reported as a failure.
     const cancelled = job.cancelRequested || signal === 'SIGTERM';
     const stderrSummary = errorLines.join('\n');
     telemetry?.log(cancelled ? 'warn' : 'error', 'process_close', { code, signal, cancelled, stderrSummary });
@@ -71,11 +72,11 @@ function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWin
   });
 }
 
-/** Runs a job in the native export helper, which reads the manifest and moves the finished file into place. */
+/** Runs a job in the native export helper, which reads the manifest and moves the finished file to its final path. */
 export function openNativeHelper(job: ExportJobHandle): EngineRun {
   const { manifestPath, outputTarget } = job.request;
   if (!manifestPath) {
-    // Whoever starts the job must know its id before hearing of its end.
+    // Reported later, because the caller needs the job's id first.
     queueMicrotask(() => job.report(failed('Missing native export manifest.')));
     return { requestStop: () => false, forceStop() {}, async release() {} };
   }

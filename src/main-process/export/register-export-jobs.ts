@@ -19,7 +19,7 @@ export function registerExportJobs(manager: ExportManager): void {
     const roots = { manifestRoot: getExportManifestRoot(), tempAssetRoot: getTempAssetRoot() };
     const trusted = await assertExportStartRequest(request, roots);
     const { finalPath } = trusted.outputTarget;
-    // An exported video that was opened again is edited where it lies. The edits would go on over another video.
+    // The file may be an exported video that is open in another editor. Replacing it would change that editor's source.
     if (await services.editorRecovery.isNeededBesidePage(page.id, finalPath)) {
       throw new Error(`"${finalPath}" is used in another project, which would lose it. Choose another name.`);
     }

@@ -12,7 +12,7 @@ import { holdMedia, isBeingExported, isExportUnfinished, untilExported } from '.
 import { getNativeExportCapabilities } from './native-capabilities';
 import { registerExportJobs } from './register-export-jobs';
 
-/** Provides this area's services to the others and answers its channels. */
+/** Provides the export services to the other areas and registers the export channels. */
 export function registerExport(): void {
   const manager = new ExportManager({
     broadcastUpdate: (snapshot) => sendToAllWindows('export:job-update', snapshot),

@@ -13,12 +13,12 @@ function forwardConsole(page: WebContents): void {
   });
 }
 
-/** Runs a job in a hidden page, which fetches the request and reports by itself. */
+/** Runs a job in a hidden page, which requests its data and reports its progress. */
 export function openRunnerWindow(job: ExportJobHandle): EngineRun {
   const window = createHiddenExportWindow(getExportBridgeScriptPath());
   const page = window.webContents;
   const reportLoss = () => {
-    // A quit closes this window after the last editor.
+    // A quit also closes this window, after the last editor.
     const isCancelled = job.cancelRequested || appState.isAppQuitting;
     job.report(isCancelled ? CANCELLED : failed('Export runner window closed unexpectedly.'));
   };
@@ -34,7 +34,7 @@ export function openRunnerWindow(job: ExportJobHandle): EngineRun {
   return {
     runnerWindow: window,
     requestStop() {
-      // A page that is still loading would miss the message, and has written nothing yet.
+      // A page that is still loading would miss the message, but has not written any files either.
       if (window.isDestroyed() || page.isLoading()) return false;
       sendToPage(page, 'export:job-cancel', { jobId: job.id });
       return true;

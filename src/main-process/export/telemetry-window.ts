@@ -7,7 +7,7 @@ export interface TelemetryWindow {
   close(): void;
 }
 
-/** For developers: an empty page in whose console the events of a helper can be inspected as objects. */
+/** Opens an empty page for developers, whose console shows the helper's events as objects. */
 export function openNativeHelperDebugWindow(jobId: string): TelemetryWindow {
   const window = createHiddenExportWindow();
   const page = window.webContents;

@@ -3,7 +3,7 @@ import { runHelper } from '../programs/helper-programs';
 
 export type ThumbnailResult = { succeeded: true } | { succeeded: false; errorMessage: string };
 
-/** Has the native export helper write a JPEG still of a video. Never fails. */
+/** Creates a JPEG thumbnail of a video with the native export helper. Never rejects. */
 export async function extractShareThumbnail(sourceVideoPath: string, outputPath: string): Promise<ThumbnailResult> {
   const args = ['thumbnail', '--source-path', sourceVideoPath, '--output-path', outputPath];
   try {

@@ -13,7 +13,7 @@ import { temporaryFolder } from '../testing/temporary-folder';
 import { bootAuthenticatedApp } from './boot';
 import { cancelQuit, continueQuit, installQuitHandlers, restart } from './quit';
 
-/** What happened, in order. */
+/** Calls to other modules, in order. */
 const events = vi.hoisted(() => [] as string[]);
 const updateFeed = vi.hoisted(() => ({}) as { listeners: UpdateClientListeners });
 
@@ -202,7 +202,7 @@ test.each([
   endWindows();
   expect(events.at(-1)).toBe('stay');
   if (isInUse) new BrowserWindow();
-  // Else an editor that opens now would be closed at once.
+  // If the quit still counted as running, a new editor would be closed immediately.
   expect(appState.isAppQuitting).toBe(!isInUse);
   deletions = null;
   finish();
@@ -262,7 +262,7 @@ test('an export and a transcription outlive a quit until the last editor has agr
   await vi.waitFor(() => expect(runner.isDestroyed()).toBe(true));
 });
 
-/** What follows `app.quit()` when no window is left. */
+/** Simulates the events after `app.quit()` once no window is left. */
 function endWindows(): void {
   app.emit('before-quit');
   app.emit('will-quit', { preventDefault: note('stay') });
@@ -287,7 +287,7 @@ test('a restart waits until the quit is certain, and is forgotten with one that 
   events.length = 0;
   restart('update');
   endWindows();
-  // The updater's own quit is ignored as long as this one is under way.
+  // The present quit must be stopped first, because the updater's own quit would be ignored during it.
   expect(events.at(-1)).toBe('stay');
   await vi.waitFor(() => expect(events.at(-1)).toBe('install the update'));
   endWindows();

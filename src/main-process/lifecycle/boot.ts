@@ -26,12 +26,15 @@ export function stopPushingUpdateStatusToDock(): void {
   stopPushingUpdateStatus = null;
 }
 
-/** False after the first start: a user who signs in later in the same run is there, and wants to see the dock. */
+/**
+ * Whether the system has started the application at login. False for a later sign-in, after which the user expects to
+ * see the dock.
+ */
 const isLaunchAtLogin = () =>
   !appState.hasStarted && appState.preferences.startAtLogin && app.getLoginItemSettings().wasOpenedAtLogin;
 
 function openDock(): void {
-  // A launch at login leaves the focus where it is and the dock out of sight.
+  // After a launch at login, the dock stays hidden and the focus doesn't change.
   const isAskedFor = !isLaunchAtLogin();
   if (isAskedFor) services.captureDock.startDockActivationTrace('launch');
   appState.pendingDockActivationFocus = isMac() && isAskedFor;
@@ -43,13 +46,19 @@ function reportLaunch(): void {
   captureAnalyticsEvent(services.account.getVerifiedUserId(), 'app_launched', {}, userProperties);
 }
 
-/** Only the first screenshot needs it. Until then the user may have signed out again. */
+/**
+ * Prepares the preview card after the first window, since only a screenshot needs it. The user may have signed out by
+ * then.
+ */
 async function warmPreviewCard(): Promise<void> {
   await firstWindowSeen;
   if (services.account.hasVerifiedActiveSession()) services.capturePreview.warmCapturePreviewPool();
 }
 
-/** Starts what a signed-in and onboarded user works with. It also runs again after the next sign-in. */
+/**
+ * Starts the main application for a user who has signed in and finished the onboarding. Called again after a later
+ * sign-in.
+ */
 function startMainApp(): void {
   attemptEach('main app', {
     'report the launch': reportLaunch,
@@ -66,7 +75,7 @@ function startMainApp(): void {
   });
 }
 
-/** Opens the onboarding window while something is missing there, and the main application otherwise. */
+/** Opens the onboarding window if it isn't finished yet, or else the main application. */
 export function bootAuthenticatedApp(): void {
   services.account.requireVerifiedActiveSession();
   attemptEach('boot', {

@@ -1,22 +1,22 @@
 import { app, type BrowserWindow } from 'electron';
 
-/** A launch may open no window that can be drawn. */
+/** Time limit, since a launch may open no visible window. */
 const LIMIT_MS = 10_000;
 
 let tellSeen = () => {};
 
 /**
- * Resolves once the user can see the first window. Work that no window needs begins here: other windows and programs
- * would take the processor from the page that the user waits for.
+ * Resolves when the first window is visible. Other work waits for this, because it would slow down the page that the
+ * user is waiting for.
  */
 export const firstWindowSeen = new Promise<void>((resolve) => {
   tellSeen = resolve;
 });
 
-/** To be called before any window opens. */
+/** Starts waiting for the first window. Call this before any window opens. */
 export function followFirstWindow(): void {
   app.once('browser-window-created', (_event, window: BrowserWindow) => {
-    // Whoever opened the window shows it at the same event.
+    // The window is shown by another listener of this event, so this one waits for the next tick.
     window.once('ready-to-show', () => setImmediate(tellSeen));
   });
   setTimeout(tellSeen, LIMIT_MS).unref();

@@ -10,9 +10,9 @@ import { installQuitHandlers } from './quit';
 import { registerAreas } from './register-areas';
 import { startApplication } from './start-application';
 
-/** Everything that must stand before the platform is ready. Nothing here may wait. */
+/** Prepares everything that is needed before Electron is ready. Must be synchronous. */
 export function loadApplication(): void {
-  // Before any page process exists, or its crashes leave no trace. Dumps stay on this machine.
+  // Started before any page, so that all crashes are recorded. The reports stay on this machine.
   crashReporter.start({ uploadToServer: false });
   turnOffBrowserFeatures();
   installLastResortErrorHandlers();

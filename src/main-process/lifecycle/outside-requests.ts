@@ -5,15 +5,15 @@ import { findDeepLink, handleLumarekDeepLink } from '../shell/launch/deep-links'
 import { requestProjectOpen } from '../shell/launch/opened-projects';
 
 function openProjectAmong(programArguments: string[], workingFolder: string): void {
-  // A project is a folder: shells complete its name with a slash, which this removes.
+  // Resolving also removes the slash that shells append to a project's name, since it is a folder.
   const paths = programArguments.map((argument) => path.resolve(workingFolder, argument));
   const project = paths.find((each) => each.toLowerCase().endsWith('.lumarek'));
   if (project) requestProjectOpen(project);
 }
 
-/** Answers links, project files and second launches, which can arrive before the application is ready. */
+/** Handles links, project files and second launches, which may arrive before the application is ready. */
 export function listenForOutsideRequests(): void {
-  // Only the Finder sends "open-file"; a project on the command line of this launch causes no event.
+  // "open-file" is only emitted by the Finder, so the command line is searched for a project, too.
   openProjectAmong(process.argv.slice(1), process.cwd());
 
   app.on('open-url', (event, url) => {

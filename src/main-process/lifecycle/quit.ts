@@ -17,7 +17,7 @@ import { getPreferredEditorWindow } from '../shell/windows/active-editor-window'
 import { showMessageBox } from '../shell/windows/show-message-box';
 import { pushUpdateStatusToDock, stopPushingUpdateStatusToDock } from './boot';
 
-/** How this quit starts the application again. "updating" is the time in which the system's updater takes over. */
+/** How to restart after this quit. "updating" means that the system's updater is about to replace the application. */
 let restartKind: RestartKind | 'updating' | null = null;
 
 function reportQuit(): void {
@@ -26,7 +26,7 @@ function reportQuit(): void {
   void shutdownAnalytics();
 }
 
-/** A transcription ends with its editor, which may stay open and would have lost it without a word. */
+/** Ends transcriptions, except while an editor is open: if it stays open, its transcription must not be lost. */
 function stopTranscripts(): void {
   if (!getPreferredEditorWindow()) void services.transcripts.cancelActiveTranscriptJob();
   services.transcripts.terminateIdleTranscriptWorker();
@@ -37,8 +37,8 @@ function stayWhileAnEditorIsAsked(event: Event): void {
 }
 
 /**
- * A quit closes all windows at once, and an export or a recording would end with its window although the user may still
- * call the quit off in an editor. They close after the last editor, in `continueQuit`.
+ * Keeps all other windows open until the editors have closed. A quit closes all windows at once, which would end
+ * exports and recordings although the user may still cancel the quit in an editor. `continueQuit` closes them later.
  */
 function letWindowsWaitForEditors(): void {
   for (const window of BrowserWindow.getAllWindows()) {
@@ -47,10 +47,10 @@ function letWindowsWaitForEditors(): void {
   }
 }
 
-/** What runs here may still be called off by an editor: `cancelQuit` takes it up again. */
+/** Prepares the quit. An editor may still cancel it, so `cancelQuit` must be able to revert each step. */
 function prepareToQuit(): void {
   letWindowsWaitForEditors();
-  // The quit goes on by itself once an editor that had to be asked has closed.
+  // The quit is already prepared. This event comes from an editor that has closed after asking the user.
   if (appState.isAppQuitting) return;
   appState.isAppQuitting = true;
   attemptEach('quit', {
@@ -63,7 +63,7 @@ function prepareToQuit(): void {
     'give the shortcuts back': () => globalKeys.suspend(),
     'stop transcripts': stopTranscripts,
     'clean the recordings folder': () => {
-      // An editor may stay open, and goes on playing its recording, however old that is.
+      // An editor that stays open continues to play its recording, even an old one.
       const isNothingOpen = getPreferredEditorWindow() === null;
       if (appState.areRecoveryLeasesKnown && isNothingOpen) void services.recordingsFolder.cleanupRecordingsDir();
     },
@@ -71,7 +71,7 @@ function prepareToQuit(): void {
   });
 }
 
-/** The user keeps an editor open: the application goes on as before the quit. */
+/** Reverts the preparations for a quit, because the user keeps an editor open. */
 export function cancelQuit(): void {
   if (!appState.isAppQuitting) return;
   appState.isAppQuitting = false;
@@ -86,8 +86,8 @@ export function cancelQuit(): void {
 }
 
 /**
- * The quit goes on when the last window has closed. One that has waited for the editors, or was opened meanwhile, would
- * hold it up for good, and leave an application without shortcuts.
+ * Closes the remaining windows, after which the quit continues. A window that stayed open would block the quit forever,
+ * without working shortcuts.
  */
 export function continueQuit(): void {
   letWindowsWaitForEditors();
@@ -105,8 +105,8 @@ function findReasonToStay(): { message: string; detail: string } | null {
 }
 
 /**
- * Quits, and starts the application again if no editor calls that off. The system is told only at the end: what it was
- * asked for stays with it, and would restart the application at another quit.
+ * Quits and restarts the application, unless an editor cancels the quit. The system is only told at the end, because a
+ * request to relaunch can't be withdrawn and would affect a later quit.
  */
 export function restart(kind: RestartKind): boolean {
   const reason = findReasonToStay();
@@ -119,7 +119,7 @@ export function restart(kind: RestartKind): boolean {
   return true;
 }
 
-/** Goes on with the quit afterwards, unless the user calls the application up again: any window calls the quit off. */
+/** Continues the quit after the given work, unless a new window opens in the meantime. */
 async function quitAfter(work: Promise<unknown>): Promise<void> {
   app.once('browser-window-created', cancelQuit);
   await work;
@@ -127,18 +127,18 @@ async function quitAfter(work: Promise<unknown>): Promise<void> {
   if (appState.isAppQuitting) app.quit();
 }
 
-/** Every window has closed, so the quit can't be called off any more. The process ends right after this. */
+/** Last step of a quit, when all windows are closed and the user can't cancel it any more. */
 function finishQuit(event: Event): void {
   const deletions = services.sharing.untilLinksAreDeleted();
   if (deletions) {
-    // The user was told that they stop working at once, and nothing would delete them later.
+    // Waits until the share links are deleted. The user was told that they stop working immediately, and nothing would
+    // delete them later.
     event.preventDefault();
     void quitAfter(deletions);
     return;
   }
   if (restartKind === 'update') {
-    // The updater quits once more when it is ready to replace the application. Until this quit has ended, that would
-    // be ignored.
+    // The updater quits the application again once it is ready. That quit would be ignored while this one is running.
     event.preventDefault();
     restartKind = 'updating';
     setImmediate(installAppUpdate);
@@ -153,7 +153,7 @@ function finishQuit(event: Event): void {
   });
 }
 
-/** The new release can't be started. Every window has closed for it, and the shortcuts are gone. */
+/** Reopens the application after a failed update, which has closed all windows and removed the shortcuts. */
 function goOnWithoutUpdate(error: Error): void {
   if (restartKind !== 'updating') return;
   cancelQuit();

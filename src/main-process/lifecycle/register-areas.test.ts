@@ -9,7 +9,7 @@ test('whatever a page sends reaches one handler', () => {
   registerAreas();
   const names = Object.keys(incomingChannels) as IncomingChannelName[];
   const unheard = names.filter((name) => isOneWay(name) && ipcMain.listenerCount(name) !== 1);
-  // An editor's answers have a listener only while it is being asked.
+  // These channels only have a listener while an editor is being asked.
   expect(unheard.sort()).toEqual([
     'capture-editor:flush-complete',
     'editor:close-decision',

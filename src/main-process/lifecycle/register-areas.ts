@@ -9,7 +9,7 @@ import { registerShell } from '../shell/register-shell';
 import { bootAuthenticatedApp } from './boot';
 import { cancelQuit, continueQuit, restart } from './quit';
 
-/** Fills the record of services and answers the pages. */
+/** Registers the services and channels of all areas. */
 export function registerAreas(): void {
   provideServices({ lifecycle: { bootAuthenticatedApp, cancelQuit, continueQuit, restart } });
   registerShell();

@@ -73,8 +73,8 @@ function answerLaunchLink(): void {
 }
 
 /**
- * The order matters: recovery tells which files the sweeps must leave alone, and no window opens before pages can be
- * served and their files are confined.
+ * The order matters: clean-ups need to know the files of recovery sessions, and windows need the handlers that serve
+ * pages and restrict their file access.
  */
 const steps = [
   essential('load the settings', loadAppPreferences),
@@ -91,7 +91,7 @@ const steps = [
   essential('guard the permissions of pages', installPagePermissionHandlers),
   essential('follow windows and displays', followWindowsAndDisplays),
   optional('open the folder of shared exports', () => services.sharing.ensureShareExportTempRoot()),
-  // Before the sign-in: a release that can no longer sign in can still be updated.
+  // Before the sign-in, so that even a release that can't sign in any more can be updated.
   optional('start the updater', initializeAppUpdater),
   essential('build the menu', buildApplicationMenu),
   optional('show the desktop icons again', () => services.desktopIcons.restoreAfterCrash()),
@@ -111,7 +111,7 @@ const steps = [
   }),
 ];
 
-/** Runs once, when the platform is ready. */
+/** Runs all steps of the start, once Electron is ready. */
 export async function startApplication(): Promise<void> {
   if (!(await runStartSteps(steps))) return;
   app.on('activate', handleActivation);

@@ -4,12 +4,12 @@ import { appState } from '../app-state';
 import { reportFailedStep } from '../shell/attempt';
 import { FuturePreferencesVersionError } from '../shell/preferences/preferences-store';
 
-/** One step of the start. It gives false when the start must end with it. */
+/** A step of the start. Resolves with false if the application must not start. */
 type StartStep = () => Promise<boolean>;
 
 type Action = () => unknown;
 
-/** Without this the application is of no use: a failure is shown, and the program ends. */
+/** Creates a step that the application can't work without. A failure is shown to the user and ends the application. */
 export const essential =
   (name: string, run: Action): StartStep =>
   async () => {
@@ -17,7 +17,7 @@ export const essential =
       await run();
       return true;
     } catch (error) {
-      // The user has been told to update, and the program is about to end.
+      // The user has already been told to update, and the application is about to exit.
       if (error instanceof FuturePreferencesVersionError) return false;
       reportFailedStep('start', name, error);
       dialog.showErrorBox('Lumarek can’t start', `It failed to ${name}.\n\n${messageOf(error)}`);
@@ -26,7 +26,7 @@ export const essential =
     }
   };
 
-/** The application is of use without this: a failure is logged. */
+/** Creates a step whose failure is only logged. */
 export const optional =
   (name: string, run: Action): StartStep =>
   async () => {
@@ -38,7 +38,7 @@ export const optional =
     return true;
   };
 
-/** Begun here and left to run: no window waits for it. */
+/** Creates a step that runs in the background, without delaying the next ones. */
 export const background =
   (name: string, run: Action): StartStep =>
   async () => {
@@ -46,13 +46,13 @@ export const background =
     return true;
   };
 
-/** Deletes old files, unless nobody knows which of them recovery sessions need. */
+/** Creates a step that deletes old files. Skipped if the files of recovery sessions are unknown. */
 export const sweep = (name: string, run: Action): StartStep =>
   optional(name, () => appState.areRecoveryLeasesKnown && run());
 
 export const backgroundSweep = (name: string, run: Action): StartStep => background(name, sweep(name, run));
 
-/** Runs the steps one after another. False when one of them ended the start. */
+/** Runs the steps one after another. Returns false if one of them has ended the start. */
 export async function runStartSteps(steps: readonly StartStep[]): Promise<boolean> {
   for (const step of steps) if (!(await step())) return false;
   return true;

@@ -5,7 +5,7 @@ import { appState } from '../app-state';
 import { platform } from '../platform';
 import { type ProgramOutput, type RunOptions, runProgram } from './run-program';
 
-/** The application's own native programs, each for something that only the system's native interfaces can do. */
+/** Names of the application's native helper programs, which use features that only native code can access. */
 export type HelperName =
   | 'lumarek-cursor-type-helper'
   | 'lumarek-desktop-wallpaper'
@@ -29,10 +29,10 @@ export function getHelperPath(name: HelperName): string {
   return path.join(folder, getFileName(name));
 }
 
-/** Asked at each use: a feature whose program is missing is off. */
+/** Whether a helper is installed. Features whose helper is missing are turned off. */
 export const hasHelper = (name: HelperName): boolean => existsSync(getHelperPath(name));
 
-/** Runs a helper to its end and gives what it printed. Fails as `runProgram` does. */
+/** Runs a helper and returns its output. Fails like `runProgram`. */
 export function runHelper(
   name: HelperName,
   args: readonly string[] = [],
@@ -42,8 +42,8 @@ export function runHelper(
 }
 
 /**
- * Starts a helper that goes on working beside the application. What it prints as errors is logged behind the label in
- * brackets, unless that is null. It can't bring the application down by ending or by not starting: listen for "error" and "exit" to know.
+ * Starts a helper that keeps running. Its error output is logged after the label, unless that is null. A crash or a
+ * failed start doesn't throw: listen for "error" and "exit".
  */
 export function spawnHelper(
   name: HelperName,

@@ -1,8 +1,8 @@
 import type { Readable } from 'node:stream';
 
 /**
- * Calls back with each line that a program prints, whatever chunks the text arrives in, and at the end with what has
- * no line break after it. Node's own line reader would also cut at U+2028, which may stand in a JSON text.
+ * Calls back with each line of a program's output, and finally with the text after the last line break. Node's
+ * `readline` isn't suitable, because it also splits at U+2028, which JSON texts may contain.
  */
 export function readLines(output: Readable, receive: (line: string, isComplete: boolean) => void): void {
   let unfinished = '';
@@ -15,7 +15,7 @@ export function readLines(output: Readable, receive: (line: string, isComplete: 
   output.on('end', () => receive(unfinished, false));
 }
 
-/** Calls back with each JSON value that a program prints on a line of its own. Other lines are skipped. */
+/** Calls back with each line of a program's output that is valid JSON, and skips the others. */
 export function readJsonLines(output: Readable, receive: (value: unknown) => void): void {
   readLines(output, (line) => {
     let value: unknown;

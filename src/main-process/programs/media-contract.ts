@@ -1,4 +1,4 @@
-/** The four things that the native media helper is asked to do, and the command line of each. */
+/** Defines the requests to the native media helper and their command lines. */
 import path from 'node:path';
 
 export type MediaRequest = { inputPath: string; outputPath: string } & (

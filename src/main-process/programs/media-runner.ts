@@ -10,16 +10,16 @@ import { type MediaRequest, mediaRequestToArgs } from './media-contract';
 const HELPER = 'lumarek-media-helper';
 const KILL_AFTER_MS = 1500;
 
-/** The message of every error that only says that the work was called off. Pages keep quiet about it. */
+/** Error message of cancelled work, which pages don't show. */
 export const CANCELLED = 'cancelled';
 
 export interface MediaProgress {
   phase: string;
-  /** 0 to 1. */
+  /** Progress between 0 and 1. */
   progress: number;
 }
 
-/** A new path in the folder for the helper's outputs, which exists afterwards. */
+/** Returns a new path in the folder for the helper's output, and creates the folder if necessary. */
 export async function createMediaTempPath(extension: string): Promise<string> {
   const suffix = extension.replace(/[^A-Za-z0-9]/g, '').toLowerCase();
   if (!suffix) throw new Error('Media temporary file extension is required.');
@@ -27,7 +27,7 @@ export async function createMediaTempPath(extension: string): Promise<string> {
   return path.join(getMediaTempRoot(), `${timedRandomPrefix()}.${suffix}`);
 }
 
-/** Has the native media helper write one file. The caller owns the output, also what a failed run leaves of it. */
+/** Makes the native media helper write one file. The caller must delete the output, even after a failure. */
 export async function runMediaRequest(
   request: MediaRequest,
   signal?: AbortSignal,
@@ -54,7 +54,7 @@ export async function runMediaRequest(
   };
   const failure = new Promise<Error | null>((resolve) => {
     helper.once('error', resolve);
-    // A child of a killed helper may hold the pipes open, and nobody needs their text any more.
+    // After an abort, "exit" is enough: a child process may keep the pipes open, which delays "close".
     helper.once('exit', () => signal?.aborted && resolve(null));
     helper.once('close', (code) =>
       resolve(

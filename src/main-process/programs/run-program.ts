@@ -3,15 +3,15 @@ import { promisify } from 'node:util';
 
 const execute = promisify(execFile);
 
-/** A window list with icons has several MiB. */
+/** Longest output of a program. A window list with icons takes several MiB. */
 const LONGEST_OUTPUT_BYTES = 256 * 1024 * 1024;
 
 export interface RunOptions {
-  /** Without it the program may take as long as it wants. */
+  /** Time limit, by default none. */
   timeoutMs?: number;
-  /** Ends the program early; the run then fails. */
+  /** Kills the program, whose run then fails. */
   signal?: AbortSignal;
-  /** What the program reads on its standard input. It starts before that is known. */
+  /** Text for the program's standard input. The program starts before a promise resolves. */
   input?: string | Promise<string>;
 }
 
@@ -21,8 +21,8 @@ export interface ProgramOutput {
 }
 
 /**
- * Runs a program to its end. A status other than 0, a time-out, an abort and a failure to start all reject, with what
- * the program printed in the error's `stdout` and `stderr`.
+ * Runs a program until it exits. Rejects after an exit code other than 0, a timeout, an abort or a failed start. The
+ * error contains the output in `stdout` and `stderr`.
  */
 export async function runProgram(
   file: string,
@@ -31,14 +31,14 @@ export async function runProgram(
 ): Promise<ProgramOutput> {
   const options: ExecFileOptions = { timeout: timeoutMs, maxBuffer: LONGEST_OUTPUT_BYTES };
   const running = execute(file, args, { ...options, ...(signal && { signal }), encoding: 'utf8' });
-  // A program that ends without reading its input closes the pipe; its exit status tells whether that is a fault.
+  // Ignores the error of a program that exits without reading its input. The exit code tells whether it has failed.
   const stdin = running.child.stdin?.on('error', () => {});
   Promise.resolve(input).then(
     (text) => stdin?.end(text),
     () => stdin?.destroy(),
   );
   return running.catch((error) => {
-    // Pages show the message: what the program said of its failure tells more than the command that was run.
+    // Pages show the error message, so it contains the program's own explanation instead of the command line.
     if (typeof error.code === 'number' && error.stderr.trim()) error.message = error.stderr.trim();
     throw error;
   });

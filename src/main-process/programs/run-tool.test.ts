@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { runTool, runToolSync } from './run-tool';
 
-/** Gives the desktop stand-in's folder a tool with this name. */
+/** Installs a tool in the folder of the desktop stand-in. */
 function provideTool(name: string, script: string): void {
   const folder = temporaryFolder();
   const file = path.join(folder, name);

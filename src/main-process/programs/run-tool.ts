@@ -5,8 +5,8 @@ import { readEnvironmentSetting } from '../environment-setting';
 import { type RunOptions, runProgram } from './run-program';
 
 /**
- * The system's own program, unless the desktop stand-in has one in its place. Those lie first in PATH too, but some
- * tools are called by their full path.
+ * Returns the replacement that the desktop stand-in has for a system tool, or else the tool itself. `PATH` isn't
+ * enough, since some tools are called by their full path.
  */
 function findTool(program: string): string {
   const folder = readEnvironmentSetting('LUMAREK_SYSTEM_TOOLS');
@@ -14,13 +14,13 @@ function findTool(program: string): string {
   return replacement && existsSync(replacement) ? replacement : program;
 }
 
-/** Runs a tool of the system to its end and gives what it printed. The arguments are a list: no shell reads them. */
+/** Runs a system tool and returns its output. No shell parses the arguments. */
 export async function runTool(program: string, args: readonly string[], options: RunOptions = {}): Promise<string> {
   const { stdout } = await runProgram(findTool(program), args, options);
   return stdout;
 }
 
-/** The same while everything else waits: for the moment of quitting, and for answers that can't come later. */
+/** Runs a system tool synchronously, for the quit and for results that are needed immediately. */
 export function runToolSync(program: string, args: readonly string[], { timeoutMs }: { timeoutMs: number }): string {
   return execFileSync(findTool(program), args, { timeout: timeoutMs, encoding: 'utf8', stdio: 'pipe' });
 }

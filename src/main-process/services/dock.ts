@@ -2,27 +2,27 @@ import type { Display } from 'electron';
 import type { DockShortcutCommand } from '#contracts/capture/dock';
 import type { PermissionStatuses } from '#contracts/capture/permissions';
 
-/** The floating bar that every screenshot and recording starts from. */
+/** The floating bar from which screenshots and recordings are started. */
 export interface CaptureDockService {
-  /** The display that the dock lives on; null is the primary display. */
+  /** Id of the display that shows the dock, or null for the primary display. */
   readonly displayId: number | null;
   createDockWindow(options?: { showOnReady?: boolean }): void;
   showDefaultDockViewForActivation(): void;
   sendDockShortcutCommand(command: DockShortcutCommand): void;
-  /** Brings the dock back as it was, without making the application active. */
+  /** Shows the dock with its previous content, without activating the application. */
   revealDockWindow(): void;
   hideDockWindow(): void;
-  /** The same on behalf of its page, which may have been asked for another view meanwhile. */
+  /** Hides the dock at its page's request. Ignored if the page has been sent a new view in the meantime. */
   hideDockForPage(): void;
-  /** Hides the dock, unless a selection or a recording is under way. */
+  /** Hides the dock, except during a selection or a recording. */
   makeWayForEditor(): void;
-  /** Ends a selection too, for an editor that the user has just asked for. Leaves a running recording alone. */
+  /** Hides the dock and ends any selection for an editor that the user has opened. A running recording continues. */
   clearScreenForEditor(): void;
   moveDockToDisplay(display: Display): void;
   handleDisplayRemoved(display: Display): void;
   handleDisplayChanged(): void;
   applyDockCaptureProtection(): void;
-  /** Keeps the dock from covering a dialog and taking its clicks, until the returned function is called. */
+  /** Keeps the dock below an open dialog, until the returned function is called. */
   stayBelowDialog(): () => void;
   startDockActivationTrace(source: string): void;
   traceDock(event: string, details?: object): void;
@@ -30,7 +30,7 @@ export interface CaptureDockService {
 
 export interface GlobalShortcutService {
   registerDockGlobalShortcuts(): void;
-  /** The key that switches the dock's mode is for a dock in view. */
+  /** Registers the shortcut that switches the dock's mode, only while the dock is visible. */
   setModeKeyActive(isActive: boolean): void;
   refreshSystemScreenshotConflicts(): Promise<void>;
   broadcastGlobalShortcutStatus(): void;
@@ -39,6 +39,6 @@ export interface GlobalShortcutService {
 export interface PermissionService {
   getPermissionStatuses(): PermissionStatuses;
   createPermissionsWindow(): void;
-  /** Keeps whether the screen could be recorded at launch: a later grant counts only after a restart. */
+  /** Stores whether screen recording was allowed at launch. A later permission takes effect only after a restart. */
   captureScreenRecordingLaunchStatus(): void;
 }

@@ -1,41 +1,49 @@
 import type { ExportJobSnapshot } from '#contracts/export/export-job';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
 
-/** The recents: what was captured and exported, whether or not a project was saved. A failed write throws. */
+/**
+ * The library's list of recent screenshots and exports, with or without a saved project. Throws if it can't be saved.
+ */
 export interface ReceiptService {
-  /** Those whose file is there, newest first. Forgets those whose file is gone; one on a disk that is away may return. */
+  /**
+   * Returns the items whose file exists, newest first. Removes the others, unless their disk is missing and may return.
+   */
   list(): Promise<DashboardReceipt[]>;
-  /** Also those on a disk that is away. */
+  /** Returns all items, including those on a missing disk. */
   listAll(): readonly DashboardReceipt[];
   find(id: string): DashboardReceipt | null;
-  /** A recent names exactly this file or thumbnail. Asked at every file request, so it must not touch the disk. */
+  /**
+   * Whether an item has exactly this file or thumbnail. Called for every file request, so it must not access the disk.
+   */
   ownsFile(absolutePath: string): boolean;
-  /** Tells the open library, too. Gives the recent as it is listed: one that was replaced leaves it its id. */
+  /**
+   * Adds an item and notifies an open library. An item that replaces another keeps the old id, so use the returned one.
+   */
   add(receipt: DashboardReceipt): DashboardReceipt;
   remove(id: string): void;
-  /** Null when there is no such recent. */
+  /** Returns null if the item doesn't exist. */
   rename(id: string, names: Pick<DashboardReceipt, 'title' | 'filePath' | 'thumbnailPath'>): DashboardReceipt | null;
-  /** To be called when the picture in a recent's file has changed. Null when no recent names it. */
+  /** Updates the thumbnail after a file has changed. Returns null if no item has this file. */
   touchThumbnail(filePath: string): DashboardReceipt | null;
 }
 
-/** The project bundles that were saved or opened, wherever they lie. */
+/** All projects that were saved or opened, in any folder. */
 export interface SavedProjectService {
   list(): string[];
   record(projectDir: string): void;
   remove(projectDir: string): void;
-  /** Does nothing for a project that isn't known. */
+  /** Updates a project's path. Does nothing if the project is unknown. */
   rename(oldDir: string, newDir: string): void;
 }
 
-/** Tells the user about work that ends when no page is open to show it. */
+/** Notifies the user of finished work when no open page can show it. */
 export interface NotificationService {
-  /** Tells that an export is complete or has failed. A cancelled one is no news. */
+  /** Reports that an export is complete or has failed. Cancelled exports aren't reported. */
   announceExport(snapshot: Pick<ExportJobSnapshot, 'status' | 'outputPath' | 'errorMessage'>): void;
   announceFailure(title: string, body: string): void;
 }
 
 export interface LibraryWindowService {
-  /** Opens the library, or brings the open one forward. */
+  /** Opens the library, or brings an open one to the front. */
   createLibraryWindow(): void;
 }

@@ -3,64 +3,64 @@ import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { SCKStatusEvent } from '#contracts/capture/recording';
 import type { RecordingHandoff } from '#contracts/editing/editor-launch';
 
-/** The native program that records the screen, one recording at a time. */
+/** The native screen recorder, which makes one recording at a time. */
 export interface ScreenRecorderService {
-  /** Null while nothing is recorded. */
+  /** The running recording, or null. */
   readonly recording: {
     readonly outputPath: string;
-    /** When the first picture was taken, in milliseconds since the Unix epoch; null until the recorder has said so. */
+    /** Time of the first frame in milliseconds since the Unix epoch, or null until the recorder has reported it. */
     readonly firstSampleWallClock: number | null;
   } | null;
-  /** The one listener to what the recorder reports while it records. */
+  /** Sets the only listener for the recorder's events. */
   setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void;
-  /** Tells the dock. */
+  /** Sends an event to the dock. */
   broadcastSCKStatus(event: SCKStatusEvent): void;
   warmMacOSMajorVersion(): Promise<void>;
-  /** For a recording whose page or application is about to be gone: what was captured becomes a finished file. Never fails. */
+  /** Finishes the recording of a page or application that is ending, so that its video is complete. Never rejects. */
   finishAbandonedRecording(): Promise<void>;
 }
 
-/** What is left of a recording whose dock has ended before it. */
+/** Data of a recording whose dock has ended first. */
 export type UnopenedRecording = Pick<
   RecordingHandoff,
   'videoPath' | 'videoPaths' | 'hasMicAudio' | 'cameraPath' | 'cameraStartOffsetSeconds' | 'cursorPath'
 >;
 
-/** The folder where recordings lie until an editor takes them over. */
+/** The folder that holds recordings until an editor takes them over. */
 export interface RecordingsFolderService {
   cleanupRecordingsDir(): Promise<void>;
-  /** For a recording that an editor's session holds together with its whole cursor track. Never fails. */
+  /** Deletes the cursor journal of a recording once a recovery session has all its cursor data. Never rejects. */
   forgetCursorJournal(videoPath: string): Promise<void>;
 }
 
-/** Follows the mouse while the dock records. */
+/** Records the mouse during a screen recording. */
 export interface CursorTrackerService {
-  /** From the start of a recording to its stop, whichever recorder makes it, and through its pauses. */
+  /** True from the start of a recording to its end, including pauses. Applies to every kind of recorder. */
   readonly isTracking: boolean;
-  /** Gives the samples that the dock hasn't been sent yet. */
+  /** Stops sampling and returns the samples that the dock hasn't received. */
   stop(): CursorPoint[];
-  /** Keeps the track's clock with the pictures of the native recorder. To be called before the dock hears the event. */
+  /** Aligns the samples with the frames of the native recorder. Call this before the dock receives the event. */
   followRecorder(event: SCKStatusEvent): void;
 }
 
-/** The transparent window that a person draws on while the screen is recorded. */
+/** The transparent overlay on which the user draws during a recording. */
 export interface DrawOverlayService {
   closeDrawOverlayWindow(): void;
   /** Moves the overlay to the display of the recorded window. */
   updateDrawOverlayBounds(): void;
-  /** For a window that has taken the keyboard from whoever draws, and gives it back. */
+  /** Returns the keyboard to the overlay if the user is drawing. Call this when another window gives it up. */
   focusDrawOverlay(): void;
 }
 
-/** Keeps the strokes that are drawn while a window is recorded. */
+/** Stores the user's strokes during the recording of a window. */
 export interface AnnotationRecordingService {
-  /** The frame of the recorded window in global points; null when none is recorded or it is not on the screen. */
+  /** Frame of the recorded window in global points. Null if no window is recorded or it isn't on screen. */
   readonly recordedWindowBounds: Rectangle | null;
-  /** The same as the recording began: its video keeps that size. */
+  /** The window's frame at the start of the recording, which determines the video's size. */
   readonly firstWindowBounds: Rectangle | null;
-  /** Keeps the strokes' clock with the pictures of the native recorder. */
+  /** Aligns the strokes with the frames of the native recorder. */
   followRecorder(event: SCKStatusEvent): void;
   terminateAnnotationRecording(): void;
-  /** Tells the draw overlay where the recorded window is. */
+  /** Sends the frame of the recorded window to the draw overlay. */
   sendDrawTargetBounds(): void;
 }

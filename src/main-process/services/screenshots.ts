@@ -1,26 +1,26 @@
 /** The card that shows a new screenshot in a corner of the screen. */
 export interface CapturePreviewService {
-  /** Makes the card of the next screenshot ahead of its use. Never fails. */
+  /** Prepares the card for the next screenshot. Never throws. */
   warmCapturePreviewPool(): void;
-  /** Raised by one each time a preview is prepared for a new screenshot. */
+  /** Number that increases with each new screenshot. */
   readonly capturePreviewGeneration: number;
-  /** PNG bytes of the card's thumbnail; null when no preview is shown. */
+  /** The card's thumbnail as PNG, or null if no screenshot is shown. */
   readonly capturePreviewThumbnail: Buffer | null;
 }
 
-/** The icons on the user's desktop, which a screenshot or a recording can leave out. */
+/** The icons on the user's desktop, which screenshots and recordings can leave out. */
 export interface DesktopIconService {
-  /** Changes run one after another. True when this one has changed anything. Never fails. */
+  /** Hides or shows the icons, after any earlier change. Returns whether anything has changed. Never rejects. */
   setDesktopIconsHidden(hidden: boolean): Promise<boolean>;
-  /** Shows the icons that an earlier run has hidden and never showed again. Doesn't wait for it. */
+  /** Shows icons that a crashed run has left hidden, without waiting for the result. */
   restoreAfterCrash(): void;
-  /** Holds the quit up until the icons are back: nothing would show them afterwards. */
+  /** Shows hidden icons before a quit. Synchronous, because nothing would show them afterwards. */
   restoreBeforeQuit(): void;
-  /** Hides them again for whoever still wants that, after a quit that was called off. */
+  /** Hides the icons again after a cancelled quit, if a capture still needs this. */
   resumeAfterQuit(): void;
 }
 
 export interface DesktopWallpaperService {
-  /** Imports the current wallpaper ahead of its use. Never fails. */
+  /** Imports the desktop wallpaper in advance. Never throws. */
   warmCurrentDesktopWallpaper(): void;
 }

@@ -1,21 +1,21 @@
 /**
- * Stands in for the desktop runtime in the unit tests of the main process: it opens nothing, remembers what it
- * was asked and answers dialogs from a script. Tests import their controls from this module; the code under test
- * imports it as 'electron'. It holds what tests needed so far, with the runtime's names and its order of events.
+ * Replaces Electron in the unit tests of the main process. Opens nothing, records all calls, and answers dialogs from a
+ * prepared list. Tests import their controls from this module; the tested code imports it as 'electron'. Contains only
+ * what tests have needed so far, with Electron's names and order of events.
  */
 import { randomUUID } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import os from 'node:os';
 import path from 'node:path';
 
-/** Nobody makes or deletes this folder: a test whose code writes files sets the paths to a folder of its own. */
+/** This folder is never created. Tests that write files must set the paths to a folder of their own. */
 const home = path.join(os.tmpdir(), `lumarek-unit-${randomUUID()}`);
 
 class App extends EventEmitter {
   isPackaged = true;
   name = 'Lumarek';
   paths: Record<string, string> = {};
-  /** What was asked of the application, in order: `['quit']`, `['exit', 1]`. */
+  /** Calls to the application, in order: `['quit']`, `['exit', 1]`. */
   readonly asked: unknown[][] = [];
   private ready = true;
 
@@ -50,7 +50,7 @@ class App extends EventEmitter {
   wasOpenedAtLogin = false;
   getLoginItemSettings = () => ({ wasOpenedAtLogin: this.wasOpenedAtLogin });
   setActivationPolicy = (policy: string) => this.asked.push(['setActivationPolicy', policy]);
-  /** Whether the system's Dock shows the icon. */
+  /** Whether the macOS Dock shows the application's icon. */
   isDockIconVisible = true;
   readonly dock = {
     isVisible: () => this.isDockIconVisible,
@@ -86,9 +86,9 @@ export const app = new App();
 class Dialog {
   /** Title and text of each error box. */
   readonly errorBoxes: [string, string][] = [];
-  /** The options of each dialog shown so far. */
+  /** Options of each dialog shown so far. */
   readonly shown: Record<string, unknown>[] = [];
-  /** What the user will answer, in order. A dialog without an answer fails. */
+  /** The user's answers to the next dialogs. A dialog without an answer throws. */
   readonly answers: object[] = [];
 
   private readonly ask = async (...args: unknown[]) => {
@@ -117,7 +117,7 @@ class PowerMonitor extends EventEmitter {
 export const powerMonitor = new PowerMonitor();
 
 export const powerSaveBlocker = {
-  /** The blockers that are active now, by id. */
+  /** Active blockers by id. */
   held: new Map<number, string>(),
   lastId: 0,
   start(type: string) {
@@ -164,7 +164,7 @@ class Screen extends EventEmitter {
   }
   cursor = { x: 0, y: 0 };
   getCursorScreenPoint = () => this.cursor;
-  /** Of displays side by side; a point between them belongs to none. */
+  /** Only correct for points on a display. */
   getDisplayNearestPoint = ({ x, y }: { x: number; y: number }) =>
     this.getDisplayMatching({ x, y, width: 1, height: 1 });
 }
@@ -180,7 +180,7 @@ interface MenuItem {
   click?: (item?: object) => void;
 }
 
-/** Keeps the template that a menu was built from. */
+/** A menu that keeps its template for inspection. */
 export class Menu {
   static application: Menu | null = null;
   static buildFromTemplate = (items: MenuItem[]) => new Menu(items);
@@ -190,7 +190,7 @@ export class Menu {
 
   constructor(readonly items: MenuItem[]) {}
 
-  /** The labels, or else the roles, of a menu and its submenus, without separators. */
+  /** Returns the label or role of each item in a menu and its submenus, without separators. */
   static labels = (items: MenuItem[]): string[] =>
     items.flatMap(({ type, label, role, submenu }) =>
       type === 'separator' ? [] : [label ?? role ?? '', ...(submenu ? Menu.labels(submenu) : [])],
@@ -216,7 +216,7 @@ export class Tray {
 }
 
 export const nativeImage = {
-  /** False stands for a picture that is missing or damaged. */
+  /** False simulates a missing or damaged picture. */
   canLoad: true,
   createFromPath: () => ({ isEmpty: () => !nativeImage.canLoad, setTemplateImage() {} }),
   createFromBuffer: (png: Buffer) => ({ png, isEmpty: () => !nativeImage.canLoad }),
@@ -225,9 +225,9 @@ export const nativeImage = {
 export const systemPreferences = {
   mediaAccess: { screen: 'granted', microphone: 'granted', camera: 'granted' } as Record<string, string>,
   isTrusted: true,
-  /** What the person answers to the system's prompt for a device. */
+  /** The user's answer when the system asks for access to a device. */
   grantsWhenAsked: true,
-  /** The prompts that the system was asked to show. */
+  /** Permission prompts that the system was asked to show. */
   prompts: [] as string[],
   getMediaAccessStatus: (medium: string) => systemPreferences.mediaAccess[medium],
   askForMediaAccess: async (medium: string) => {
@@ -243,7 +243,7 @@ export const systemPreferences = {
 
 export const globalShortcut = {
   registered: new Map<string, () => void>(),
-  /** The accelerators that other applications have registered. */
+  /** Accelerators that other applications have registered. */
   taken: new Set<string>(),
   register(accelerator: string, callback: () => void) {
     if (globalShortcut.taken.has(accelerator)) return false;
@@ -265,7 +265,7 @@ let lastPageId = 0;
 export class WebContents extends EventEmitter {
   readonly id = ++lastPageId;
   readonly mainFrame = {};
-  /** Every push to this page: the channel, then its payload. */
+  /** Messages to this page, each as a channel followed by its payload. */
   readonly sent: unknown[][] = [];
   private destroyed = false;
   private answerNewWindow = (): { action: string } => ({ action: 'allow' });
@@ -276,7 +276,7 @@ export class WebContents extends EventEmitter {
   setWindowOpenHandler(handler: () => { action: string }) {
     this.answerNewWindow = handler;
   }
-  /** What the page itself asks for, with the answer: a new window, a navigation, an embedded guest page. */
+  /** Simulates a request by the page: a new window, a navigation or an embedded page. Returns whether it is allowed. */
   asks(what: 'new-window' | 'will-navigate' | 'will-attach-webview', url = ''): boolean {
     if (what === 'new-window') return this.answerNewWindow().action === 'allow';
     let allowed = true;
@@ -294,7 +294,7 @@ export class WebContents extends EventEmitter {
     this.dragged = file;
   }
   isDestroyed = () => this.destroyed;
-  /** A page that stands still never answers. */
+  /** True simulates a hanging page, which never answers. */
   standsStill = false;
   executeJavaScript = () => (this.standsStill ? new Promise<never>(() => {}) : Promise.resolve());
   url = '';
@@ -317,13 +317,13 @@ export class BrowserWindow extends EventEmitter {
   static fromWebContents = (page: WebContents) =>
     BrowserWindow.getAllWindows().find(({ webContents }) => webContents === page) ?? null;
 
-  /** Nobody can see any window then. */
+  /** True simulates a locked screen, on which no window is visible. */
   static isScreenLocked = false;
   static focused: BrowserWindow | null = null;
   static getFocusedWindow = () => BrowserWindow.focused;
 
   readonly webContents = new WebContents();
-  /** What was asked of the window, in order: `['show']`, `['loadURL', address]`. */
+  /** Calls to the window, in order: `['show']`, `['loadURL', address]`. */
   readonly asked: unknown[][] = [];
   private destroyed = false;
   private visible = false;
@@ -351,7 +351,7 @@ export class BrowserWindow extends EventEmitter {
     this.visible = visible;
     queueMicrotask(this.tellSight);
   };
-  /** As macOS does: a moment later, and only when the window has come into sight or gone out of it. */
+  /** Emits "show" or "hide" like macOS: a moment later, and only if the visibility has really changed. */
   private tellSight = () => {
     const isSeen = this.visible && !BrowserWindow.isScreenLocked;
     if (this.destroyed || isSeen === this.seen) return;
@@ -427,13 +427,13 @@ class IpcMain extends EventEmitter {
     this.handlers.delete(channel);
   }
   handledChannels = () => [...this.handlers.keys()];
-  /** Calls a request as the page of this window would; a sub-frame is any other object than the main frame. */
+  /** Calls a request handler as a window's page would. Any other object than the main frame simulates a sub-frame. */
   async request(sender: WebContents, channel: string, args: unknown[] = [], senderFrame: object = sender.mainFrame) {
     const handler = this.handlers.get(channel);
     if (!handler) throw new Error(`No handler registered for '${channel}'`);
     return handler({ sender, senderFrame }, ...args);
   }
-  /** Sends a one-way message as the page of this window would. */
+  /** Sends a one-way message as a window's page would. */
   message(sender: WebContents, channel: string, ...args: unknown[]) {
     this.emit(channel, { sender, senderFrame: sender.mainFrame }, ...args);
   }
@@ -462,7 +462,7 @@ class Session {
   setPermissionCheckHandler(handler: PermissionCheck) {
     this.onCheck = handler;
   }
-  /** Both answers to a page that wants a permission: to its request, and to its check of the state. */
+  /** Returns the answers to a page's permission request and to its check of the permission's state. */
   permission(page: WebContents, permission: string, isMainFrame = true): [requested: boolean, checked: boolean] {
     let requested = false;
     const answer = (granted: boolean) => {
@@ -475,7 +475,7 @@ class Session {
 
 export const session = { defaultSession: new Session() };
 
-/** The runtime's network is Node.js's own here. */
+/** Uses Node.js's own network functions instead of Electron's. */
 export const net = { fetch: (url: string, init?: RequestInit) => fetch(url, init) };
 
 class Protocol {
@@ -485,7 +485,7 @@ class Protocol {
   handle(scheme: string, handler: (request: Request) => Response | Promise<Response>) {
     this.handlers.set(scheme, handler);
   }
-  /** Asks for an address of a handled scheme as a page would. */
+  /** Loads a URL with a custom scheme, as a page would. */
   async fetch(url: string, init?: RequestInit) {
     const scheme = url.slice(0, url.indexOf(':'));
     const handler = this.handlers.get(scheme);
@@ -501,7 +501,7 @@ export const clipboard = {
   writeText(text: string) {
     clipboard.text = text;
   },
-  /** The last picture, with the type that it was written as. */
+  /** The last picture that was copied, with its type. */
   picture: null as { type: string; png: Buffer } | null,
   writeBuffer(type: string, png: Buffer) {
     clipboard.picture = { type, png };
@@ -521,20 +521,20 @@ export class Notification extends EventEmitter {
 }
 
 export const shell = {
-  /** The files that were shown in their folder. */
+  /** Files that were shown in their folder. */
   revealed: [] as string[],
   showItemInFolder: (filePath: string) => shell.revealed.push(filePath),
-  /** The links that were handed to the system. */
+  /** Links that were opened by the system. */
   opened: [] as string[],
   openExternal: async (url: string) => {
     shell.opened.push(url);
   },
 };
 
-/** Encrypts by turning the text around: enough to tell whether something was written plain. */
+/** "Encrypts" a text by reversing it, which is enough to detect texts that were stored without encryption. */
 export const safeStorage = {
   available: true,
-  /** The system has another key than the one that the files were written with. */
+  /** True simulates a system key that has changed since the files were encrypted. */
   keyLost: false,
   isEncryptionAvailable: () => safeStorage.available,
   encryptString: (text: string) => Buffer.from(`sealed ${Buffer.from(text).reverse().toString('base64')}`),
@@ -545,5 +545,5 @@ export const safeStorage = {
   },
 };
 
-// Lets a test name the system and its tools.
+// Allows tests to simulate another system and its tools, see `readEnvironmentSetting`.
 process.versions.standIn = '1';

@@ -2,10 +2,10 @@ import { readdirSync, readlinkSync } from 'node:fs';
 
 const DESCRIPTORS = '/proc/self/fd';
 
-/** Not every system tells which files a process holds open. */
+/** Only Linux lists the open files of a process in this way. */
 export const canCountOpenFiles = process.platform === 'linux';
 
-/** How many times this process holds the file open. */
+/** Returns how many times this process has the file open. */
 export function countOpenFiles(filePath: string): number {
   return readdirSync(DESCRIPTORS).filter((descriptor) => {
     try {

@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 
-/** A PNG whose pixels tell their place: red counts the columns, green the rows, both from 0 again after 255. */
+/** Creates a PNG whose pixels contain their position: red is the column and green the row, each modulo 256. */
 export async function makePicture(width: number, height: number): Promise<Buffer> {
   const pixels = Buffer.alloc(width * height * 3);
   for (let row = 0, at = 0; row < height; row += 1) {
@@ -14,7 +14,7 @@ export async function makePicture(width: number, height: number): Promise<Buffer
     .toBuffer();
 }
 
-/** The column and the row that the first pixel of a part of such a picture came from. */
+/** Returns the original column and row of the first pixel, for a part of a picture from `makePicture`. */
 export async function readPlace(png: Buffer): Promise<[column: number, row: number]> {
   const [column, row] = await sharp(png).raw().toBuffer();
   return [column!, row!];

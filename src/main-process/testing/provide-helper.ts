@@ -8,13 +8,13 @@ function writeScript(file: string, script: string): void {
   chmodSync(file, 0o755);
 }
 
-/** Puts a shell script in the place of a native helper program. */
+/** Installs a shell script as a native helper program. */
 export function provideHelper(resourcesFolder: string, name: HelperName, script: string): void {
   Object.assign(process, { resourcesPath: resourcesFolder });
   writeScript(getHelperPath(name), script);
 }
 
-/** Puts a shell script in the place of a tool of the system, until the stubs of the environment are taken back. */
+/** Installs a shell script as a system tool, until the test restores the environment. */
 export function provideTool(folder: string, name: string, script: string): void {
   vi.stubEnv('LUMAREK_SYSTEM_TOOLS', folder);
   writeScript(path.join(folder, name), script);

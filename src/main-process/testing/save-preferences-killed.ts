@@ -1,4 +1,4 @@
-/** Turns `loopPlayback` on in a preferences file, in a process that is killed at the named moment of the save. */
+/** Sets `loopPlayback` in a preferences file, in a process that kills itself at the given moment of the save. */
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';

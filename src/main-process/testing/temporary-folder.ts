@@ -4,17 +4,17 @@ import path from 'node:path';
 import { afterAll, onTestFinished } from 'vitest';
 
 const makeFolder = () => mkdtempSync(path.join(realpathSync(os.tmpdir()), 'lumarek-test-'));
-/** A write that a test has not waited for may put a file back meanwhile. */
+/** Retries, because a write that the test hasn't waited for may create a file during the deletion. */
 const remove = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 
-/** A folder of the running test alone, deleted after it. */
+/** Creates a folder that is deleted after the present test. */
 export function temporaryFolder(): string {
   const folder = makeFolder();
   onTestFinished(() => remove(folder));
   return folder;
 }
 
-/** A folder for all tests of a file, deleted after the last one. */
+/** Creates a folder that is deleted after the last test of the file. */
 export function sharedTemporaryFolder(): string {
   const folder = makeFolder();
   afterAll(() => remove(folder));
