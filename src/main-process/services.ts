@@ -52,7 +52,7 @@ export interface EditorRecoveryService {
    */
   findUseOfPath(entryPath: string): Promise<'open' | 'resumable' | 'recoverable' | null>;
   /** Whether another editor or lost work needs files in this folder, apart from this page. */
-  isNeededBesidePage(pageId: number, folder: string): Promise<boolean>;
+  isNeededByOthers(pageId: number, folder: string): Promise<boolean>;
   /** Offers a recording that never reached an editor, like lost work. */
   offerRecording(recording: UnopenedRecording): Promise<void>;
   closeAllActiveCleanlySync(): void;
@@ -136,7 +136,7 @@ interface ExportService {
   /** Whether quitting the application would cancel an export or a share that isn't rendered yet. */
   isExportUnderWay(): boolean;
   /** Whether an editor's page is preparing an export or a share, for which no job exists yet. */
-  isPreparedBy(pageId: number): boolean;
+  isExportPreparedByPage(pageId: number): boolean;
   /** Resolves once no export or share needs the file. The result is false if any of them has failed. */
   untilExported(filePath: string): Promise<boolean>;
   /** Whether the page is running an export that writes its video to this temporary file. */

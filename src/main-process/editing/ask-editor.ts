@@ -15,7 +15,7 @@ const createToken = () =>
     .padStart(8, '0')}`;
 
 /** Listens for a page's answers to one request. Returns a function that stops listening. */
-function hearAnswer(
+function listenForAnswer(
   page: WebContents,
   token: string,
   channel: Parameters<typeof registerIpcEvent>[0],
@@ -38,19 +38,21 @@ export function requestEditorCloseConfirmation(window: BrowserWindow): Promise<C
 
   return new Promise((resolve) => {
     const settle = (decision: CloseDecision) => {
-      clearTimeout(silence);
-      stopHearingReceipt();
-      stopHearingDecision();
+      clearTimeout(timeout);
+      stopListeningForReceipt();
+      stopListeningForDecision();
       stopWaitingForEnd();
       resolve(decision);
     };
     const handleGone = () => settle('unanswered');
-    const silence = setTimeout(() => {
+    const timeout = setTimeout(() => {
       console.warn('[editor] timed out waiting for close confirmation listener.');
       handleGone();
     }, EDITOR_CLOSE_CONFIRMATION_ACK_TIMEOUT_MS);
-    const stopHearingReceipt = hearAnswer(page, token, 'editor:close-request-received', () => clearTimeout(silence));
-    const stopHearingDecision = hearAnswer(page, token, 'editor:close-decision', ({ confirmed, error }) => {
+    const stopListeningForReceipt = listenForAnswer(page, token, 'editor:close-request-received', () =>
+      clearTimeout(timeout),
+    );
+    const stopListeningForDecision = listenForAnswer(page, token, 'editor:close-decision', ({ confirmed, error }) => {
       if (error !== undefined) settle('unanswered');
       else settle(confirmed === false ? 'keep-open' : 'close');
     });
@@ -70,13 +72,13 @@ export function requestCaptureEditorFlush(window: BrowserWindow): Promise<boolea
 
   return new Promise((resolve) => {
     const settle = (isSaved: boolean, problem?: unknown) => {
-      clearTimeout(silence);
-      stopHearing();
+      clearTimeout(timeout);
+      stopListening();
       if (problem) console.warn('[capture-editor] the last changes were not saved before closing:', problem);
       resolve(isSaved);
     };
-    const silence = setTimeout(() => settle(false, `no answer within ${FLUSH_TIMEOUT_MS} ms`), FLUSH_TIMEOUT_MS);
-    const stopHearing = hearAnswer(page, token, 'capture-editor:flush-complete', ({ ok, error }) => {
+    const timeout = setTimeout(() => settle(false, `no answer within ${FLUSH_TIMEOUT_MS} ms`), FLUSH_TIMEOUT_MS);
+    const stopListening = listenForAnswer(page, token, 'capture-editor:flush-complete', ({ ok, error }) => {
       if (ok === false) settle(false, error ?? 'no reason given');
       else settle(true);
     });

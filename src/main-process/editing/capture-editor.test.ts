@@ -24,7 +24,7 @@ let isListed = false;
 
 registerCaptureEditor();
 providePartialServices({
-  captureDock: { makeWayForEditor: () => {} },
+  captureDock: { hideDockForEditor: () => {} },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: { endSession: () => false, keepSession: () => {} },
   lifecycle: { cancelQuit: () => {} },

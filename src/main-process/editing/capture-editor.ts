@@ -15,9 +15,9 @@ import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
 import { openStoredWallpaper } from './capture-files/stored-wallpaper';
 import { forgetStoredEdits, getBundleOfPng, hashEditsIn, loadCaptureManifest } from './capture-manifests';
 import { closeEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
-import { registerProjectRoots, resolvePlace } from './project-paths';
+import { registerProjectRoots, resolveRealPath } from './project-paths';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
-import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
+import { getLaunchPayloadOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
 export type CaptureFacts = Pick<
   CaptureEditorLaunchData,
@@ -70,7 +70,7 @@ export const getOpenCapture = (): OpenCapture | null => openCapture;
  */
 export async function isProjectOfOpenCapture(folder: string): Promise<boolean> {
   const projectDir = openCapture?.project?.dir;
-  return projectDir !== undefined && (await resolvePlace(projectDir)) === (await resolvePlace(folder));
+  return projectDir !== undefined && (await resolveRealPath(projectDir)) === (await resolveRealPath(folder));
 }
 
 /** Reads the time of a screenshot from its default file name, in the present or the older format. */
@@ -152,7 +152,7 @@ async function readCapture(
 }
 
 /** Allows the editor's page to read the picture and to write the picture and its edits. */
-async function openFoldersToPage(pngPath: string): Promise<void> {
+async function allowFolderAccess(pngPath: string): Promise<void> {
   const store = getCaptureManifestStore();
   await Promise.all([
     getBundleOfPng(pngPath) ? registerProjectRoots(path.dirname(pngPath)) : registerManagedRoot(path.dirname(pngPath)),
@@ -165,9 +165,9 @@ async function findEditorOf(pngPath: string): Promise<BrowserWindow | null> {
   const editor = appWindows.captureEditor;
   if (!openCapture || !isLiveWindow(editor)) return null;
   // The screenshot may have been saved as a project since it was opened.
-  const base = getBaseOfPage(editor.webContents.id);
+  const base = getLaunchPayloadOfPage(editor.webContents.id);
   const openPaths = [openCapture.data.pngPath, ...(base === null ? [] : [JSON.parse(base).pngPath])];
-  const [place, ...openPlaces] = await Promise.all([pngPath, ...openPaths].map(resolvePlace));
+  const [place, ...openPlaces] = await Promise.all([pngPath, ...openPaths].map(resolveRealPath));
   return openPlaces.includes(place!) && isLiveWindow(editor) ? editor : null;
 }
 
@@ -191,7 +191,7 @@ export async function createCaptureEditorWindow(
   const { manifest, startWithSystemWallpaper } = capture.data;
   // The page stays blank until the wallpaper behind a new screenshot is available.
   if (manifest === null && startWithSystemWallpaper) services.desktopWallpaper.warmCurrentDesktopWallpaper();
-  await openFoldersToPage(pngPath);
+  await allowFolderAccess(pngPath);
   // Another screenshot has been opened in the meantime, so it must be closed first.
   if (isLiveWindow(appWindows.captureEditor)) {
     return createCaptureEditorWindow(pngPath, captureTimestamp, facts, recovery);

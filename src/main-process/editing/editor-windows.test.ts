@@ -12,7 +12,7 @@ const continueQuit = vi.fn(() => {
 const endSession = vi.fn(() => false);
 const open = (kind: EditorKind) => openEditorWindow(kind, { isShownByPage: false, handleClosed: () => {} });
 providePartialServices({
-  captureDock: { makeWayForEditor: () => {} },
+  captureDock: { hideDockForEditor: () => {} },
   lifecycle: { cancelQuit, continueQuit },
   shell: { ensureDockIcon: () => {} },
   editorRecovery: { endSession, keepSession: () => {} },

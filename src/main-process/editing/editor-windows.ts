@@ -138,7 +138,7 @@ function rememberEditor(kind: EditorKind, window: BrowserWindow): void {
 function addOpenEditor(kind: EditorKind, window: BrowserWindow): void {
   openEditors.set(window, kind);
   rememberEditor(kind, window);
-  services.captureDock.makeWayForEditor();
+  services.captureDock.hideDockForEditor();
 }
 
 function forgetEditor(kind: EditorKind, window: BrowserWindow): void {
@@ -175,7 +175,7 @@ export function hideUntilClosed(window: BrowserWindow): boolean {
  * Closes an editor whose page hangs before its window is visible, since the user couldn't close it. A page that is only
  * slow is shown unfinished.
  */
-function limitOpening(window: BrowserWindow): void {
+function closeIfOpeningHangs(window: BrowserWindow): void {
   let endTimer: NodeJS.Timeout | undefined;
   const askTimer = setTimeout(() => {
     endTimer = setTimeout(() => {
@@ -229,7 +229,7 @@ export function openEditorWindow(
   window.on('show', () => handleShown(window));
   page.once('did-finish-load', () => {
     page.setZoomFactor(APP_ZOOM_FACTOR);
-    if (opensSavedWork) limitOpening(window);
+    if (opensSavedWork) closeIfOpeningHangs(window);
   });
   window.on('close', (event) => {
     event.preventDefault();

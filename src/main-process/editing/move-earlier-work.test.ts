@@ -14,7 +14,7 @@ afterEach(() => vi.unstubAllEnvs());
 test('the work of an earlier version is offered with its files, which no longer lie where macOS deletes them', async () => {
   const folder = temporaryFolder();
   const at = (...names: string[]) => path.join(folder, ...names);
-  const lay = (filePath: string, content: unknown) => {
+  const writeJson = (filePath: string, content: unknown) => {
     mkdirSync(path.dirname(filePath), { recursive: true });
     writeFileSync(filePath, JSON.stringify(content));
   };
@@ -25,10 +25,10 @@ test('the work of an earlier version is offered with its files, which no longer 
   vi.stubEnv('TMPDIR', at('var'));
   const video = 'lumarek-recordings/sck-17.mp4';
   const picture = 'lumarek-export-assets/sky.png';
-  for (const name of [video, picture, 'lumarek-share-exports/job/export.mp4']) lay(at('var', name), name);
+  for (const name of [video, picture, 'lumarek-share-exports/job/export.mp4']) writeJson(at('var', name), name);
   const session = path.join(getEditorRecoveryRoot(), 'session');
   const now = new Date().toISOString();
-  lay(path.join(session, 'session.json'), {
+  writeJson(path.join(session, 'session.json'), {
     schemaVersion: 1,
     sessionId: 'session',
     kind: 'recording',
@@ -40,11 +40,12 @@ test('the work of an earlier version is offered with its files, which no longer 
     failedGenerations: [],
     ownedPaths: [at('private/var', video)],
   });
-  lay(path.join(session, 'current.json'), { picture: getLocalFileUrl(at('var', picture)) });
+  writeJson(path.join(session, 'current.json'), { picture: getLocalFileUrl(at('var', picture)) });
 
   // A file that can't be moved must not block the others.
   const taken = 'lumarek-recordings/taken/file';
-  for (const root of [at('var'), path.join(app.paths.userData, 'unsaved-work')]) lay(path.join(root, taken), root);
+  for (const root of [at('var'), path.join(app.paths.userData, 'unsaved-work')])
+    writeJson(path.join(root, taken), root);
 
   await expect(moveEarlierWork()).rejects.toThrow('ENOTEMPTY');
   expect(readdirSync(at('var/lumarek-recordings'))).toEqual(['taken']);

@@ -18,23 +18,23 @@ interface Move {
 }
 
 /** Replaces a moved folder in a session's text, both in file paths and in URLs. */
-function renameIn(text: string, { from, to }: Move): string {
+function replaceFolderPath(text: string, { from, to }: Move): string {
   const [oldUrl, newUrl] = [from, to].map((folder) => pathToFileURL(folder + path.sep).href);
   return text.replaceAll(oldUrl!, newUrl!).replaceAll(from + path.sep, to + path.sep);
 }
 
-async function renameInSessions(moves: Move[]): Promise<void> {
+async function updateRecoverySessions(moves: Move[]): Promise<void> {
   const root = getEditorRecoveryRoot();
   const names = await readdir(root, { recursive: true }).catch(() => []);
   for (const name of names.filter((each) => each.endsWith('.json'))) {
     const filePath = path.join(root, name);
     const text = await readFile(filePath, 'utf8');
-    const renamed = moves.reduce(renameIn, text);
+    const renamed = moves.reduce(replaceFolderPath, text);
     if (renamed !== text) await writeFileAtomic(filePath, renamed);
   }
 }
 
-async function copyAway(from: string, to: string): Promise<void> {
+async function moveByCopying(from: string, to: string): Promise<void> {
   // A temporary name, so that an incomplete copy never looks like the whole video.
   const copyPath = path.join(path.dirname(to), `.${path.basename(to)}`);
   try {
@@ -49,7 +49,7 @@ async function copyAway(from: string, to: string): Promise<void> {
 async function moveEntry(from: string, to: string): Promise<void> {
   await rename(from, to).catch((error) => {
     // The home folder may be on another disk, where files can only be copied.
-    if (error.code === 'EXDEV') return copyAway(from, to);
+    if (error.code === 'EXDEV') return moveByCopying(from, to);
     throw error;
   });
 }
@@ -68,7 +68,7 @@ export async function moveEarlierWork(): Promise<void> {
   if (moves.length === 0) return;
   // On macOS, the real path ends with the path of the symbolic link, so the longer one must be replaced first.
   const linked = moves.map(({ from, to }) => ({ from: path.join(os.tmpdir(), path.basename(from)), to }));
-  await renameInSessions([...moves, ...linked]);
+  await updateRecoverySessions([...moves, ...linked]);
   let failure: unknown = null;
   for (const { from, to } of moves) {
     await mkdir(to, { recursive: true });

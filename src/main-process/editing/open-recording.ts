@@ -45,7 +45,7 @@ export async function openRecording(payload: string): Promise<BrowserWindow> {
  * Tells the user if an editor was closed because it took too long to open. After a crash, the offer to recover the work
  * is enough.
  */
-async function tellIfGivenUp(editor: BrowserWindow): Promise<void> {
+async function warnIfOpeningTookTooLong(editor: BrowserWindow): Promise<void> {
   const isGivenUp = (await untilEditorShows(editor)) === 'agreed' && !appState.isAppQuitting;
   if (isGivenUp) await showMessageBox({ type: 'warning', message: TOO_SLOW_MESSAGE });
 }
@@ -53,7 +53,7 @@ async function tellIfGivenUp(editor: BrowserWindow): Promise<void> {
 /** Opens a recording or project, and removes the dock and the capture overlays from the screen. */
 export async function editRecording(payload: string): Promise<void> {
   const editor = await openRecording(payload);
-  if (readProjectDir(payload) !== null) void tellIfGivenUp(editor);
+  if (readProjectDir(payload) !== null) void warnIfOpeningTookTooLong(editor);
   services.captureDock.clearScreenForEditor();
   services.shell.ensureDockIcon('recording-editor-opened');
 }

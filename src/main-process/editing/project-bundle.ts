@@ -5,7 +5,7 @@ import { editRecording } from './open-recording';
 import { openScreenshot } from './open-screenshot';
 import { classifyBundle, isLumarekProjectPath, registerProjectRoots } from './project-paths';
 
-const tellIsEmpty = (projectDir: string) =>
+const warnProjectIsEmpty = (projectDir: string) =>
   showMessageBox({
     type: 'warning',
     message: `"${path.basename(projectDir)}" holds no project.`,
@@ -15,7 +15,7 @@ const tellIsEmpty = (projectDir: string) =>
 async function openBundle(projectDir: string): Promise<void> {
   const kind = await classifyBundle(projectDir);
   if (kind === null) {
-    if (isLumarekProjectPath(projectDir)) void tellIsEmpty(projectDir);
+    if (isLumarekProjectPath(projectDir)) void warnProjectIsEmpty(projectDir);
     return;
   }
   await registerProjectRoots(projectDir);

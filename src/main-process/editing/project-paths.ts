@@ -20,14 +20,14 @@ export const isFile = (filePath: string): Promise<boolean> =>
   );
 
 /** Returns the real path, so that different names of the same file or folder can be compared. */
-export const resolvePlace = (anyPath: string): Promise<string> => realpath(anyPath).catch(() => anyPath);
+export const resolveRealPath = (anyPath: string): Promise<string> => realpath(anyPath).catch(() => anyPath);
 
 /**
  * Returns which editor opens a folder; the capture editor if it contains the files of both. Returns null if the folder
  * is no bundle, or is a symbolic link to a folder that isn't one.
  */
 export async function classifyBundle(folderPath: string): Promise<EditorKind | null> {
-  if (!isLumarekProjectPath(folderPath) || !isLumarekProjectPath(await resolvePlace(folderPath))) return null;
+  if (!isLumarekProjectPath(folderPath) || !isLumarekProjectPath(await resolveRealPath(folderPath))) return null;
   if (await isFile(path.join(folderPath, BUNDLE_PNG_NAME))) return 'capture';
   return (await isFile(path.join(folderPath, PROJECT_FILE_NAME))) ? 'recording' : null;
 }

@@ -27,7 +27,7 @@ registerRecoveryRequests();
 providePartialServices({
   account: { hasVerifiedActiveSession: () => true },
   captureDock: {
-    makeWayForEditor: () => {},
+    hideDockForEditor: () => {},
     clearScreenForEditor: note('clear screen'),
     showDefaultDockViewForActivation: note('show dock'),
   },
@@ -308,7 +308,7 @@ test.each([
 test("a project's files are needed by an editor that shows them as a clip, and by lost work, but not by the one that saves", async () => {
   const projectDir = at('Clip.lumarek');
   const [saving, showing] = [open({ projectDir }), open({ projectDir: at('Walk.lumarek') })];
-  const isNeeded = () => editorRecovery.isNeededBesidePage(saving.webContents.id, projectDir);
+  const isNeeded = () => editorRecovery.isNeededByOthers(saving.webContents.id, projectDir);
   const write = async (editor: BrowserWindow, filePath: string) => {
     const { sessionId } = (await request(editor, 'editor-recovery:begin', { kind: 'recording' })) as {
       sessionId: string;

@@ -12,9 +12,9 @@ import {
   type RecoveredSession,
   showEditorWindow,
 } from './editor-windows';
-import { resolvePlace } from './project-paths';
+import { resolveRealPath } from './project-paths';
 import { normalizePendingEditorData } from './recording-launch-data';
-import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
+import { getLaunchPayloadOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
 interface RecordingLaunch {
   /** A `RecordingEditorLaunchPayload` as JSON, or null for an empty editor. */
@@ -33,7 +33,7 @@ export const getRecordingLaunch = (page: WebContents): Readonly<RecordingLaunch>
   launches.get(page.id) ?? null;
 
 /** Shows the dock if no other window is left, except during a quit and after a sign-out. */
-function bringDockBack(): void {
+function showDockIfNoEditorIsOpen(): void {
   if (appState.isAppQuitting || !services.account.hasVerifiedActiveSession() || getPreferredEditorWindow()) return;
   services.captureDock.showDefaultDockViewForActivation();
 }
@@ -49,7 +49,7 @@ export function createEditorWindow(
     opensSavedWork: recovery === null && readProjectDir(payload) !== null,
     handleClosed(_end, wasOpen) {
       launches.delete(pageId);
-      if (wasOpen) bringDockBack();
+      if (wasOpen) showDockIfNoEditorIsOpen();
     },
   });
   const page = window.webContents;
@@ -87,12 +87,12 @@ export async function listEditorsOf(place: string): Promise<BrowserWindow[]> {
   const editors = BrowserWindow.getAllWindows().flatMap((window) => {
     const launch = launches.get(window.webContents.id);
     if (!launch || launch.isEmpty) return [];
-    const openPlace = readOpenedPlace(getBaseOfPage(window.webContents.id) ?? launch.payload);
+    const openPlace = readOpenedPlace(getLaunchPayloadOfPage(window.webContents.id) ?? launch.payload);
     return openPlace === null ? [] : [{ window, openPlace }];
   });
   if (editors.length === 0) return [];
   const [wanted, ...places] = await Promise.all(
-    [place, ...editors.map(({ openPlace }) => openPlace)].map(resolvePlace),
+    [place, ...editors.map(({ openPlace }) => openPlace)].map(resolveRealPath),
   );
   return editors.flatMap(({ window }, index) => (places[index] === wanted && isLiveWindow(window) ? [window] : []));
 }
@@ -153,6 +153,6 @@ export function registerRecordingEditor(): void {
   });
   registerIpc('hide-editor-until-closed', ({ sender }) => {
     const window = BrowserWindow.fromWebContents(sender);
-    if (window && hideUntilClosed(window)) bringDockBack();
+    if (window && hideUntilClosed(window)) showDockIfNoEditorIsOpen();
   });
 }

@@ -43,7 +43,7 @@ function listVideos({ videoPaths, videoPath, videoFilePaths, videoFilePath }: Pa
 }
 
 /** Returns the path of an optional file, or null if it is missing. */
-async function findSideFile(value: unknown, label: string, admit = assertManagedReadPath): Promise<string | null> {
+async function findOptionalFile(value: unknown, label: string, admit = assertManagedReadPath): Promise<string | null> {
   if (!value) return null;
   try {
     return await admit(assertAbsolutePath(value, label), label);
@@ -68,7 +68,7 @@ async function normalizeRecording(payload: Payload): Promise<string | null> {
   );
   const sourcePath = payload.sourcePath ?? videos[0];
   const camera = payload.cameraPath ?? payload.cameraFilePath;
-  const cameraFilePath = await findSideFile(camera, 'cameraPath', copyIntoManagedTempIfNeeded);
+  const cameraFilePath = await findOptionalFile(camera, 'cameraPath', copyIntoManagedTempIfNeeded);
   const { cameraStartOffsetSeconds: offset, cameraPauseShiftsSeconds: shifts } = payload;
   const hasOffset = cameraFilePath !== null && isFiniteNumber(offset);
   return JSON.stringify({
@@ -76,8 +76,8 @@ async function normalizeRecording(payload: Payload): Promise<string | null> {
     sourcePath: typeof sourcePath === 'string' && sourcePath !== videoFilePaths[0] ? sourcePath : undefined,
     isImported: payload.isImported === true || undefined,
     videoFilePaths: videoFilePaths.length > 1 ? videoFilePaths : undefined,
-    cursorDataPath: await findSideFile(payload.cursorPath ?? payload.cursorDataPath, 'cursorPath'),
-    annotationDataPath: await findSideFile(payload.annotationPath ?? payload.annotationDataPath, 'annotationPath'),
+    cursorDataPath: await findOptionalFile(payload.cursorPath ?? payload.cursorDataPath, 'cursorPath'),
+    annotationDataPath: await findOptionalFile(payload.annotationPath ?? payload.annotationDataPath, 'annotationPath'),
     hasMicAudio: await hasSound(payload, videoFilePaths[0]!),
     cameraFilePath,
     cameraStartOffsetSeconds: hasOffset ? offset : undefined,

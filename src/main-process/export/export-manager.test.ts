@@ -21,17 +21,17 @@ import { registerExportJobs } from './register-export-jobs';
 let folder: string;
 let updates: ExportJobSnapshot[];
 const onExportCompleted = vi.fn();
-const onUnseenEnd = vi.fn();
+const onEndWithoutPage = vi.fn();
 const manager = new ExportManager({
   broadcastUpdate: (snapshot) => updates.push(snapshot),
   onExportCompleted,
-  onUnseenEnd,
+  onEndWithoutPage,
 });
 registerExportJobs(manager);
 registerExportPreparation();
 let neededElsewhere: string | null = null;
 providePartialServices({
-  editorRecovery: { isNeededBesidePage: async (_pageId, entry) => entry === neededElsewhere },
+  editorRecovery: { isNeededByOthers: async (_pageId, entry) => entry === neededElsewhere },
 });
 
 beforeEach(async () => {
@@ -41,7 +41,7 @@ beforeEach(async () => {
   vi.spyOn(app, 'getPath').mockReturnValue(folder);
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   onExportCompleted.mockClear();
-  onUnseenEnd.mockClear();
+  onEndWithoutPage.mockClear();
   await registerManagedRoot(folder);
 });
 afterEach(() => void vi.useRealTimers());
@@ -175,7 +175,7 @@ test('an export that ends after its window has closed is announced', async () =>
   // Every editor requests this list when it opens.
   manager.listJobs(open.webContents as never);
   for (const jobId of jobIds) manager.reportUpdate(jobId, { status: 'failed' });
-  expect(onUnseenEnd.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual([inFolder('left')]);
+  expect(onEndWithoutPage.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual([inFolder('left')]);
   await untilEnd();
 
   startFor('quit', open);

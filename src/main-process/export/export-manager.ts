@@ -31,7 +31,7 @@ interface ExportManagerOptions {
   broadcastUpdate(snapshot: ExportJobSnapshot): void;
   onExportCompleted(snapshot: ExportJobSnapshot): void;
   /** Called when a job ends whose page has closed and can't show the result. */
-  onUnseenEnd(snapshot: ExportJobSnapshot): void;
+  onEndWithoutPage(snapshot: ExportJobSnapshot): void;
 }
 
 function createFirstSnapshot(jobId: string, request: ExportStartRequest): ExportJobSnapshot {
@@ -127,7 +127,7 @@ export class ExportManager {
     this.options.broadcastUpdate(snapshot);
     job.starter.onUpdate?.(snapshot);
     if (snapshot.status === 'completed') this.options.onExportCompleted(snapshot);
-    if (isTerminalStatus(snapshot.status) && job.starter.page?.isDestroyed()) this.options.onUnseenEnd(snapshot);
+    if (isTerminalStatus(snapshot.status) && job.starter.page?.isDestroyed()) this.options.onEndWithoutPage(snapshot);
   }
 
   cancelJob(jobId: string): void {

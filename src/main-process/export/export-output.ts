@@ -23,7 +23,7 @@ interface ExportOutput {
 const outputs = new Map<string, ExportOutput>();
 
 /** Removes a page's output, so that its token is no longer valid. */
-function takeOutput(token: string, page: WebContents): ExportOutput | null {
+function unregisterOutput(token: string, page: WebContents): ExportOutput | null {
   const output = outputs.get(token);
   if (output?.page !== page) return null;
   outputs.delete(token);
@@ -37,7 +37,7 @@ async function discard({ file, filePath }: Pick<ExportOutput, 'file' | 'filePath
 }
 
 async function abortOutput(token: string, page: WebContents): Promise<void> {
-  const output = takeOutput(token, page);
+  const output = unregisterOutput(token, page);
   if (output) await discard(output);
 }
 
@@ -74,7 +74,7 @@ async function writeOutput(page: WebContents, token: unknown, position: unknown,
 }
 
 async function finalizeOutput(page: WebContents, token: unknown): Promise<void> {
-  const output = takeOutput(assertNonEmptyString(token, 'token'), page);
+  const output = unregisterOutput(assertNonEmptyString(token, 'token'), page);
   if (!output) throw new Error('Invalid export output token.');
   try {
     await output.file.sync();

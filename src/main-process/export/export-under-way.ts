@@ -9,7 +9,7 @@ const preparingPages = new Set<WebContents>();
 /** Whether quitting the application would cancel an export, including that of a share. */
 export const isExportUnderWay = (): boolean => preparingPages.size > 0 || isAnyMediaExported();
 
-export const isPreparedBy = (pageId: number): boolean => [...preparingPages].some(({ id }) => id === pageId);
+export const isExportPreparedByPage = (pageId: number): boolean => [...preparingPages].some(({ id }) => id === pageId);
 
 export function registerExportPreparation(): void {
   registerIpcEvent('export:preparing', ({ sender: page }, isPreparing) => {

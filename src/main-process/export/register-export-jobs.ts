@@ -20,7 +20,7 @@ export function registerExportJobs(manager: ExportManager): void {
     const trusted = await assertExportStartRequest(request, roots);
     const { finalPath } = trusted.outputTarget;
     // The file may be an exported video that is open in another editor. Replacing it would change that editor's source.
-    if (await services.editorRecovery.isNeededBesidePage(page.id, finalPath)) {
+    if (await services.editorRecovery.isNeededByOthers(page.id, finalPath)) {
       throw new Error(`"${finalPath}" is used in another project, which would lose it. Choose another name.`);
     }
     return manager.startJob(trusted, { page });

@@ -5,7 +5,7 @@ import { ExportManager } from './export-manager';
 import { registerExportManifests } from './export-manifests';
 import { registerExportOutputs } from './export-output';
 import { recordExportReceipt } from './export-receipt';
-import { isExportUnderWay, isPreparedBy, registerExportPreparation } from './export-under-way';
+import { isExportPreparedByPage, isExportUnderWay, registerExportPreparation } from './export-under-way';
 import { registerFileStore } from './file-store';
 import { deleteInterruptedExportFiles, discardRequest } from './job-files';
 import { holdMedia, isBeingExported, isExportUnfinished, untilExported } from './media-in-use';
@@ -17,7 +17,7 @@ export function registerExport(): void {
   const manager = new ExportManager({
     broadcastUpdate: (snapshot) => sendToAllWindows('export:job-update', snapshot),
     onExportCompleted: recordExportReceipt,
-    onUnseenEnd: (snapshot) => services.notifications.announceExport(snapshot),
+    onEndWithoutPage: (snapshot) => services.notifications.announceExport(snapshot),
   });
   provideServices({
     exports: {
@@ -28,7 +28,7 @@ export function registerExport(): void {
       isBeingExported,
       isExportUnfinished,
       isExportUnderWay,
-      isPreparedBy,
+      isExportPreparedByPage,
       untilExported,
       ownsOutput: (sender, temporaryPath) => manager.ownsOutput(sender, temporaryPath),
       stopEveryEngine: () => manager.stopEveryEngine(),

@@ -30,7 +30,7 @@ function isReceipt(value: unknown): value is DashboardReceipt {
   );
 }
 
-function resolvePlace(filePath: string): string {
+function resolveRealPath(filePath: string): string {
   try {
     return realpathSync.native(filePath);
   } catch {
@@ -47,7 +47,7 @@ const nameOf = (filePath: string) => path.basename(filePath).normalize().toLower
 function isOfFile(filePath: string): (receipt: DashboardReceipt) => boolean {
   return (receipt) =>
     receipt.filePath === filePath ||
-    (nameOf(receipt.filePath) === nameOf(filePath) && resolvePlace(receipt.filePath) === resolvePlace(filePath));
+    (nameOf(receipt.filePath) === nameOf(filePath) && resolveRealPath(receipt.filePath) === resolveRealPath(filePath));
 }
 
 /** The list of recent files, the newest first. */

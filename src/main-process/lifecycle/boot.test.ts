@@ -50,7 +50,7 @@ providePartialServices({
   },
   capturePreview: { warmCapturePreviewPool: note('warm the card') },
   captureDock: {
-    makeWayForEditor: () => {},
+    hideDockForEditor: () => {},
     stayBelowDialog: () => () => {},
     startDockActivationTrace: () => {},
     traceDock: () => {},

@@ -3,21 +3,21 @@ import { app, type BrowserWindow } from 'electron';
 /** Time limit, since a launch may open no visible window. */
 const LIMIT_MS = 10_000;
 
-let tellSeen = () => {};
+let markSeen = () => {};
 
 /**
  * Resolves when the first window is visible. Other work waits for this, because it would slow down the page that the
  * user is waiting for.
  */
 export const firstWindowSeen = new Promise<void>((resolve) => {
-  tellSeen = resolve;
+  markSeen = resolve;
 });
 
 /** Starts waiting for the first window. Call this before any window opens. */
 export function followFirstWindow(): void {
   app.once('browser-window-created', (_event, window: BrowserWindow) => {
     // The window is shown by another listener of this event, so this one waits for the next tick.
-    window.once('ready-to-show', () => setImmediate(tellSeen));
+    window.once('ready-to-show', () => setImmediate(markSeen));
   });
-  setTimeout(tellSeen, LIMIT_MS).unref();
+  setTimeout(markSeen, LIMIT_MS).unref();
 }

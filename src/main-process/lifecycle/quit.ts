@@ -32,7 +32,7 @@ function stopTranscripts(): void {
   services.transcripts.terminateIdleTranscriptWorker();
 }
 
-function stayWhileAnEditorIsAsked(event: Event): void {
+function keepOpenWhileEditorsClose(event: Event): void {
   if (appState.isAppQuitting && getPreferredEditorWindow()) event.preventDefault();
 }
 
@@ -42,8 +42,8 @@ function stayWhileAnEditorIsAsked(event: Event): void {
  */
 function letWindowsWaitForEditors(): void {
   for (const window of BrowserWindow.getAllWindows()) {
-    window.off('close', stayWhileAnEditorIsAsked);
-    window.once('close', stayWhileAnEditorIsAsked);
+    window.off('close', keepOpenWhileEditorsClose);
+    window.once('close', keepOpenWhileEditorsClose);
   }
 }
 
@@ -94,7 +94,7 @@ export function continueQuit(): void {
   for (const window of BrowserWindow.getAllWindows()) if (!window.isDestroyed()) window.close();
 }
 
-function findReasonToStay(): { message: string; detail: string } | null {
+function findReasonAgainstRestart(): { message: string; detail: string } | null {
   if (services.cursorTracker.isTracking) {
     return { message: 'Lumarek is recording.', detail: 'Stop the recording before you restart.' };
   }
@@ -109,7 +109,7 @@ function findReasonToStay(): { message: string; detail: string } | null {
  * request to relaunch can't be withdrawn and would affect a later quit.
  */
 export function restart(kind: RestartKind): boolean {
-  const reason = findReasonToStay();
+  const reason = findReasonAgainstRestart();
   if (reason) {
     void showMessageBox({ type: 'info', ...reason, buttons: ['OK'] });
     return false;
@@ -154,7 +154,7 @@ function finishQuit(event: Event): void {
 }
 
 /** Reopens the application after a failed update, which has closed all windows and removed the shortcuts. */
-function goOnWithoutUpdate(error: Error): void {
+function resumeAfterFailedUpdate(error: Error): void {
   if (restartKind !== 'updating') return;
   cancelQuit();
   handleActivation();
@@ -163,7 +163,7 @@ function goOnWithoutUpdate(error: Error): void {
 
 export function installQuitHandlers(): void {
   app.on('before-quit', prepareToQuit);
-  autoUpdater.on('error', goOnWithoutUpdate);
+  autoUpdater.on('error', resumeAfterFailedUpdate);
   app.on('will-quit', finishQuit);
   app.on('window-all-closed', () => {
     if (appState.isAppQuitting || !isMac()) app.quit();

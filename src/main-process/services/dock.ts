@@ -15,7 +15,7 @@ export interface CaptureDockService {
   /** Hides the dock at its page's request. Ignored if the page has been sent a new view in the meantime. */
   hideDockForPage(): void;
   /** Hides the dock, except during a selection or a recording. */
-  makeWayForEditor(): void;
+  hideDockForEditor(): void;
   /** Hides the dock and ends any selection for an editor that the user has opened. A running recording continues. */
   clearScreenForEditor(): void;
   moveDockToDisplay(display: Display): void;

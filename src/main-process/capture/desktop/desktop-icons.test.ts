@@ -30,7 +30,7 @@ const commands = () => {
 };
 const areShown = () => readFileSync(at('shown'), 'utf8').trim() === 'true';
 /** Whether both the flag and the launch agent that restore the icons are installed. */
-const isNetInstalled = () => {
+const isRestoreInstalled = () => {
   const parts = ['desktop-icons-hidden.flag', 'Library/LaunchAgents/com.lumarek.restore-desktop-icons.plist'];
   const [flag, agent] = parts.map((name) => existsSync(at(name)));
   expect(flag).toBe(agent);
@@ -59,9 +59,9 @@ test('the icons go and come back, each with one restart of the Finder', async ()
   expect(commands()).toEqual(
     ['false', 'true', 'false'].flatMap((value) => [`CreateDesktop ${value}`, 'killall Finder']),
   );
-  expect([areShown(), isNetInstalled()]).toEqual([false, true]);
+  expect([areShown(), isRestoreInstalled()]).toEqual([false, true]);
   await desktopIcons.setDesktopIconsHidden(false);
-  expect([areShown(), isNetInstalled()]).toEqual([true, false]);
+  expect([areShown(), isRestoreInstalled()]).toEqual([true, false]);
 });
 
 test('what brings them back is there before they go', async () => {
@@ -74,7 +74,7 @@ test('a Finder that doesn’t restart keeps its icons, also at its next start', 
   provideFinder({ killall: 'exit 1' });
   expect(await desktopIcons.setDesktopIconsHidden(true)).toBe(false);
   expect(readFileSync(at('setting'), 'utf8')).toBe('true\n');
-  expect(isNetInstalled()).toBe(false);
+  expect(isRestoreInstalled()).toBe(false);
 });
 
 test('icons that can’t be shown again stay under the care of the next start', async () => {
@@ -82,12 +82,12 @@ test('icons that can’t be shown again stay under the care of the next start', 
   provideFinder({ killall: 'exit 1' });
   expect(await desktopIcons.setDesktopIconsHidden(false)).toBe(false);
   desktopIcons.restoreBeforeQuit();
-  expect(isNetInstalled()).toBe(true);
+  expect(isRestoreInstalled()).toBe(true);
 
   provideFinder();
   commands();
   desktopIcons.restoreAfterCrash();
-  await vi.waitFor(() => expect(isNetInstalled()).toBe(false));
+  await vi.waitFor(() => expect(isRestoreInstalled()).toBe(false));
   expect([areShown(), commands()]).toEqual([true, ['CreateDesktop true', 'killall Finder']]);
 });
 
@@ -95,7 +95,7 @@ test('a start removes an agent that has brought the icons back but not deleted i
   installDesktopIconsLaunchAgent();
   rmSync(at('desktop-icons-hidden.flag'));
   desktopIcons.restoreAfterCrash();
-  await vi.waitFor(() => expect(isNetInstalled()).toBe(false));
+  await vi.waitFor(() => expect(isRestoreInstalled()).toBe(false));
 });
 
 test('a hiding that fails leaves the care of icons that a crash has left hidden', async () => {
@@ -103,7 +103,7 @@ test('a hiding that fails leaves the care of icons that a crash has left hidden'
   provideFinder({ defaults: 'exit 1' });
   desktopIcons.restoreAfterCrash();
   expect(await desktopIcons.setDesktopIconsHidden(true)).toBe(false);
-  expect(isNetInstalled()).toBe(true);
+  expect(isRestoreInstalled()).toBe(true);
 });
 
 test('a quit waits until the icons are back, and does nothing when they are there', async () => {
@@ -111,14 +111,14 @@ test('a quit waits until the icons are back, and does nothing when they are ther
   expect(commands()).toEqual([]);
   await desktopIcons.setDesktopIconsHidden(true);
   desktopIcons.restoreBeforeQuit();
-  expect([areShown(), isNetInstalled()]).toEqual([true, false]);
+  expect([areShown(), isRestoreInstalled()]).toEqual([true, false]);
 });
 
 test('a quit that is called off hides them again, unless nobody wants that any more', async () => {
   await desktopIcons.setDesktopIconsHidden(true);
   desktopIcons.restoreBeforeQuit();
   desktopIcons.resumeAfterQuit();
-  await vi.waitFor(() => expect([areShown(), isNetInstalled()]).toEqual([false, true]));
+  await vi.waitFor(() => expect([areShown(), isRestoreInstalled()]).toEqual([false, true]));
 
   desktopIcons.restoreBeforeQuit();
   await desktopIcons.setDesktopIconsHidden(false);
@@ -131,9 +131,9 @@ test('a quit that is called off hides them again, unless nobody wants that any m
 test('a hide that is under way at the quit leaves what shows the icons again', async () => {
   provideFinder({ defaults: `until [ "$4" = true ] || [ -e '${at('released')}' ]; do sleep 0.01; done` });
   const hiding = desktopIcons.setDesktopIconsHidden(true);
-  await vi.waitFor(() => expect(isNetInstalled()).toBe(true));
+  await vi.waitFor(() => expect(isRestoreInstalled()).toBe(true));
   desktopIcons.restoreBeforeQuit();
-  expect(isNetInstalled()).toBe(true);
+  expect(isRestoreInstalled()).toBe(true);
   writeFileSync(at('released'), '');
   await hiding;
 });

@@ -24,7 +24,7 @@ let areIconsHidden = false;
 /**
  * True if a quit has shown icons that a running capture wants hidden. They are hidden again if the quit is cancelled.
  */
-let areOwedAfterQuit = false;
+let mustHideAfterCancelledQuit = false;
 let lastOperation: Promise<unknown> = Promise.resolve();
 let openOperations = 0;
 
@@ -66,7 +66,7 @@ async function hideIcons(): Promise<void> {
 }
 
 function setDesktopIconsHidden(hidden: boolean): Promise<boolean> {
-  areOwedAfterQuit = false;
+  mustHideAfterCancelledQuit = false;
   return queueDesktopIconsOp(() => applyDesktopIconsHidden(hidden));
 }
 
@@ -100,7 +100,7 @@ function restoreBeforeQuit(): void {
     console.error('Failed to restore desktop icons at quit:', error);
     return;
   }
-  areOwedAfterQuit = areIconsHidden;
+  mustHideAfterCancelledQuit = areIconsHidden;
   areIconsHidden = false;
   // An operation that is still running may hide the icons again after this line. The next start then restores them.
   if (openOperations === 0) removeDesktopIconsLaunchAgent();
@@ -111,7 +111,7 @@ export const desktopIcons: DesktopIconService = {
   restoreAfterCrash,
   restoreBeforeQuit,
   resumeAfterQuit() {
-    if (areOwedAfterQuit) void setDesktopIconsHidden(true);
+    if (mustHideAfterCancelledQuit) void setDesktopIconsHidden(true);
   },
 };
 

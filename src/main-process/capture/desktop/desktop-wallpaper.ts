@@ -60,7 +60,7 @@ async function haveSameBytes(one: string, other: string): Promise<boolean> {
  * Deletes the new import if it equals the last one, since each can take tens of megabytes. Older files are never
  * deleted here: editors, checkpoints and exports may refer to them.
  */
-async function dropSecondCopy(wallpaper: ImportedWallpaper): Promise<ImportedWallpaper> {
+async function reuseIdenticalImport(wallpaper: ImportedWallpaper): Promise<ImportedWallpaper> {
   const last = lastImport?.wallpaper;
   if (!last || !(await haveSameBytes(last.path, wallpaper.path).catch(() => false))) return wallpaper;
   await rm(wallpaper.path, { force: true });
@@ -71,7 +71,7 @@ async function importCurrentDesktopWallpaper(): Promise<ImportedWallpaper> {
   const isFresh = lastImport && Date.now() - lastImport.atMs < DESKTOP_WALLPAPER_CACHE_TTL_MS;
   if (lastImport && isFresh && existsSync(lastImport.wallpaper.path)) return lastImport.wallpaper;
   runningImport ??= importWallpaper()
-    .then(dropSecondCopy)
+    .then(reuseIdenticalImport)
     .then((wallpaper) => {
       lastImport = { wallpaper, atMs: Date.now() };
       return wallpaper;

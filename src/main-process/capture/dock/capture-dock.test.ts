@@ -355,14 +355,14 @@ test('a slow page does not bring the dock back over an editor that has opened me
   captureDock.showDefaultDockViewForActivation();
   vi.advanceTimersByTime(500);
   expect(isInView()).toBe(true);
-  captureDock.makeWayForEditor();
+  captureDock.hideDockForEditor();
   await request('dock:shortcut-rendered');
   expect(dock().isVisible()).toBe(false);
 });
 
 test('the bar of a running recording stays when an editor opens', () => {
   tell('dock:shortcut-surface', 'bar');
-  captureDock.makeWayForEditor();
+  captureDock.hideDockForEditor();
   expect(isInView()).toBe(true);
 });
 

@@ -18,7 +18,7 @@ import { watchEscape } from '../selection/escape-watch';
 import { setAreaPresetShortcuts } from '../shortcuts/area-preset-shortcuts';
 import {
   clearScreenForEditor,
-  makeWayForEditor,
+  hideDockForEditor,
   sendDockShortcutCommand,
   showDefaultDockViewForActivation,
 } from './dock-commands';
@@ -41,7 +41,7 @@ import { beginDockReposition, stopDockReposition } from './dock-reposition';
 import { acknowledgeRenderedDock, hideDockForPage, hideDockWindow, revealDockWindow } from './dock-reveal';
 import { dockState, getDock } from './dock-state';
 import { startDockActivationTrace, traceDock } from './dock-trace';
-import { applyDockCaptureProtection, createDockWindow, getWorkingDock } from './dock-window';
+import { applyDockCaptureProtection, createDockWindow, ensureDockWithPage } from './dock-window';
 
 const commandsOfLibrary = new Map<unknown, DockShortcutCommand>([
   ['record', 'show-recording-dock'],
@@ -74,7 +74,7 @@ function resizeDock(width: unknown, height: unknown): void {
 function showDock(): void {
   services.account.requireVerifiedActiveSession();
   if (!getDock()) createDockWindow();
-  else if (getWorkingDock()) revealDockWindow();
+  else if (ensureDockWithPage()) revealDockWindow();
 }
 
 function getDockDisplay(): DisplayPlace {
@@ -100,7 +100,7 @@ export const captureDock: CaptureDockService = {
   revealDockWindow,
   hideDockWindow,
   hideDockForPage,
-  makeWayForEditor,
+  hideDockForEditor,
   clearScreenForEditor,
   moveDockToDisplay,
   handleDisplayRemoved(display) {

@@ -16,7 +16,7 @@ import { pickers } from '../selection/pickers';
 import { hideDockWindow, showDockWindowAfterRendererAck, showDockWindowForShortcut } from './dock-reveal';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
-import { getWorkingDock } from './dock-window';
+import { ensureDockWithPage } from './dock-window';
 
 /** A repeated command within this time is a key bounce, not a second key press. */
 const REPEATED_COMMAND_MS = 120;
@@ -64,7 +64,7 @@ export function sendDockShortcutCommand(command: DockShortcutCommand): void {
   if (isRepeated(command)) return;
   if (command === 'capture-area-select') traceAreaShortcut();
 
-  const dock = getWorkingDock();
+  const dock = ensureDockWithPage();
   if (!dock) return;
   let reveal = false;
   if (commandsThatShowTheDock.has(command)) reveal = showDockWindowForShortcut();
@@ -78,7 +78,7 @@ export function showDefaultDockViewForActivation(): void {
   // Closes an area selection, but keeps the frame around an area that is being recorded.
   if (areaSelection.isAreaSelectionShown) areaSelection.parkAreaSelectionWindow();
   pickers.closeWindowSelectionOverlay();
-  const dock = getWorkingDock();
+  const dock = ensureDockWithPage();
   if (!dock) return;
   const reveal = showDockWindowAfterRendererAck();
   const command = getDefaultLaunchCommand();
@@ -93,7 +93,7 @@ const isSelecting = () =>
  * Hides the dock when an editor opens, because a visible dock catches Escape in every window. During a selection or a
  * recording the dock stays, since nothing else could end them.
  */
-export function makeWayForEditor(): void {
+export function hideDockForEditor(): void {
   if (!isSelecting() && dockState.surface !== 'bar') hideDockWindow();
 }
 

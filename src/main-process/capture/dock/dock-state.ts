@@ -58,7 +58,7 @@ export const isInside = (point: { x: number; y: number }, rectangle: Rectangle, 
   point.y < rectangle.y + rectangle.height + margin;
 
 /** Whether a click at this point goes to the dock instead of the window below. */
-export function takesPressAt(point: { x: number; y: number }): boolean {
+export function isClickOnDock(point: { x: number; y: number }): boolean {
   const dock = getDock();
   return dock !== null && dockState.isMouseInteractive && isInside(point, dock.getBounds());
 }

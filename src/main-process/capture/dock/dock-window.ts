@@ -62,7 +62,7 @@ function followWindow(dock: BrowserWindow): void {
   dock.on('focus', () => traceDock('dock-window-focus'));
   dock.on('blur', () => traceDock('dock-window-blur'));
   dock.once('closed', () => {
-    endWorkOfPage();
+    cleanUpAfterPage();
     dockState.isMouseInteractive = false;
     dockState.isLowered = false;
     dockState.contentBounds = null;
@@ -72,7 +72,7 @@ function followWindow(dock: BrowserWindow): void {
 }
 
 /** Stops the dock's global shortcuts, timers and watchers. */
-function releaseMachine(): void {
+function releaseShortcutsAndTimers(): void {
   setRecordingDrawShortcutActive(false);
   watchEscape(false);
   setAreaPresetShortcuts(0);
@@ -86,9 +86,9 @@ function releaseMachine(): void {
  * Ends everything that a lost page has started, since the page controls the whole capture. The recorder finishes its
  * file by itself when its page is gone.
  */
-function endWorkOfPage(): void {
+function cleanUpAfterPage(): void {
   attemptEach('lost dock', {
-    'release the machine': releaseMachine,
+    'release the machine': releaseShortcutsAndTimers,
     'stop the cursor track': () => void cursorTracker.stop(),
     'end the strokes': () => annotationRecording.terminateAnnotationRecording(),
     'close the draw overlay': () => drawOverlay.closeDrawOverlayWindow(),
@@ -107,7 +107,7 @@ function handlePageLost(_dock: BrowserWindow, { reason }: RenderProcessGoneDetai
   console.error(`[dock] renderer gone (${reason}); reaping capture resources`);
   isPageLost = true;
   hideDockWindow();
-  endWorkOfPage();
+  cleanUpAfterPage();
 }
 
 function openDock(showOnReady: boolean): void {
@@ -144,7 +144,7 @@ function openDock(showOnReady: boolean): void {
 }
 
 /** Reloads the page after its process has crashed. */
-function revivePage(dock: BrowserWindow): void {
+function reloadPage(dock: BrowserWindow): void {
   isPageLost = false;
   startDockBoundsWatcher();
   void offerUnopenedRecordings();
@@ -162,15 +162,15 @@ export function createDockWindow({ showOnReady = true } = {}): void {
     openDock(showOnReady);
     return;
   }
-  if (isPageLost) revivePage(dock);
+  if (isPageLost) reloadPage(dock);
   if (showOnReady) revealDockWindow();
   dock.focus();
 }
 
 /** Returns the dock, creating it or reloading its page if necessary. A new dock stays hidden. */
-export function getWorkingDock(): BrowserWindow | null {
+export function ensureDockWithPage(): BrowserWindow | null {
   const dock = getDock();
   if (!dock) createDockWindow({ showOnReady: false });
-  else if (isPageLost) revivePage(dock);
+  else if (isPageLost) reloadPage(dock);
   return getDock();
 }

@@ -5,7 +5,7 @@ import type { SCKStatusEvent } from '#contracts/capture/recording';
 import { isLiveWindow } from '../../app-state';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { hasArea } from '../desktop/read-rectangle';
-import { takesPressAt } from '../dock/dock-state';
+import { isClickOnDock } from '../dock/dock-state';
 import { annotationRecording } from './annotation-recording';
 import { CursorJournal } from './cursor-journal';
 import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
@@ -73,7 +73,7 @@ export class CursorTracker {
     });
     startMouseButtonTracking((buttons) => {
       // The dock isn't visible in the video, so a click on it must not look like a click on the window below.
-      const isOnDock = buttons.pressed && takesPressAt(screen.getCursorScreenPoint());
+      const isOnDock = buttons.pressed && isClickOnDock(screen.getCursorScreenPoint());
       this.#buttonChanges.push(isOnDock ? { pressed: false } : buttons);
     });
     this.#timers = [

@@ -6,7 +6,7 @@ import type { DrawOverlayService } from '../../services/recording';
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
 import { isSenderOf } from '../../shell/ipc/sender-windows';
 import { hasArea } from '../desktop/read-rectangle';
-import { tellDock } from '../dock/tell-dock';
+import { sendToDock } from '../dock/send-to-dock';
 import { createFloatingWindow, showWithoutFocus } from '../floating-window';
 import { annotationRecording } from './annotation-recording';
 import { cursorTracker } from './cursor-tracking';
@@ -68,7 +68,7 @@ function handleClosed(overlay: BrowserWindow): void {
   appWindows.drawOverlay = null;
   isOpenRequested = false;
   stopInputEventForwarder();
-  tellDock('draw-closed');
+  sendToDock('draw-closed');
 }
 
 function showDrawOverlayWindow(): void {
@@ -149,7 +149,7 @@ export function registerDrawOverlay(): void {
   registerIpc('close-draw-overlay', closeDrawOverlayWindow);
   registerIpc('set-draw-color', (_event, value) => setDrawColor(value));
   registerIpc('get-draw-color', () => color);
-  registerIpc('request-close-drawing', () => tellDock('draw-close-requested'));
+  registerIpc('request-close-drawing', () => sendToDock('draw-close-requested'));
   registerIpcEvent('draw-overlay-ready', ({ sender }) => {
     if (!isSenderOf(getOverlay(), sender)) return;
     if (phase === 'loading') phase = 'ready';

@@ -7,7 +7,7 @@ import { appState, appWindows, isLiveWindow } from '../../app-state';
 import { services } from '../../services';
 import { onPageEnd, type PageEnd } from '../../shell/ipc/on-page-end';
 import { DisplaySleepBlocker } from './display-sleep-blocker';
-import { createRecordingFile, holdRecording } from './recordings-folder';
+import { createRecordingFile, protectFromCleanup } from './recordings-folder';
 
 const MAX_ACTIVE_SESSIONS = 4;
 const MAX_RECORDING_STREAM_CHUNK_BYTES = 64 * 1024 * 1024;
@@ -25,7 +25,7 @@ interface RecordingStream {
   readonly filePath: string;
   readonly file: FileHandle;
   readonly forgetPage: () => void;
-  readonly letSweepsPass: () => void;
+  readonly endProtection: () => void;
   readonly displaySleep: DisplaySleepBlocker;
   /** Settles when all data appended so far has been written or has failed. */
   written: Promise<void>;
@@ -53,7 +53,7 @@ async function closeStream(token: string, stream: RecordingStream): Promise<void
   stream.forgetPage();
   stream.displaySleep.allow();
   await stream.written;
-  stream.letSweepsPass();
+  stream.endProtection();
   await stream.file.close();
 }
 
@@ -73,7 +73,7 @@ async function dropStream(token: string, stream: RecordingStream, isPageLost: bo
  * Whether the user may miss the recording of a page that has ended. Closing the page means that the recording isn't
  * wanted, but a crash, a quit or a sign-out doesn't.
  */
-const mayMissRecording = (end: PageEnd) =>
+const isRecordingStillWanted = (end: PageEnd) =>
   end === 'lost' || appState.isAppQuitting || !services.account.hasVerifiedActiveSession();
 
 export async function beginRecordingStream(
@@ -103,8 +103,8 @@ export async function beginRecordingStream(
       page,
       filePath,
       file,
-      forgetPage: onPageEnd(page, (end) => dropStream(token, stream, isDock || mayMissRecording(end))),
-      letSweepsPass: holdRecording(filePath),
+      forgetPage: onPageEnd(page, (end) => dropStream(token, stream, isDock || isRecordingStillWanted(end))),
+      endProtection: protectFromCleanup(filePath),
       displaySleep: new DisplaySleepBlocker(),
       written: Promise.resolve(),
       failure: null,

@@ -9,7 +9,7 @@ import { provideHelper } from '../../testing/provide-helper';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { registerRecordingStreams } from './recording-streams';
-import { holdRecording, recordingsFolder } from './recordings-folder';
+import { protectFromCleanup, recordingsFolder } from './recordings-folder';
 
 const MIB = 1024 * 1024;
 const webm = { kind: 'screen', mimeType: 'video/webm;codecs=vp9' };
@@ -290,7 +290,7 @@ test('the sweep deletes recordings that nobody has written to for a day', async 
     await utimes(path.join(folder, name), hoursAgo(hours), hoursAgo(hours));
   }
   leasedPaths.add(path.join(folder, 'voiceover-4.mp4'));
-  const release = holdRecording(path.join(folder, 'voiceover-6.mp4'));
+  const release = protectFromCleanup(path.join(folder, 'voiceover-6.mp4'));
   await recordingsFolder.cleanupRecordingsDir();
   expect((await files()).sort()).toEqual(
     [

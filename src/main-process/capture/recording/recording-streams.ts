@@ -44,7 +44,7 @@ function readPictureTimes(value: unknown): PictureTimes | null {
 }
 
 /** Returns when the video began, or nothing if the video can't be read. */
-async function findStart(filePath: string, value: unknown): Promise<Pick<RecordedStream, 'startedAtEpochMs'>> {
+async function findStartTime(filePath: string, value: unknown): Promise<Pick<RecordedStream, 'startedAtEpochMs'>> {
   const pictureTimes = readPictureTimes(value);
   if (!pictureTimes) return {};
   try {
@@ -67,7 +67,7 @@ export function registerRecordingStreams(): void {
   registerIpc('recording-stream:finish', async ({ sender }, end) => {
     const { token, cursorData, pictureTimes, isCutShort } = isJsonObject(end) ? end : {};
     const { filePath, kind } = await finishRecordingStream(token, sender, isCutShort === true);
-    const start = await findStart(filePath, pictureTimes);
+    const start = await findStartTime(filePath, pictureTimes);
     if (kind === 'screen') return { ...(await addCursorData(filePath, cursorData)), ...start };
     // A full disk has no room for a second video.
     if (kind === 'camera' && !isCutShort) return { ...(await addIndex(filePath)), ...start };

@@ -21,7 +21,7 @@ const LATEST_CAMERA_START_MS = 15_000;
 export const namedAtMs = (name: string) => Number(name.split('-')[1]);
 
 /** Recordings that are being written, by name. Each promise resolves when writing has ended. */
-const heldRecordings = new Map<string, Promise<void>>();
+const protectedRecordings = new Map<string, Promise<void>>();
 
 /** Returns the common name of a recording's files: `sck-17` for `sck-17.mp4` and `sck-17-seg2.mp4`. */
 const getRecordingName = (filePath: string) => /^([a-z]+-\d+|.+)/.exec(path.basename(filePath))![0];
@@ -80,7 +80,7 @@ export async function saveRecordingData(kind: 'cursor' | 'annotation', json: str
  * Protects a recording from the clean-up until the returned function is called. Its files' times are updated regularly,
  * so that they aren't outdated if a crash ends a long pause.
  */
-export function holdRecording(filePath: string): () => void {
+export function protectFromCleanup(filePath: string): () => void {
   const name = getRecordingName(filePath);
   const touch = async () => {
     const now = new Date();
@@ -88,7 +88,7 @@ export function holdRecording(filePath: string): () => void {
   };
   const timer = setInterval(touch, REFRESH_INTERVAL_MS).unref();
   let end = () => {};
-  heldRecordings.set(
+  protectedRecordings.set(
     name,
     new Promise((resolve) => {
       end = resolve;
@@ -96,14 +96,14 @@ export function holdRecording(filePath: string): () => void {
   );
   return () => {
     clearInterval(timer);
-    heldRecordings.delete(name);
+    protectedRecordings.delete(name);
     end();
   };
 }
 
 /** Waits until all recordings with matching names have been written. */
 export const untilWritten = (names: RegExp): Promise<unknown> =>
-  Promise.all([...heldRecordings].flatMap(([name, written]) => (names.test(name) ? [written] : [])));
+  Promise.all([...protectedRecordings].flatMap(([name, written]) => (names.test(name) ? [written] : [])));
 
 /** Deletes files if possible. The clean-up tries again later. */
 async function deleteFiles(files: string[], reason: string): Promise<void> {
@@ -126,7 +126,7 @@ async function listUnusedRecordings(): Promise<Map<string, string[]>> {
   }
   const leasedPaths = services.editorRecovery.getLeasedPaths();
   const isNeeded = ([name, files]: [string, string[]]) =>
-    heldRecordings.has(name) || files.some((file) => leasedPaths.has(file));
+    protectedRecordings.has(name) || files.some((file) => leasedPaths.has(file));
   return new Map([...recordings].filter((recording) => !isNeeded(recording)));
 }
 
@@ -134,7 +134,7 @@ async function listUnusedRecordings(): Promise<Map<string, string[]>> {
  * Drops empty files. A recorder that crashes right after creating a file leaves it empty, and an editor could then open
  * none of the files.
  */
-async function keepWritten(files: string[]): Promise<string[]> {
+async function dropEmptyFiles(files: string[]): Promise<string[]> {
   const sizes = await Promise.all(
     files.map((file) =>
       stat(file).then(
@@ -165,11 +165,11 @@ export async function findUnopenedRecordings(): Promise<UnopenedRecordingFiles[]
     .sort((one, other) => namedAtMs(one) - namedAtMs(other) || other.localeCompare(one));
   const found = videos.map(async (name, index): Promise<UnopenedRecordingFiles[]> => {
     const screenFiles = recordings.get(name)!;
-    const videoPaths = await keepWritten(screenFiles.filter((file) => !isCursorJournal(file)));
+    const videoPaths = await dropEmptyFiles(screenFiles.filter((file) => !isCursorJournal(file)));
     if (!SCREEN_VIDEO.test(name) || videoPaths.length === 0) return [];
     const next = videos[index + 1] ?? '';
     const isItsCamera = CAMERA_VIDEO.test(next) && namedAtMs(next) - namedAtMs(name) < LATEST_CAMERA_START_MS;
-    const cameraPaths = isItsCamera ? await keepWritten(recordings.get(next)!) : [];
+    const cameraPaths = isItsCamera ? await dropEmptyFiles(recordings.get(next)!) : [];
     return [{ videoPaths, cameraPaths, journalPath: screenFiles.find(isCursorJournal) }];
   });
   return (await Promise.all(found)).flat();

@@ -15,7 +15,7 @@ import { readJsonLines } from '../../programs/json-lines';
 import type { ScreenRecorderService } from '../../services/recording';
 import { isCursorJournal } from './cursor-journal';
 import { DisplaySleepBlocker } from './display-sleep-blocker';
-import { discardRecording, holdRecording, listRecordingFiles } from './recordings-folder';
+import { discardRecording, listRecordingFiles, protectFromCleanup } from './recordings-folder';
 
 const STOP_LIMIT_MS = 30_000;
 const DISCARD_LIMIT_MS = 1000;
@@ -64,7 +64,7 @@ let current: Run | null = null;
 let unfinished: Run | null = null;
 
 /** Marks a recorder as ended. Remembers an unfinished recording, since its files may be all that is left of it. */
-function giveUp(run: Run): void {
+function markAsEnded(run: Run): void {
   if (current === run) current = null;
   if (current === null && run.hasStarted && !run.isSettled) unfinished = run;
 }
@@ -125,7 +125,7 @@ function handleLine(run: Run, line: StatusLine): void {
 
 function handleEnd(run: Run): void {
   const endedByItself = run.hasStarted && !run.isSettled && !run.stopOutcome;
-  giveUp(run);
+  markAsEnded(run);
   // After a stop that timed out, another recording may already be running.
   if (current === null) displaySleep.allow();
   if (endedByItself) {
@@ -147,7 +147,7 @@ function spawnRecorder(config: NativeRecordingConfig & { outputPath: string }): 
     onLine: null,
     stopOutcome: null,
   };
-  void run.ended.then(holdRecording(run.outputPath));
+  void run.ended.then(protectFromCleanup(run.outputPath));
   readJsonLines(program.stdout, (line) => {
     if (isJsonObject(line)) handleLine(run, line);
   });
@@ -204,7 +204,7 @@ function requestStop(run: Run): Promise<NativeRecordingResult> {
     };
     const timer = setTimeout(() => {
       run.program.kill('SIGKILL');
-      giveUp(run);
+      markAsEnded(run);
       fail('SCK recorder stop timed out after 30 seconds');
     }, STOP_LIMIT_MS);
 
@@ -219,7 +219,7 @@ function requestStop(run: Run): Promise<NativeRecordingResult> {
     };
     void run.ended.then(() => fail('SCK recorder exited before sending stop confirmation'));
     if (!sendCommand(run, 'stop')) {
-      giveUp(run);
+      markAsEnded(run);
       fail('Failed to send stop command');
     }
   });

@@ -6,7 +6,7 @@ import type { UnopenedRecording } from '../../services/recording';
 import { app } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
-import { holdRecording, recordingsFolder } from './recordings-folder';
+import { protectFromCleanup, recordingsFolder } from './recordings-folder';
 import { offerUnopenedRecordings } from './unopened-recordings';
 
 let folder: string;
@@ -101,7 +101,7 @@ test('a recording that a power cut has ended before a long weekend is still ther
 
 test('a recorder that still finishes its file is waited for', async () => {
   write({ 'sck-1.mp4': '' });
-  const endWriting = holdRecording(at('sck-1.mp4'));
+  const endWriting = protectFromCleanup(at('sck-1.mp4'));
   const search = offerUnopenedRecordings();
   // Enough time for a search that doesn't wait.
   await Promise.race([search, new Promise((resolve) => setTimeout(resolve, 50))]);

@@ -21,7 +21,10 @@ import {
 /**
  * Restores the data that the dock would have sent to the editor. If it can't be read, the video is offered without it.
  */
-async function restoreFacts(journalPath: string, cameraPath: string | undefined): Promise<Partial<UnopenedRecording>> {
+async function restoreRecordingDetails(
+  journalPath: string,
+  cameraPath: string | undefined,
+): Promise<Partial<UnopenedRecording>> {
   try {
     const { track, startedAtEpochMs } = await readCursorJournal(journalPath);
     const cameraStartOffsetSeconds =
@@ -47,7 +50,7 @@ async function offerRecording({ videoPaths, cameraPaths, journalPath }: Unopened
     ...(videoPaths.length > 1 && { videoPaths }),
     hasMicAudio: await hasSoundTrack(videoPath),
     ...(cameraPath && { cameraPath }),
-    ...(journalPath && (await restoreFacts(journalPath, cameraPath))),
+    ...(journalPath && (await restoreRecordingDetails(journalPath, cameraPath))),
   });
   if (journalPath) await rm(journalPath, { force: true });
 }

@@ -15,7 +15,7 @@ import {
   closeCopiedPreview,
   getPreviewedCapture,
   hideCapturePreviewWindow,
-  holdCapturePreview,
+  keepCapturePreviewOpen,
   type PreviewedCapture,
   scheduleCapturePreviewAutoClose,
 } from './preview-card';
@@ -104,7 +104,7 @@ export function registerCapturePreview(): void {
     if (isActiveCapturePreviewSender(sender) && isJsonObject(action)) acceptPreviewImage(action.token);
   });
   registerIpc('capture-preview:extend', ({ sender }, action) => {
-    if (isCurrentCapturePreviewAction(sender, action)) holdCapturePreview();
+    if (isCurrentCapturePreviewAction(sender, action)) keepCapturePreviewOpen();
   });
   registerIpc('capture-preview:release', ({ sender }, action) => {
     if (isCurrentCapturePreviewAction(sender, action)) scheduleCapturePreviewAutoClose();

@@ -7,7 +7,7 @@ import { registerManagedRoot } from '../../shell/files/managed-paths';
 import { app, BrowserWindow, clipboard, ipcMain, screen } from '../../testing/electron-double';
 import { makePicture } from '../../testing/pictures';
 import { temporaryFolder } from '../../testing/temporary-folder';
-import { letMouseThrough, takeInput } from '../selection/selection-overlay';
+import { enableInput, makeClickThrough } from '../selection/selection-overlay';
 import { replaceNeighbours } from '../testing/replace-neighbours';
 import { capturePreview, deliverCapturePreview, prepareCapturePreviewWindow } from './preview-card';
 import { registerCapturePreview } from './preview-card-actions';
@@ -128,18 +128,18 @@ test('the card is out of the way while the next capture is selected, and goes at
   const takesMouse = () => card().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
   const isInView = () => card().isVisible() && card().getOpacity() === 1;
   const overlay = new BrowserWindow() as never;
-  takeInput(overlay);
+  enableInput(overlay);
   const token = await showCapture();
   expect([takesMouse(), isInView()]).toEqual([false, false]);
-  letMouseThrough(overlay);
+  makeClickThrough(overlay);
   expect([takesMouse(), isInView()]).toEqual([true, true]);
 
   await ask('capture-preview:extend', token);
-  takeInput(overlay);
+  enableInput(overlay);
   expect([takesMouse(), isInView()]).toEqual([false, false]);
   await passTime(5320);
   expect(card().isVisible()).toBe(false);
-  letMouseThrough(overlay);
+  makeClickThrough(overlay);
 });
 
 test('a new screenshot takes the place of the last one at once', async () => {

@@ -180,7 +180,7 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
   if (appState.isDev) {
     console.log(`[capture-preview] deliver-to-ready took ${Math.round(performance.now() - startMs)}ms`);
   }
-  makeWayForSelection(card);
+  hideCardDuringSelection(card);
   showWithoutFocus(card);
   scheduleCapturePreviewAutoClose();
 }
@@ -188,7 +188,7 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
 /**
  * Hides the card while the user selects an area or a window, since it would cover part of the screen and catch clicks.
  */
-function makeWayForSelection(card: BrowserWindow): void {
+function hideCardDuringSelection(card: BrowserWindow): void {
   card.setIgnoreMouseEvents(isSelecting());
   card.setOpacity(isSelecting() ? 0 : 1);
 }
@@ -196,7 +196,7 @@ function makeWayForSelection(card: BrowserWindow): void {
 selectionEvents.on('change', () => {
   const card = getCard();
   if (!card?.isVisible()) return;
-  makeWayForSelection(card);
+  hideCardDuringSelection(card);
   // An invisible card can't be held open by the mouse.
   if (isSelecting()) scheduleCapturePreviewAutoClose();
 });
@@ -217,7 +217,7 @@ export function scheduleCapturePreviewAutoClose(delayMs = AUTOCLOSE_MS): void {
 }
 
 /** Keeps the card open while the mouse is over it. */
-export const holdCapturePreview = () => clearTimeout(autoCloseTimer);
+export const keepCapturePreviewOpen = () => clearTimeout(autoCloseTimer);
 
 /** Shows "Copied" on the card for a moment, then closes it. */
 export function closeCopiedPreview(): void {

@@ -24,7 +24,7 @@ export const hadScreencaptureAccess = () => verdict.isGranted;
 export const confirmScreencaptureAccess = () => remember(true);
 
 /** Records a failed capture, so that the next check takes a new test capture. */
-export function doubtScreencaptureAccess(): void {
+export function requireNewAccessCheck(): void {
   verdict.expiresAtMs = 0;
 }
 

@@ -21,7 +21,7 @@ import { pickers } from '../selection/pickers';
 import { type AreaFreeze, type AreaSelectionScreenshot, takeAreaFreeze } from './area-freeze';
 import { deliverCapturePreview, prepareCapturePreviewWindow } from './preview-card';
 import { buildCapturePreviewThumbnail } from './preview-thumbnail';
-import { doubtScreencaptureAccess, hadScreencaptureAccess, validateScreencaptureAccess } from './screencapture-access';
+import { hadScreencaptureAccess, requireNewAccessCheck, validateScreencaptureAccess } from './screencapture-access';
 import { readScreenshotRequest, type ScreenshotRequest } from './screenshot-request';
 import { takePicture, waitForFreeze } from './take-picture';
 
@@ -91,14 +91,14 @@ async function takePermittedPicture(
   try {
     return await takePicture(request, frozen, filePath);
   } catch (error) {
-    doubtScreencaptureAccess();
+    requireNewAccessCheck();
     if (await validateScreencaptureAccess()) throw error;
     throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE, { cause: error });
   }
 }
 
 /** Hides our windows before the screenshot. Returns the frozen picture if there is one. */
-async function clearTheScreen(
+async function hideOwnWindows(
   request: ScreenshotRequest,
   freeze: AreaFreeze | null,
 ): Promise<AreaSelectionScreenshot | null> {
@@ -168,7 +168,7 @@ async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
 
   const freeze = request.useFrozenAreaScreenshot ? takeAreaFreeze() : null;
   try {
-    const frozen = await clearTheScreen(request, freeze);
+    const frozen = await hideOwnWindows(request, freeze);
     const folder = chooseFolder(appState.preferences.captureFolder, getDefaultCaptureRoot());
     const { filePath, ...notice } = await saveWherePossible(folder, { request, timestamp }, frozen);
     if (freeze) finishAreaCaptureTrace(freeze.traceId, 'screenshot-saved', { mode: request.mode });

@@ -9,7 +9,7 @@ import { services } from '../../services';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { showWithoutFocus } from '../floating-window';
 import { traceAreaCapture } from './area-capture-trace';
-import { createSelectionOverlay, OVERLAY_IDLE_TEARDOWN_MS, releaseInput, takeInput } from './selection-overlay';
+import { createSelectionOverlay, disableInput, enableInput, OVERLAY_IDLE_TEARDOWN_MS } from './selection-overlay';
 
 /**
  * Time after which the overlay becomes visible even if its page hasn't answered, because it already catches all clicks.
@@ -94,7 +94,7 @@ interface Showing {
 export function showAreaOverlay(overlay: BrowserWindow, { isActive, traceId, token }: Showing): void {
   keepAreaOverlay();
   unstageReveal();
-  takeInput(overlay);
+  enableInput(overlay);
   // A page that is still loading has no old selection to hide.
   const isStaged = token !== undefined && isAreaPageListening();
   overlay.setOpacity(isStaged ? 0 : 1);
@@ -131,7 +131,7 @@ export function hideAreaOverlay(): void {
   unstageReveal();
   const overlay = getAreaOverlay();
   if (!overlay) return;
-  releaseInput(overlay);
+  disableInput(overlay);
   overlay.hide();
   overlay.setOpacity(0);
   resetAreaPage({ showInstructions: false });
@@ -152,7 +152,7 @@ export function closeAreaOverlay(): void {
   const overlay = getAreaOverlay();
   forgetAreaOverlay();
   if (!overlay) return;
-  releaseInput(overlay);
+  disableInput(overlay);
   overlay.close();
   services.shell.ensureDockIcon('area-overlay-closed');
 }

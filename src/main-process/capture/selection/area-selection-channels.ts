@@ -8,7 +8,7 @@ import { isDockWindowSender, isSenderOf } from '../../shell/ipc/sender-windows';
 import { canBeginTrustedAreaCapture } from '../../shell/launch/authorization';
 import { hasArea, isRectangle } from '../desktop/read-rectangle';
 import { captureDock } from '../dock/capture-dock';
-import { tellDock } from '../dock/tell-dock';
+import { sendToDock } from '../dock/send-to-dock';
 import { areaFreeze } from '../screenshot/area-freeze';
 import { capturePreview } from '../screenshot/preview-card';
 import { pendingAreaShortcut, startAreaCaptureTrace, traceAreaCapture } from './area-capture-trace';
@@ -32,7 +32,7 @@ import {
   parkAreaSelectionWindow,
   queueAreaPreset,
   sendPendingPreset,
-  takeDrawnArea,
+  storeDrawnArea,
   unlockAreaOverlay,
 } from './area-selection';
 import { pickers } from './pickers';
@@ -77,9 +77,9 @@ function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise
 function acceptSelection(area: unknown, channel: 'area-rect-updated' | 'area-rect-preview-updated'): void {
   if (!isRectangle(area)) return;
   const before = getSelectedArea();
-  const selected = takeDrawnArea(area);
+  const selected = storeDrawnArea(area);
   // The dock saves each reported area, so an unchanged preview isn't reported again.
-  if (channel === 'area-rect-updated' || !isDeepStrictEqual(selected, before)) tellDock(channel, selected);
+  if (channel === 'area-rect-updated' || !isDeepStrictEqual(selected, before)) sendToDock(channel, selected);
 }
 
 function acceptReadyPage(): void {
@@ -132,7 +132,7 @@ export function registerAreaSelection(): void {
   listenToOverlay('area-preset-applied', revealAreaOverlay);
   listenToOverlay('area-selection-confirm', () => {
     const area = getSelectedArea();
-    if (area && hasArea(area)) tellDock('area-selection-confirmed');
+    if (area && hasArea(area)) sendToDock('area-selection-confirmed');
   });
   registerIpcEvent('area-selection-preview', (_event, area) => acceptSelection(area, 'area-rect-preview-updated'));
   registerIpcEvent('area-selection-result', (_event, area) => {

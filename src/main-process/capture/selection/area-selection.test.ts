@@ -48,7 +48,7 @@ const messages = () =>
   overlay().webContents.sent.flatMap(([channel, message]) =>
     channel === 'area-message' ? [message as { type: string; token: number }] : [],
   );
-const heardByDock = () => dock.webContents.sent;
+const messagesToDock = () => dock.webContents.sent;
 const selected = () => request('get-area-rect');
 const isInView = () => overlay().isVisible() && overlay().getOpacity() === 1;
 const takesMouse = () => overlay().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
@@ -152,7 +152,7 @@ test.each([
   expect(await selected()).toEqual(applied);
   // The dock already has its remembered areas. Only an area from the list of presets is reported.
   const isStored = 'presetIndex' in preset && preset.presetIndex === 2;
-  expect(heardByDock()).toEqual(applied && isStored ? [['area-rect-updated', applied]] : []);
+  expect(messagesToDock()).toEqual(applied && isStored ? [['area-rect-updated', applied]] : []);
 });
 
 test('a remembered area comes back on its own display; once that is gone, it fits into the dock’s', async () => {
@@ -229,13 +229,13 @@ test('an area that the person changes stays where it is, however far the pointer
   await openOnce();
   await open({ presetRect: area });
   tell('area-selection-preview', area);
-  expect(heardByDock()).toEqual([]);
+  expect(messagesToDock()).toEqual([]);
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(left.bounds);
   expect(await selected()).toMatchObject({ displayId: left.id, ...area });
   const moved = { ...area, x: 120 };
   tell('area-selection-preview', moved);
-  expect(heardByDock()).toEqual([['area-rect-preview-updated', { displayId: left.id, ...moved }]]);
+  expect(messagesToDock()).toEqual([['area-rect-preview-updated', { displayId: left.id, ...moved }]]);
 });
 
 test('the overlay keeps to its display when that changes, and goes to the dock’s when it is gone', async () => {
@@ -307,10 +307,10 @@ test('Escape is for the page of an overlay with the focus, and ends the selectio
   BrowserWindow.focused = overlay();
   areaSelection.handleEscape();
   expect(messages().at(-1)).toEqual({ type: 'escape' });
-  expect(heardByDock()).toEqual([]);
+  expect(messagesToDock()).toEqual([]);
   BrowserWindow.focused = null;
   areaSelection.handleEscape();
-  expect(heardByDock()).toEqual([['area-cancelled']]);
+  expect(messagesToDock()).toEqual([['area-cancelled']]);
 });
 
 test('while its area is recorded, the overlay is a frame that lets every click through', async () => {
@@ -337,7 +337,7 @@ test.each([
   for (const channel of requests) await request(channel);
   overlay().webContents.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 });
   expect(appWindows.areaOverlay).toBeNull();
-  expect(heardByDock()).toEqual(events);
+  expect(messagesToDock()).toEqual(events);
   await open();
   expect(overlay().isVisible()).toBe(false);
 });
@@ -361,10 +361,10 @@ test('Enter confirms an area, and nothing after the selection has ended', async 
   tell('area-selection-confirm');
   ipcMain.message(dock.webContents, 'area-selection-confirm');
   const drawn = { displayId: left.id, ...area };
-  expect(heardByDock()).toEqual([['area-rect-updated', drawn], ['area-selection-confirmed']]);
+  expect(messagesToDock()).toEqual([['area-rect-updated', drawn], ['area-selection-confirmed']]);
   tell('area-selection-cancel');
   tell('area-selection-confirm');
-  expect(heardByDock().slice(2)).toEqual([['area-cancelled']]);
+  expect(messagesToDock().slice(2)).toEqual([['area-cancelled']]);
   expect(await selected()).toBeNull();
 });
 

@@ -14,7 +14,7 @@ import { desktopIcons } from '../desktop/desktop-icons';
 import { isCursorAtDock } from '../dock/dock-mouse';
 import { getCurrentDockDisplay } from '../dock/dock-placement';
 import { getDock } from '../dock/dock-state';
-import { tellDock } from '../dock/tell-dock';
+import { sendToDock } from '../dock/send-to-dock';
 import { releaseKeyboard } from '../floating-window';
 import { areaFreeze } from '../screenshot/area-freeze';
 import { finishAreaCaptureTrace, startAreaCaptureTrace, traceAreaCapture } from './area-capture-trace';
@@ -31,7 +31,7 @@ import {
   sendToAreaOverlay,
   showAreaOverlay,
 } from './area-overlay';
-import { letMouseThrough, takeInput } from './selection-overlay';
+import { enableInput, makeClickThrough } from './selection-overlay';
 
 /** Controls the overlay on which the user selects an area of the screen. */
 export interface AreaSelectionService {
@@ -63,7 +63,7 @@ let displayId: number | null = null;
 /** The selected area. It is neither shown nor captured while the overlay is on another display. */
 let selectedArea: DisplayArea | null = null;
 /** Whether the screenshot must leave out the desktop icons. */
-let leavesIconsOut = false;
+let excludesDesktopIcons = false;
 /** Preset that is shown as soon as the page can receive messages. */
 let pendingPreset: { rect: DisplayRectangle; presetIndex: number } | null = null;
 let followTimer: NodeJS.Timeout | undefined;
@@ -103,7 +103,7 @@ export async function openAreaSelection(options: Opening): Promise<void> {
   const ownDisplay = preset && 'displayId' in preset.rect ? findDisplay(preset.rect.displayId) : undefined;
   const display = ownDisplay ?? getCurrentDockDisplay();
   phase = 'selecting';
-  leavesIconsOut = options.hideDesktopIcons;
+  excludesDesktopIcons = options.hideDesktopIcons;
   displayId = display.id;
   selectedArea = null;
   stopFollowingCursor();
@@ -190,7 +190,7 @@ function moveTo(display: Display): void {
     generation,
     traceId,
     bounds: display.bounds,
-    isForLoupeOnly: leavesIconsOut,
+    isForLoupeOnly: excludesDesktopIcons,
   });
   const area = getSelectedArea();
   if (!area) return;
@@ -232,7 +232,7 @@ export function queueAreaPreset({ rect, presetIndex }: AreaPreset): void {
   const area = fitInto(presetIndex < 0 ? rect : toPoints(rect), getOverlayDisplay().bounds);
   pendingPreset = { rect: area, presetIndex };
   const selected = selectArea(area);
-  if (presetIndex >= 0) tellDock('area-rect-updated', selected);
+  if (presetIndex >= 0) sendToDock('area-rect-updated', selected);
 }
 
 export function sendPendingPreset(token?: number): void {
@@ -265,7 +265,7 @@ function selectArea({ x, y, width, height }: DisplayRectangle): DisplayArea {
 }
 
 /** Stores an area drawn or changed by the user. The overlay then no longer follows the cursor. */
-export function takeDrawnArea(area: DisplayRectangle): DisplayArea {
+export function storeDrawnArea(area: DisplayRectangle): DisplayArea {
   stopFollowingCursor();
   return selectArea(area);
 }
@@ -294,7 +294,7 @@ export const destroyAreaSelectionWindow = () => endSelection(closeAreaOverlay, '
 
 export function cancelAreaSelection(): void {
   endSelection(hideAreaOverlay, 'area-selection-cancelled');
-  tellDock('area-cancelled');
+  sendToDock('area-cancelled');
 }
 
 /** Cancels the selection. A focused overlay decides itself, since Escape may be meant for a text field. */
@@ -315,7 +315,7 @@ export function handleDrawing(isDrawing: boolean): void {
     stopFollowingCursor();
     selectedArea = null;
   }
-  tellDock('area-drawing-active', isDrawing);
+  sendToDock('area-drawing-active', isDrawing);
 }
 
 /** Turns the overlay into a click-through frame around the recorded area. */
@@ -326,7 +326,7 @@ export function lockAreaOverlay(): void {
   sendToAreaOverlay('area-message', { type: 'lock' });
   const overlay = getAreaOverlay();
   if (!overlay) return;
-  letMouseThrough(overlay);
+  makeClickThrough(overlay);
   releaseKeyboard(overlay);
 }
 
@@ -335,7 +335,7 @@ export function unlockAreaOverlay(): void {
   phase = 'selecting';
   sendToAreaOverlay('area-message', { type: 'unlock' });
   const overlay = getAreaOverlay();
-  if (overlay) takeInput(overlay);
+  if (overlay) enableInput(overlay);
 }
 
 /** Returns the display on which the last area was selected. */

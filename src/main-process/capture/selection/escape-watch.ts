@@ -1,5 +1,5 @@
 import { globalKeys } from '../../shell/global-keys';
-import { tellDock } from '../dock/tell-dock';
+import { sendToDock } from '../dock/send-to-dock';
 import { areaSelection } from './area-selection';
 import { pickers } from './pickers';
 
@@ -10,7 +10,7 @@ function handleEscape(): void {
   if (areaSelection.isAreaSelectionShown) areaSelection.handleEscape();
   else if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
   else if (pickers.isDisplayPickerShown) pickers.cancelDisplaySelection();
-  else tellDock('dock:esc-fired');
+  else sendToDock('dock:esc-fired');
 }
 
 /**

@@ -3,7 +3,7 @@ import { isLiveWindow } from '../../app-state';
 import { services } from '../../services';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { showWithoutFocus } from '../floating-window';
-import { createSelectionOverlay, OVERLAY_IDLE_TEARDOWN_MS, releaseInput, takeInput } from './selection-overlay';
+import { createSelectionOverlay, disableInput, enableInput, OVERLAY_IDLE_TEARDOWN_MS } from './selection-overlay';
 
 const sendBounds = (overlay: BrowserWindow) => sendToPage(overlay.webContents, 'overlay-bounds', overlay.getBounds());
 
@@ -34,7 +34,7 @@ export class PickerOverlays {
     this.isOpen = true;
     this.matchDisplays();
     for (const overlay of this.byDisplay.values()) {
-      takeInput(overlay);
+      enableInput(overlay);
       // The overlay needs no focus: it receives the first click anyway, and Escape is a global shortcut of the dock.
       showWithoutFocus(overlay);
       if (!overlay.webContents.isLoading()) sendBounds(overlay);
@@ -51,7 +51,7 @@ export class PickerOverlays {
   hide(): void {
     this.isOpen = false;
     for (const overlay of this.byDisplay.values()) {
-      releaseInput(overlay);
+      disableInput(overlay);
       overlay.hide();
     }
     clearTimeout(this.idleTimer);
@@ -94,7 +94,7 @@ export class PickerOverlays {
     const overlay = this.byDisplay.get(displayId);
     this.byDisplay.delete(displayId);
     if (!isLiveWindow(overlay)) return;
-    releaseInput(overlay);
+    disableInput(overlay);
     overlay.close();
   }
 }

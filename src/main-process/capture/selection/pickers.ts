@@ -5,7 +5,7 @@ import type { DisplayInfo, WindowSelection } from '#contracts/capture/screen-sou
 import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
 import { windowBounds } from '../desktop/window-bounds';
 import { forgetWindowIcons, getWindowIcons, prepareWindowIcons } from '../desktop/window-icons';
-import { tellDock } from '../dock/tell-dock';
+import { sendToDock } from '../dock/send-to-dock';
 import { PickerOverlays } from './picker-overlays';
 
 /** Controls the overlays on which the user picks a window or a display. */
@@ -45,12 +45,12 @@ function openWindowPicker(options: unknown): void {
 
 function cancelWindowSelection(): void {
   windowPicker.hide();
-  tellDock('window-selection-cancelled');
+  sendToDock('window-selection-cancelled');
 }
 
 function cancelDisplaySelection(): void {
   displayPicker.hide();
-  tellDock('display-selection-cancelled');
+  sendToDock('display-selection-cancelled');
 }
 
 /** Reports the picked window. The overlays disappear first, without waiting for the window list. */
@@ -72,7 +72,7 @@ async function acceptWindow(selection: unknown): Promise<void> {
   }
   if (!picked) console.error(`No window bounds found for window ID ${windowId}.`);
   const captureBounds = picked ? { x: picked.x, y: picked.y, width: picked.width, height: picked.height } : null;
-  tellDock('window-selected', { sourceId, windowId, captureBounds, previewBounds, previewViewport });
+  sendToDock('window-selected', { sourceId, windowId, captureBounds, previewBounds, previewViewport });
 }
 
 function acceptDisplay(selection: unknown): void {
@@ -84,7 +84,7 @@ function acceptDisplay(selection: unknown): void {
   displayPicker.hide();
   const { displayId } = selection;
   const display = screen.getAllDisplays().find(({ id }) => id === displayId);
-  if (display) tellDock('display-selected', { displayId, bounds: display.bounds });
+  if (display) sendToDock('display-selected', { displayId, bounds: display.bounds });
   else console.error(`No display found for display ID ${displayId}.`);
 }
 

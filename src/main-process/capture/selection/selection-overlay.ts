@@ -40,13 +40,13 @@ export function createSelectionOverlay(display: Display, options: SelectionOverl
   return overlay;
 }
 
-export function takeInput(overlay: BrowserWindow): void {
+export function enableInput(overlay: BrowserWindow): void {
   overlay.setIgnoreMouseEvents(false);
   overlay.setFocusable(true);
   setInUse(overlay, true);
 }
 
-export function letMouseThrough(overlay: BrowserWindow): void {
+export function makeClickThrough(overlay: BrowserWindow): void {
   overlay.setIgnoreMouseEvents(true);
   setInUse(overlay, false);
 }
@@ -55,7 +55,7 @@ export function letMouseThrough(overlay: BrowserWindow): void {
  * Makes an overlay click-through and unfocusable. Call this before hiding it, or the element under the cursor would
  * stay highlighted.
  */
-export function releaseInput(overlay: BrowserWindow): void {
-  letMouseThrough(overlay);
+export function disableInput(overlay: BrowserWindow): void {
+  makeClickThrough(overlay);
   overlay.setFocusable(false);
 }

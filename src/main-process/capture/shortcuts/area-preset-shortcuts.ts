@@ -1,6 +1,6 @@
 import { AREA_PRESET_NUMBERS } from '#contracts/capture/dock';
 import { globalKeys } from '../../shell/global-keys';
-import { tellDock } from '../dock/tell-dock';
+import { sendToDock } from '../dock/send-to-dock';
 
 /**
  * Registers the shortcuts of the first stored areas. On many keyboards they also type "@", "[" or "€", which no other
@@ -12,7 +12,7 @@ export function setAreaPresetShortcuts(count: number): void {
     globalKeys.unregister(accelerator);
     if (number > count) continue;
     const isRegistered = globalKeys.register(accelerator, () =>
-      tellDock('dock:shortcut-command', `area-preset-${number}`, { reveal: false }),
+      sendToDock('dock:shortcut-command', `area-preset-${number}`, { reveal: false }),
     );
     if (!isRegistered) console.warn(`[shortcuts] Failed to register ${accelerator} for a stored area.`);
   }

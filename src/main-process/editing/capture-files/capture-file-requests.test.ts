@@ -30,7 +30,7 @@ const touchThumbnail = vi.fn(() => null);
 
 registerCaptureFileRequests();
 providePartialServices({
-  captureDock: { makeWayForEditor: () => {}, stayBelowDialog: () => () => {} },
+  captureDock: { hideDockForEditor: () => {}, stayBelowDialog: () => () => {} },
   cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: { endSession: () => false, keepSession: () => {} },
@@ -44,7 +44,7 @@ const page = () => (appWindows.captureEditor as unknown as BrowserWindow).webCon
 const ask = (name: string, payload?: unknown) => ipcMain.request(page(), `capture-editor:${name}`, [payload]);
 const read = (...parts: string[]) => readFileSync(path.join(...parts), 'utf8');
 
-function lay(files: Record<string, string | Buffer>): void {
+function createFiles(files: Record<string, string | Buffer>): void {
   for (const [name, content] of Object.entries(files)) {
     mkdirSync(path.dirname(path.join(folder, name)), { recursive: true });
     writeFileSync(path.join(folder, name), content);
@@ -56,7 +56,7 @@ beforeEach(() => {
   Object.assign(app.paths, { userData: path.join(folder, 'data'), documents: path.join(folder, 'Documents') });
   appState.preferences = createDefaultAppPreferences(false);
   pngPath = path.join(folder, 'Desktop/shot.png');
-  lay({ 'Desktop/shot.png': png });
+  createFiles({ 'Desktop/shot.png': png });
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 afterEach(() => {
@@ -72,7 +72,7 @@ test.each([
   ['a damaged bundle', 'a.lumarek/screenshot.png', '{"sett', false],
 ])('the manifest.json of %s', async (_, picture, manifest, isOwn) => {
   const manifestName = path.join(path.dirname(picture), 'manifest.json');
-  lay({ [picture]: png, [manifestName]: manifest });
+  createFiles({ [picture]: png, [manifestName]: manifest });
   await createCaptureEditorWindow(path.join(folder, picture));
   expect(getOpenCapture()?.data.manifest !== null).toBe(isOwn);
   expect(await ask('save-manifest', { manifestJson: '{"new":null}' })).toMatchObject({ ok: true });
@@ -147,7 +147,7 @@ test('a project names nothing of where its owner keeps the screenshot, after a s
 });
 
 test('a save that is asked for during another goes to the project that the other one names', async () => {
-  lay({ 'One.lumarek/screenshot.png': png, 'One.lumarek/manifest.json': '{"turn":1}' });
+  createFiles({ 'One.lumarek/screenshot.png': png, 'One.lumarek/manifest.json': '{"turn":1}' });
   await createCaptureEditorWindow(path.join(folder, 'One.lumarek/screenshot.png'));
   const two = path.join(folder, 'Two.lumarek');
   dialog.answers.push({ canceled: false, filePath: two });
@@ -160,7 +160,7 @@ test('a save that is asked for during another goes to the project that the other
 });
 
 test('a project that fails leaves what was there', async () => {
-  lay({
+  createFiles({
     'Desktop/video.lumarek/project.json': '{}',
     'Desktop/old.lumarek/screenshot.png': 'old',
     'Desktop/old.lumarek/manifest.json.tmp/in-the-way': '',
@@ -179,7 +179,7 @@ test('a project that fails leaves what was there', async () => {
 });
 
 test('opening a project is not told as done when the user keeps the editor', async () => {
-  lay({ 'a.lumarek/screenshot.png': png });
+  createFiles({ 'a.lumarek/screenshot.png': png });
   await createCaptureEditorWindow(pngPath);
   dialog.answers.push({ canceled: false, filePaths: [path.join(folder, 'a.lumarek')] });
   const opening = ask('open-project');
@@ -227,7 +227,7 @@ async function saveExported(manifestJson: string): Promise<string> {
 }
 
 test('the picture of a project is never replaced by a finished one', async () => {
-  lay({ 'One.lumarek/screenshot.png': png, 'Two.lumarek/screenshot.png': png });
+  createFiles({ 'One.lumarek/screenshot.png': png, 'Two.lumarek/screenshot.png': png });
   const [one, two] = ['One.lumarek', 'Two.lumarek'].map((name) => path.join(folder, name)) as [string, string];
   await createCaptureEditorWindow(path.join(one, 'screenshot.png'));
   for (const answer of [
@@ -294,7 +294,7 @@ test('somebody else who has changed the project since is asked about only if the
 test('an export that replaces another screenshot leaves it none of the edits of that one', async () => {
   const filePath = path.join(folder, 'Desktop/other.png');
   const { manifestPath } = await loadCaptureManifest(filePath);
-  lay({ 'Desktop/other.png': png, [path.relative(folder, manifestPath)]: '{}' });
+  createFiles({ 'Desktop/other.png': png, [path.relative(folder, manifestPath)]: '{}' });
   await createCaptureEditorWindow(pngPath);
   dialog.answers.push({ canceled: false, filePath });
   await ask('export', { imageData: png, format: 'png' });

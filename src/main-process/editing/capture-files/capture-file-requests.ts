@@ -42,13 +42,13 @@ import {
   isLumarekProjectPath,
   LUMAREK_PROJECT_EXTENSION,
   registerProjectRoots,
-  resolvePlace,
+  resolveRealPath,
 } from '../project-paths';
-import { showOpenProjectDialog, showSaveProjectDialog, tellIsGone } from '../projects/project-dialogs';
-import { keepEditsSavedByPage, readEditsSavedBefore, rebaseSessionOfPage } from '../recovery/page-sessions';
-import { tellOfLostWork } from '../recovery/reopen-editor';
+import { showOpenProjectDialog, showSaveProjectDialog, warnItemIsMissing } from '../projects/project-dialogs';
+import { keepEditsSavedByPage, readEditsToRestore, rebaseSessionOfPage } from '../recovery/page-sessions';
+import { warnOfLostWork } from '../recovery/reopen-editor';
 import { writeCaptureBundle } from './capture-bundle';
-import { mayReplaceEdits, noteOwnEdits } from './own-edits';
+import { mayReplaceEdits, storeOwnEditHashes } from './own-edits';
 
 type Payload = Record<string, unknown>;
 
@@ -125,7 +125,7 @@ async function storeInProject(
 ): Promise<boolean> {
   if (!(await mayReplaceEdits(project, reason))) return false;
   const manifestPath = path.join(project.dir, BUNDLE_MANIFEST_NAME);
-  await writeStoredEdits(manifestPath, manifest, (write) => noteOwnEdits(project, write, pageId));
+  await writeStoredEdits(manifestPath, manifest, (write) => storeOwnEditHashes(project, write, pageId));
   return true;
 }
 
@@ -190,7 +190,7 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
   if (!saveAs && capture.project) {
     const { dir } = capture.project;
     if (existsSync(dir)) return dir;
-    await tellIsGone(dir, `${STILL_OPEN} Put it back to where it was, or choose "Save Project As…".`);
+    await warnItemIsMissing(dir, `${STILL_OPEN} Put it back to where it was, or choose "Save Project As…".`);
     return null;
   }
   const name = path.basename(capture.data.pngPath).replace(/\.png$/i, '') || 'screenshot';
@@ -198,7 +198,7 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
   const defaultPath = buildUniquePath(app.getPath('documents'), name + LUMAREK_PROJECT_EXTENSION);
   const options = { title: 'Save capture project', defaultPath };
   const { projectDir: chosenDir } = await showSaveProjectDialog(options, appWindows.captureEditor);
-  const isRefused = chosenDir !== null && (await tellOfLostWork('capture', path.join(chosenDir, BUNDLE_PNG_NAME)));
+  const isRefused = chosenDir !== null && (await warnOfLostWork('capture', path.join(chosenDir, BUNDLE_PNG_NAME)));
   return isRefused ? null : chosenDir;
 }
 
@@ -206,7 +206,7 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
  * Continues in the newly saved project, to which all later autosaves go. A project that was saved under another name
  * first gets back the edits of its last explicit save.
  */
-async function goOnInProject(
+async function continueInProject(
   capture: OpenCapture,
   { dir: projectDir }: OwnProject,
   manifest: CaptureManifest,
@@ -218,9 +218,9 @@ async function goOnInProject(
   const data = { ...capture.data, pngPath: path.join(projectDir, BUNDLE_PNG_NAME) };
   Object.assign(capture, { data, manifestPath, storedManifest: manifest });
   await keepEditsSavedByPage(pageId, capture);
-  if ((await resolvePlace(manifestPath)) === (await resolvePlace(oldPath))) return;
+  if ((await resolveRealPath(manifestPath)) === (await resolveRealPath(oldPath))) return;
   await logFailure('Failed to give the old project its edits back:', async () => {
-    const oldEdits = await readEditsSavedBefore(pageId, oldPath);
+    const oldEdits = await readEditsToRestore(pageId, oldPath);
     if (oldEdits) await restoreSavedEdits(oldEdits, oldOwnEdits);
   });
 }
@@ -248,11 +248,11 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
     };
     const png = replacedPicture ?? (await readPicture(capture));
     await writeCaptureBundle(projectDir, png, manifest, async (write) => {
-      if (!isCopy) await noteOwnEdits(project, write, sender.id);
+      if (!isCopy) await storeOwnEditHashes(project, write, sender.id);
     });
     if (isCopy) return true;
     capture.project = project;
-    if (isFromProject) await goOnInProject(capture, project, manifest, oldProject?.ownEdits ?? [], sender.id);
+    if (isFromProject) await continueInProject(capture, project, manifest, oldProject?.ownEdits ?? [], sender.id);
     return true;
   });
   if (!isWritten) return CANCELLED;
@@ -304,12 +304,12 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
     defaultPath: folder ? path.join(folder, name) : name,
     filters: [EXPORT_FILTERS[format]],
   });
-  if (chosenPath === null || (await tellOfLostWork('capture', chosenPath))) return CANCELLED;
+  if (chosenPath === null || (await warnOfLostWork('capture', chosenPath))) return CANCELLED;
   // macOS may return the file's name in another spelling than the user typed.
-  const place = await resolvePlace(chosenPath);
+  const place = await resolveRealPath(chosenPath);
   if (getBundleOfPng(place))
     throw new Error(`"${place}" belongs to a project, which keeps its picture without layers.`);
-  const isItself = place === (await resolvePlace(pngPath));
+  const isItself = place === (await resolveRealPath(pngPath));
   const filePath = isItself ? pngPath : chosenPath;
   capture.replacedByExport = isItself ? await readPicture(capture) : null;
   if (isItself) await replacePicture(capture, imageData, sender);

@@ -19,7 +19,7 @@ export async function mayReplaceEdits(project: OwnProject, reason: CaptureSaveRe
 }
 
 /** Stores the hashes of the editor's own edits before each write. */
-export async function noteOwnEdits(project: OwnProject, { replaced, written }: EditsWrite, pageId: number) {
+export async function storeOwnEditHashes(project: OwnProject, { replaced, written }: EditsWrite, pageId: number) {
   project.ownEdits = [...(replaced ? [replaced] : []), written];
   await keepOwnEditsOfPage(pageId, project.ownEdits);
 }

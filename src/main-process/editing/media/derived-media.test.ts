@@ -18,7 +18,7 @@ const GIB = 1024 ** 3;
 let folder: string;
 let manager: DerivedMediaManager;
 
-function laySource(name: string, content: string | Buffer = name): string {
+function createSourceFile(name: string, content: string | Buffer = name): string {
   const file = path.join(folder, name);
   mkdirSync(path.dirname(file), { recursive: true });
   writeFileSync(file, content);
@@ -26,7 +26,7 @@ function laySource(name: string, content: string | Buffer = name): string {
 }
 
 /** Creates a sparse file, which takes no disk space. */
-function layProxy(name: string, byteCount: number, idleHours: number): void {
+function createProxyFile(name: string, byteCount: number, idleHours: number): void {
   const file = path.join(getPlaybackProxyDir(), name);
   const usedAt = new Date(Date.now() - idleHours * 60 * 60 * 1000);
   writeFileSync(file, '');
@@ -52,22 +52,22 @@ beforeEach(async () => {
 
 test('a file is told by its size and its two ends', async () => {
   const changedAt = (offset: number) =>
-    fingerprint(laySource('video', Buffer.alloc(3 * MIB).fill(1, offset, offset + 1)));
+    fingerprint(createSourceFile('video', Buffer.alloc(3 * MIB).fill(1, offset, offset + 1)));
   expect(await changedAt(MIB)).toBe(await changedAt(2 * MIB - 1));
   const others = [await changedAt(MIB), await changedAt(MIB - 1), await changedAt(2 * MIB)];
-  expect(new Set([...others, await fingerprint(laySource('longer', Buffer.alloc(4 * MIB)))]).size).toBe(4);
+  expect(new Set([...others, await fingerprint(createSourceFile('longer', Buffer.alloc(4 * MIB)))]).size).toBe(4);
 });
 
 test('an artifact goes with the last unsaved editor that uses it, unless a project was saved with it', async () => {
-  const { artifactPath } = await waveform(laySource('screen.mp4', 'same'));
-  expect(await waveform(laySource('copy.mp4', 'same'), 2)).toEqual({ artifactPath, cacheHit: true });
+  const { artifactPath } = await waveform(createSourceFile('screen.mp4', 'same'));
+  expect(await waveform(createSourceFile('copy.mp4', 'same'), 2)).toEqual({ artifactPath, cacheHit: true });
   await manager.releaseTransientForSender(1);
   expect(existsSync(artifactPath)).toBe(true);
   await manager.releaseTransientForSender(2);
   expect(existsSync(artifactPath)).toBe(false);
 
-  await waveform(laySource('screen.mp4', 'same'));
-  await manager.retainForSavedSources([laySource('Walk.lumarek/assets/video.mp4', 'same'), '/gone.mp4']);
+  await waveform(createSourceFile('screen.mp4', 'same'));
+  await manager.retainForSavedSources([createSourceFile('Walk.lumarek/assets/video.mp4', 'same'), '/gone.mp4']);
   await manager.releaseTransientForSender(1);
   const expiryMs = statSync(artifactPath).mtimeMs + 24 * 60 * 60 * 1000;
   await manager.evictExpiredCache(expiryMs - 1);
@@ -77,7 +77,7 @@ test('an artifact goes with the last unsaved editor that uses it, unless a proje
 });
 
 test('a job that fails leaves nothing that could pass for its result', async () => {
-  const source = laySource('screen.mp4');
+  const source = createSourceFile('screen.mp4');
   helperDoes('echo half > "$5"; echo "no audio track" >&2; exit 1');
   await expect(waveform(source)).rejects.toThrow('no audio track');
   await expect(proxy(source)).rejects.toThrow('no audio track');
@@ -87,22 +87,24 @@ test('a job that fails leaves nothing that could pass for its result', async () 
 });
 
 test('the proxies that were used longest ago make room, for the cap and for the disk', async () => {
-  layProxy('a.mp4', 7 * GIB, 1);
-  layProxy('b.mp4', 7 * GIB, 3);
-  layProxy('c.mp4', 7 * GIB, 2);
-  layProxy('killed.mp4.partial', 1, 0);
+  createProxyFile('a.mp4', 7 * GIB, 1);
+  createProxyFile('b.mp4', 7 * GIB, 3);
+  createProxyFile('c.mp4', 7 * GIB, 2);
+  createProxyFile('killed.mp4.partial', 1, 0);
   await manager.initialize();
   expect(listProxies()).toEqual(['a.mp4', 'c.mp4']);
 
   vi.mocked(readFreeBytes).mockResolvedValueOnce(5 * GIB);
-  const { proxyPath } = await proxy(laySource('screen.mp4'));
+  const { proxyPath } = await proxy(createSourceFile('screen.mp4'));
   expect(listProxies().sort()).toEqual(['a.mp4', path.basename(proxyPath)].sort());
   vi.mocked(readFreeBytes).mockResolvedValue(5 * GIB);
-  await expect(proxy(laySource('other.mp4'))).rejects.toThrow('Not enough free disk space to optimize playback.');
+  await expect(proxy(createSourceFile('other.mp4'))).rejects.toThrow(
+    'Not enough free disk space to optimize playback.',
+  );
 });
 
 test('the cache is not cleared under a job', async () => {
-  const making = waveform(laySource('screen.mp4'));
+  const making = waveform(createSourceFile('screen.mp4'));
   await expect(manager.clearCache()).rejects.toThrow('Optimized media is currently being generated.');
   await making;
   await expect.poll(() => manager.getCacheInfo()).toMatchObject({ bytesUsed: 5, activeJobs: 0 });

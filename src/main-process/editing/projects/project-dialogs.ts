@@ -24,13 +24,13 @@ function getOpenProjectDialogParent(sender: WebContents): BrowserWindow | null {
 }
 
 /** Warns that a project is open elsewhere. Two editors would overwrite each other's work. */
-export const tellProjectIsOpen = (projectDir: string, detail: string) =>
+export const warnProjectIsOpen = (projectDir: string, detail: string) =>
   showMessageBox({ type: 'warning', message: `"${path.basename(projectDir)}" is open in another window.`, detail });
 
 /**
  * Tells the user that a project or picture can't be found, for instance because it was moved or its disk was removed.
  */
-export const tellIsGone = (place: string, detail: string) =>
+export const warnItemIsMissing = (place: string, detail: string) =>
   showMessageBox({ type: 'warning', message: `"${place}" can't be found on the disk any more.`, detail });
 
 /** Asks whether to overwrite newer changes from elsewhere, for instance from another Mac that shares the project. */

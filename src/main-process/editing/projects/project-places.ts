@@ -13,7 +13,7 @@ import { JsonListFile } from '../../library/json-list-file';
 import { askVolume, isDiskAway } from '../../library/presence';
 import { services } from '../../services';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
-import { isFile, isLumarekProjectPath, PROJECT_FILE_NAME, resolvePlace } from '../project-paths';
+import { isFile, isLumarekProjectPath, PROJECT_FILE_NAME, resolveRealPath } from '../project-paths';
 
 interface ProjectPlace {
   projectId: string;
@@ -60,7 +60,7 @@ async function readStart(projectDir: string): Promise<StoredProject | null> {
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(START_BYTES), 0, START_BYTES, 0);
     const start = buffer.toString('utf8', 0, bytesRead);
     return {
-      place: await resolvePlace(projectDir),
+      place: await resolveRealPath(projectDir),
       projectId: readField(start, 'projectId'),
       savedAt: readField(start, 'savedAt'),
       firstVideo: readField(start, 'videoSourceFilenames'),

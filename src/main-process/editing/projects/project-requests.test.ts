@@ -26,7 +26,7 @@ const opened: string[] = [];
 const listed: string[] = [];
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
-  captureDock: { makeWayForEditor: () => {}, stayBelowDialog: () => () => {} },
+  captureDock: { hideDockForEditor: () => {}, stayBelowDialog: () => () => {} },
   cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorWindows: { openProjectBundle: async (projectDir) => void opened.push(projectDir) },

@@ -19,8 +19,8 @@ import {
   registerProjectRoots,
 } from '../project-paths';
 import { listEditorsOf } from '../recording-editor';
-import { tellOfLostWork } from '../recovery/reopen-editor';
-import { showOpenProjectDialog, showSaveProjectDialog, tellProjectIsOpen } from './project-dialogs';
+import { warnOfLostWork } from '../recovery/reopen-editor';
+import { showOpenProjectDialog, showSaveProjectDialog, warnProjectIsOpen } from './project-dialogs';
 import { separateFromOriginal } from './project-places';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 
@@ -60,10 +60,10 @@ async function chooseWhereToSave(sender: WebContents): Promise<ChosenProject> {
   if (projectDir === null) return chosen;
   const editors = await listEditorsOf(projectDir);
   if (editors.some(({ webContents }) => webContents !== sender)) {
-    await tellProjectIsOpen(projectDir, 'Close that window first, or save under another name.');
+    await warnProjectIsOpen(projectDir, 'Close that window first, or save under another name.');
     return NOTHING_CHOSEN;
   }
-  return (await tellOfLostWork('recording', projectDir)) ? NOTHING_CHOSEN : chosen;
+  return (await warnOfLostWork('recording', projectDir)) ? NOTHING_CHOSEN : chosen;
 }
 
 async function openProject(value: unknown): Promise<{ projectJson: string; projectDir: string }> {

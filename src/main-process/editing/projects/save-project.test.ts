@@ -23,25 +23,25 @@ let isPreparing = false;
 
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
-  captureDock: { makeWayForEditor: () => {}, stayBelowDialog: () => () => {} },
+  captureDock: { hideDockForEditor: () => {}, stayBelowDialog: () => () => {} },
   cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: {
     getLeasedPaths: () => leasedPaths,
     endSession: () => false,
-    isNeededBesidePage: async (_pageId, entry) => entry === neededElsewhere,
+    isNeededByOthers: async (_pageId, entry) => entry === neededElsewhere,
   },
-  exports: { isBeingExported, isPreparedBy: (pageId) => isPreparing && pageId === PAGE_ID },
+  exports: { isBeingExported, isExportPreparedByPage: (pageId) => isPreparing && pageId === PAGE_ID },
   savedProjects: { record: () => {} },
 });
 
 const at = (name: string) => path.join(folder, name);
-function layFile(name: string, content = path.basename(name)): string {
+function createFile(name: string, content = path.basename(name)): string {
   mkdirSync(path.dirname(at(name)), { recursive: true });
   writeFileSync(at(name), content);
   return at(name);
 }
-const layRecording = (name: string) => layFile(`data/unsaved-work/lumarek-recordings/${name}`);
+const createRecordingFile = (name: string) => createFile(`data/unsaved-work/lumarek-recordings/${name}`);
 
 const sendAsset = (filename: string, text: string) =>
   saveProjectAsset(PAGE_ID, { projectDir, filename, data: new TextEncoder().encode(text).buffer });
@@ -80,7 +80,7 @@ test('what was saved elsewhere since the page has read the project is replaced o
 
   const [saveAnyway, cancel] = [{ response: 0 }, { response: 1 }];
   dialog.answers.push(cancel, saveAnyway);
-  await saveVideo(layRecording('newer.mp4'), { savedAt: 'Wednesday' });
+  await saveVideo(createRecordingFile('newer.mp4'), { savedAt: 'Wednesday' });
   const newer = readBundle();
   expect(await save({ savedAt: 'Thursday' }, { knownSavedAt: 'Tuesday' })).toBeNull();
   expect(readBundle()).toEqual(newer);
@@ -108,7 +108,10 @@ test('a save right before a crash is still known as the own one', async () => {
 test('a bundle holds exactly the files that its document names, and a caption is no file name', async () => {
   await sendAsset('wallpaper', 'sky');
   await sendAsset('unused.png', 'nothing');
-  const first = await saveVideo(layRecording('screen.mp4'), { wallpaperFilename: 'wallpaper', text: 'video-0.mp4' });
+  const first = await saveVideo(createRecordingFile('screen.mp4'), {
+    wallpaperFilename: 'wallpaper',
+    text: 'video-0.mp4',
+  });
   const { 'project.json': text, ...assets } = readBundle();
   const { videoSourceFilenames, wallpaperFilename, text: caption } = JSON.parse(text!);
   expect(caption).toBe('video-0.mp4');
@@ -130,13 +133,13 @@ test('a bundle holds exactly the files that its document names, and a caption is
 test('a project that is saved under another name can still undo what it took from the old one', async () => {
   await sendAsset('voice.m4a', 'voice');
   await sendAsset('logo.png', 'logo');
-  const old = await saveVideo(layRecording('screen.mp4'), { audioUrl: 'voice.m4a', src: 'logo.png' });
+  const old = await saveVideo(createRecordingFile('screen.mp4'), { audioUrl: 'voice.m4a', src: 'logo.png' });
   const [voicePath, logoPath] = [old.assetPathsByDest['voice.m4a']!, old.assetPathsByDest['logo.png']!];
 
   projectDir = at('Copy.lumarek');
   await registerProjectRoots(projectDir);
   const assetFileOps = [{ src: logoPath, dest: 'logo.png' }];
-  const request = { assetFileOps, retainedPaths: [voicePath, logoPath, layFile('secret.lumarek/assets/key.txt')] };
+  const request = { assetFileOps, retainedPaths: [voicePath, logoPath, createFile('secret.lumarek/assets/key.txt')] };
   const { movedPaths } = await saveVideo(old.videoSourcePaths[0]!, { src: 'logo.png' }, request);
   expect(Object.keys(movedPaths)).toEqual([voicePath]);
   rmSync(at('Walk.lumarek'), { recursive: true });
@@ -145,10 +148,10 @@ test('a project that is saved under another name can still undo what it took fro
 
 test('without room for what only Undo needs, that stays where it is and the project can still be saved', async () => {
   await sendAsset('voice.m4a', 'voice');
-  const old = await saveVideo(layRecording('screen.mp4'), { audioUrl: 'voice.m4a' });
+  const old = await saveVideo(createRecordingFile('screen.mp4'), { audioUrl: 'voice.m4a' });
   const voicePath = old.assetPathsByDest['voice.m4a']!;
   const request = { retainedPaths: [voicePath] };
-  layFile('data/unsaved-work/lumarek-export-assets', 'No folder can be made here.');
+  createFile('data/unsaved-work/lumarek-export-assets', 'No folder can be made here.');
   for (const name of ['Walk.lumarek', 'Copy.lumarek']) {
     projectDir = at(name);
     await registerProjectRoots(projectDir);
@@ -162,7 +165,9 @@ test('without room for what only Undo needs, that stays where it is and the proj
 
 test('a picture that an export still reads, or will read, outlasts the save that drops it', async () => {
   await sendAsset('logo.png', 'logo');
-  const { videoSourcePaths, assetPathsByDest } = await saveVideo(layRecording('screen.mp4'), { src: 'logo.png' });
+  const { videoSourcePaths, assetPathsByDest } = await saveVideo(createRecordingFile('screen.mp4'), {
+    src: 'logo.png',
+  });
   const logoPath = assetPathsByDest['logo.png']!;
   isPreparing = true;
   await saveVideo(videoSourcePaths[0]!);
@@ -178,7 +183,9 @@ test('a picture that an export still reads, or will read, outlasts the save that
 
 test('a save deletes nothing that another editor of the project shows, or that lost work on it may need', async () => {
   await sendAsset('logo.png', 'logo');
-  const { videoSourcePaths, assetPathsByDest } = await saveVideo(layRecording('screen.mp4'), { src: 'logo.png' });
+  const { videoSourcePaths, assetPathsByDest } = await saveVideo(createRecordingFile('screen.mp4'), {
+    src: 'logo.png',
+  });
   const other = createEditorWindow(JSON.stringify({ projectDir }));
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(assetPathsByDest['logo.png']!)).toBe(true);
@@ -192,8 +199,12 @@ test('a save deletes nothing that another editor of the project shows, or that l
 });
 
 test('of its sources a save deletes only our own temporary ones that no page, session or export needs', async () => {
-  const [free, leased, copied] = ['free.mp4', 'leased.mp4', 'copied.mp4'].map(layRecording) as [string, string, string];
-  const [exported, theirs] = [layRecording('exported.mp4'), layFile('tmp/downloads/theirs.mp4')];
+  const [free, leased, copied] = ['free.mp4', 'leased.mp4', 'copied.mp4'].map(createRecordingFile) as [
+    string,
+    string,
+    string,
+  ];
+  const [exported, theirs] = [createRecordingFile('exported.mp4'), createFile('tmp/downloads/theirs.mp4')];
   await registerManagedRoot(at('tmp/downloads'));
   leasedPaths.add(leased);
   const release = holdMedia({ entries: [{ durableSource: exported }] });
@@ -205,19 +216,19 @@ test('of its sources a save deletes only our own temporary ones that no page, se
 
 test.each<[string, () => Promise<unknown>, string]>([
   ['a newer document', () => save({ version: 2 }), 'Invalid project manifest.'],
-  ['a source that is gone', () => saveVideo(`${layRecording('screen.mp4')}.gone`), 'ENOENT'],
-  ['a source that pages may not read', () => saveVideo(layFile('tmp/secret.mp4')), 'outside managed readable roots'],
+  ['a source that is gone', () => saveVideo(`${createRecordingFile('screen.mp4')}.gone`), 'ENOENT'],
+  ['a source that pages may not read', () => saveVideo(createFile('tmp/secret.mp4')), 'outside managed readable roots'],
   ['an asset that leads out', () => sendAsset('../project.json', '{}'), 'single workdir-relative file name'],
   [
     'a document that cannot be written',
     () => {
       mkdirSync(path.join(projectDir, 'project.json.tmp'));
-      return saveVideo(layRecording('other.mp4'));
+      return saveVideo(createRecordingFile('other.mp4'));
     },
     'project.json.tmp',
   ],
 ])('%s fails the save and leaves the old bundle', async (_, attempt, reason) => {
-  await saveVideo(layRecording('first.mp4'));
+  await saveVideo(createRecordingFile('first.mp4'));
   const before = readBundle();
   await sendAsset('wallpaper.png', 'sky');
   await expect(attempt()).rejects.toThrow(reason);
@@ -226,26 +237,26 @@ test.each<[string, () => Promise<unknown>, string]>([
 });
 
 test('a save neither hides a screenshot project nor cleans up where a linked assets folder leads', async () => {
-  layFile('Walk.lumarek/screenshot.png');
+  createFile('Walk.lumarek/screenshot.png');
   await expect(save({})).rejects.toThrow('holds a screenshot project');
 
   projectDir = at('Foreign.lumarek');
   await registerProjectRoots(projectDir);
   mkdirSync(projectDir, { recursive: true });
-  const precious = layFile('documents/thesis.txt');
+  const precious = createFile('documents/thesis.txt');
   symlinkSync(at('documents'), path.join(projectDir, 'assets'));
   await expect(save({})).rejects.toThrow('is a link');
   expect(existsSync(precious)).toBe(true);
 });
 
 test('the next start clears what a killed save has left, and nothing else that the registry names', async () => {
-  await saveVideo(layRecording('screen.mp4'));
-  layFile('Walk.lumarek/assets/notes.txt');
+  await saveVideo(createRecordingFile('screen.mp4'));
+  createFile('Walk.lumarek/assets/notes.txt');
   const before = readBundle();
   await sendAsset('wallpaper.png', 'sky');
-  layFile('Walk.lumarek/assets/g-01234567-89a-video-0.mp4');
+  createFile('Walk.lumarek/assets/g-01234567-89a-video-0.mp4');
   const registry = at('data/project-save-staging.json');
-  const precious = layFile('documents/.save-staging-1/thesis.txt');
+  const precious = createFile('documents/.save-staging-1/thesis.txt');
   const entries = [...JSON.parse(readFileSync(registry, 'utf8')), projectDir, path.dirname(precious), 3];
   writeFileSync(registry, JSON.stringify(entries));
 

@@ -179,8 +179,8 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const hasOtherEditor = (await listEditorsOf(staging.projectDir)).some(({ webContents }) => webContents.id !== pageId);
   const isStillNeeded =
     hasOtherEditor ||
-    services.exports.isPreparedBy(pageId) ||
-    (await services.editorRecovery.isNeededBesidePage(pageId, staging.projectDir));
+    services.exports.isExportPreparedByPage(pageId) ||
+    (await services.editorRecovery.isNeededByOthers(pageId, staging.projectDir));
   const isUnwanted = (name: string) =>
     !isStillNeeded &&
     !referenced.has(name) &&

@@ -27,7 +27,7 @@ registerCaptureEditor();
 registerCaptureFileRequests();
 registerRecoveryRequests();
 providePartialServices({
-  captureDock: { makeWayForEditor: () => {}, clearScreenForEditor: () => {}, stayBelowDialog: () => () => {} },
+  captureDock: { hideDockForEditor: () => {}, clearScreenForEditor: () => {}, stayBelowDialog: () => () => {} },
   cursorTracker: { isTracking: false },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery,
@@ -77,7 +77,7 @@ async function begin() {
 }
 
 /** Simulates an application that was killed, and waits until the lost work is offered. */
-async function lose(): Promise<void> {
+async function loseEditor(): Promise<void> {
   editorRecovery.endSession(editor().webContents.id, 'unasked');
   editor().destroy();
   await vi.waitFor(() => expect(editorRecovery.getLatestSummary()).not.toBeNull());
@@ -141,7 +141,7 @@ test.each<[string, (editor: Opened) => Promise<unknown>, string | null, string |
     async ({ draw, saveProject }) => {
       await saveProject('saved');
       await draw('lost');
-      await lose();
+      await loseEditor();
       await (await open(path.join(projectDir, 'screenshot.png'))).draw('lost, too');
     },
     null,
@@ -161,7 +161,7 @@ test.each<[string, (editor: Opened) => Promise<unknown>, string | null, string |
   ],
 ])('a discard %s', async (_, work, ofPicture, ofProject) => {
   await work(await open());
-  await lose();
+  await loseEditor();
   await discard();
   expect([await readEdits(pngPath), await readEdits(path.join(projectDir, 'screenshot.png'))]).toEqual([
     ofPicture,
@@ -176,7 +176,7 @@ test.each(['shot.png', 'Shot.lumarek/screenshot.png'])(
     await lost.saveProject('saved');
     await lost.draw('lost');
     const lostManifest = manifestOf('lost');
-    await lose();
+    await loseEditor();
 
     const [opened] = await Promise.all([openScreenshot(path.join(folder, name)), openScreenshot(pngPath)]);
     expect(opened).toBe(true);
@@ -192,10 +192,10 @@ test('a discard leaves what another editor has done since to the picture of a pr
   const lost = await open();
   await lost.saveProject('saved');
   await lost.draw('lost');
-  await lose();
+  await loseEditor();
   expect(await continueRecoverySession()).toBe(true);
   await (await begin()).draw('lost in the project');
-  await lose();
+  await loseEditor();
 
   await (await open()).draw('newer');
   await close();
@@ -216,7 +216,7 @@ test('a project that is moved while it is edited does not come into being again,
   const missing = `"${projectDir}" can't be found on the disk any more.`;
   expect(await ask('capture-editor:save-manifest', { manifestJson: '{}' })).toEqual({ ok: false, error: missing });
 
-  await lose();
+  await loseEditor();
   dialog.answers.push({ response: 0 });
   expect(await continueRecoverySession()).toBe(false);
   expect(dialog.shown.at(-1)?.message).toBe(missing);
@@ -250,7 +250,7 @@ test('newer work in a synced project is replaced only after a question, which an
   expect(readProject()).toBe('newer');
 
   // After a crash, the next editor also detects the newer edits.
-  await lose();
+  await loseEditor();
   await open(path.join(projectDir, 'screenshot.png'));
   dialog.answers.push(CANCEL);
   await ask('capture-editor:save-manifest', { manifestJson: '{}' });
@@ -262,7 +262,7 @@ test('newer work in a synced project is replaced only after a question, which an
 });
 
 test.each<[string, (editor: Opened) => Promise<unknown>]>([
-  ['a discard of lost work', () => lose().then(discard)],
+  ['a discard of lost work', () => loseEditor().then(discard)],
   [
     'Save As',
     () => {
@@ -285,7 +285,7 @@ test('no other screenshot replaces a picture or a project with lost work, which 
   const lost = await open();
   await lost.saveProject('saved');
   await lost.draw('lost');
-  await lose();
+  await loseEditor();
   const otherPath = path.join(folder, 'other.png');
   writeFileSync(otherPath, png);
   await open(otherPath);

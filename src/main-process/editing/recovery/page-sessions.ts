@@ -27,7 +27,7 @@ export function toRecoveredSession(launch: RecoveryLaunch): RecoveredSession {
 }
 
 /** Returns launch data for what the page has last saved or opened. Returns null for a page without a session. */
-export function getBaseOfPage(pageId: number): string | null {
+export function getLaunchPayloadOfPage(pageId: number): string | null {
   const binding = editorRecoveryByPage.get(pageId);
   return binding ? editorRecoveryManager.getLaunchPayload(binding.sessionId) : null;
 }
@@ -59,7 +59,7 @@ export async function keepOwnEditsOfPage(pageId: number, ownEdits: string[]): Pr
 }
 
 /** Returns the edits that discarding the page's session would restore, or null if there are none. */
-export async function readEditsSavedBefore(pageId: number, manifestPath: string): Promise<SavedEdits | null> {
+export async function readEditsToRestore(pageId: number, manifestPath: string): Promise<SavedEdits | null> {
   const binding = editorRecoveryByPage.get(pageId);
   const savedEdits = binding ? await editorRecoveryManager.readSavedEdits(binding.sessionId) : [];
   return savedEdits.find((edits) => edits.manifestPath === manifestPath) ?? null;

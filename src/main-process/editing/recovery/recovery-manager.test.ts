@@ -28,12 +28,12 @@ const checkpoint = (edit: number, more = {}) => JSON.stringify({ schemaVersion: 
 const begin = (...ownedPaths: string[]) =>
   manager.createSession({ kind: 'recording', title: ' ', launchPayload: '{"first":true}', ownedPaths });
 
-function layFile(...names: string[]): string {
+function createFile(...names: string[]): string {
   mkdirSync(path.dirname(at(...names)), { recursive: true });
   writeFileSync(at(...names), 'content');
   return at(...names);
 }
-const layRecording = (name: string) => layFile('unsaved-work', 'lumarek-recordings', name);
+const createRecordingFile = (name: string) => createFile('unsaved-work', 'lumarek-recordings', name);
 
 /** Simulates the next run after a crash. */
 async function restart(nowMs = Date.now()): Promise<void> {
@@ -133,7 +133,7 @@ test('a sidecar is stored once under a harmless name, for as long as a checkpoin
 });
 
 test('lost work is offered, the latest first, each for a day from when the dock first shows it', async () => {
-  const recording = layRecording('screen.mp4');
+  const recording = createRecordingFile('screen.mp4');
   const older = await begin(recording);
   vi.setSystemTime(Date.now() + HOUR_MS);
   const newer = await begin();
@@ -190,7 +190,7 @@ test.each([
 });
 
 test('a recording that was first offered while the clock was days behind is offered for a whole day once it is right', async () => {
-  const recording = layRecording('screen.mp4');
+  const recording = createRecordingFile('screen.mp4');
   const rightMs = Date.now() + HOUR_MS;
   vi.setSystemTime(rightMs - 99 * HOUR_MS);
   const id = await begin(recording);
@@ -207,7 +207,7 @@ test('a recording that was first offered while the clock was days behind is offe
 });
 
 test('work that is being opened again when its day ends is not deleted', async () => {
-  const recording = layRecording('screen.mp4');
+  const recording = createRecordingFile('screen.mp4');
   const id = await begin(recording);
   await restart();
   manager.startOffer();
@@ -238,7 +238,7 @@ test('an editor that was left open for days is still offered after a kill', asyn
 });
 
 test('temporary files live as long as any session that names them, however old they are', async () => {
-  const [shared, dropped, stale] = ['shared.mp4', 'dropped.mp4', 'stale.mp4'].map(layRecording);
+  const [shared, dropped, stale] = ['shared.mp4', 'dropped.mp4', 'stale.mp4'].map(createRecordingFile);
   const [first, second] = [await begin(shared!), await begin(shared!)];
   await manager.writeCheckpoint(second, checkpoint(1, { mediaPaths: [dropped] }));
   await manager.markRecoverable(second);
@@ -261,7 +261,7 @@ test.each([
   ['a share that is published later', false],
 ])('%s that has outlived its editor has its recording, which goes if it succeeds: %s', async (what, hasSucceeded) => {
   // If an export fails, its camera file must be kept, too, although exports read a copy of it.
-  const recording = [layRecording('screen.mp4'), layRecording('camera.mp4')];
+  const recording = [createRecordingFile('screen.mp4'), createRecordingFile('camera.mp4')];
   const release = holdMedia({ entries: [{ durableSource: recording[0] }] });
   const id = await begin(...recording);
   await manager.writeCheckpoint(id, checkpoint(1));
@@ -294,7 +294,7 @@ test.each([
 });
 
 test('an editor that closes as its export fails, and has not heard of that, leaves the recording', async () => {
-  const recording = layRecording('screen.mp4');
+  const recording = createRecordingFile('screen.mp4');
   const id = await begin(recording);
   holdMedia({ entries: [{ durableSource: recording }] })(false);
   await manager.closeClean(id);
@@ -302,7 +302,7 @@ test('an editor that closes as its export fails, and has not heard of that, leav
 });
 
 test('a quit right after a failed export leaves the recording that is offered again', async () => {
-  const recording = layRecording('screen.mp4');
+  const recording = createRecordingFile('screen.mp4');
   const release = holdMedia({ entries: [{ durableSource: recording }] });
   const closing = manager.closeClean(await begin(recording));
   release(false, true);
@@ -315,7 +315,7 @@ test('a quit right after a failed export leaves the recording that is offered ag
 test.each(['its export fails', 'the application quits during its upload'])(
   'a recording that was saved as a project is not offered once more when %s',
   async (what) => {
-    const recording = layRecording('screen.mp4');
+    const recording = createRecordingFile('screen.mp4');
     const id = await begin(recording);
     const release = holdMedia({ entries: [{ durableSource: recording }] });
     await manager.rebase(id, JSON.stringify({ projectDir: at('Walk.lumarek') }));
@@ -350,8 +350,8 @@ test.each(['the export ends', 'the application dies'])(
 );
 
 test('a manifest that was tampered with deletes nothing outside the temporary folders', async () => {
-  const precious = layFile('documents', 'thesis.txt');
-  const recordings = path.dirname(layRecording('other.mp4'));
+  const precious = createFile('documents', 'thesis.txt');
+  const recordings = path.dirname(createRecordingFile('other.mp4'));
   symlinkSync(at('documents'), path.join(recordings, 'link'));
   const id = await begin();
   const ownedPaths = [precious, recordings, `${recordings}/../../documents`, `${recordings}/link/thesis.txt`, 7];
@@ -379,14 +379,16 @@ test('writes that are under way at a clean close bring no false crash back', asy
 
 test('a folder that cannot be written does not keep the application from starting', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  await expect(new EditorRecoveryManager(path.join(layFile('file'), 'sessions')).initialize()).resolves.toBeUndefined();
+  await expect(
+    new EditorRecoveryManager(path.join(createFile('file'), 'sessions')).initialize(),
+  ).resolves.toBeUndefined();
 });
 
 test('a session that begins on a full disk is stored once there is space, and takes its files along in any case', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const [kept, discarded] = ['kept.mp4', 'discarded.mp4'].map(layRecording) as [string, string];
+  const [kept, discarded] = ['kept.mp4', 'discarded.mp4'].map(createRecordingFile) as [string, string];
   rmSync(at('sessions'), { recursive: true });
-  layFile('sessions');
+  createFile('sessions');
   const id = await begin(kept);
   let isStored = false;
   void manager.untilStored(id).then(() => {
@@ -408,7 +410,9 @@ test('a session that begins on a full disk is stored once there is space, and ta
 });
 
 test('a temporary picture that a checkpoint shows outlasts the sweep, and the session too', async () => {
-  const [shown, unused] = ['a #1.png', 'b.png'].map((name) => layFile(path.relative(folder, getTempAssetRoot()), name));
+  const [shown, unused] = ['a #1.png', 'b.png'].map((name) =>
+    createFile(path.relative(folder, getTempAssetRoot()), name),
+  );
   vi.setSystemTime(Date.now() + 30 * HOUR_MS);
   const id = await begin();
   const state = { background: { wallpaperUploadUrl: getLocalFileUrl(shown!) }, text: 'lumarek-file://no/%' };

@@ -66,7 +66,7 @@ const warnOfFailedWrite = (error: unknown) => console.warn('[editor-recovery] fa
  * Returns the paths of all files that an editor plays, as text. Leaves out the original paths, whose files may be
  * replaced, renamed or deleted.
  */
-function describePlayed({ launchPayload, checkpointJson }: RecoveryLaunch): string {
+function describePlayedMedia({ launchPayload, checkpointJson }: RecoveryLaunch): string {
   const { sourcePath: _source, ...launch } = JSON.parse(launchPayload);
   const checkpoint = JSON.parse(checkpointJson ?? '{}');
   return JSON.stringify([launch, { ...checkpoint, media: { ...checkpoint.media, originalPaths: null } }]);
@@ -219,7 +219,7 @@ export class EditorRecoveryManager {
     for (const { manifest } of [...this.withStatus('active'), ...this.withStatus('recoverable')]) {
       if (manifest.sessionId === exceptSessionId) continue;
       const launch = await this.readLaunch(manifest.sessionId);
-      const text = launch ? describePlayed(launch) : '';
+      const text = launch ? describePlayedMedia(launch) : '';
       if (mentions.some((mention) => text.includes(mention)))
         return manifest.status === 'active' ? 'open' : 'recoverable';
     }
@@ -298,7 +298,7 @@ export class EditorRecoveryManager {
   }
 
   /** Discards a lost session. Also restores the last saved edits, which the editor's autosave has overwritten. */
-  async giveUp(sessionId: string): Promise<void> {
+  async discardAndRestoreEdits(sessionId: string): Promise<void> {
     try {
       const ownEdits = this.getOwnEdits(sessionId);
       const savedEdits = await this.readSavedEdits(sessionId);

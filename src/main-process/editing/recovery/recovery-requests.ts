@@ -148,7 +148,7 @@ export const editorRecovery: EditorRecoveryService = {
     const use = await manager.findUseOfPath(entryPath);
     return use === 'recoverable' && (await hasLostWork(entryPath)) ? 'resumable' : use;
   },
-  isNeededBesidePage: async (pageId, folder) =>
+  isNeededByOthers: async (pageId, folder) =>
     (await manager.findUseOfPath(folder, editorRecoveryByPage.get(pageId)?.sessionId)) !== null,
   markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),
   closeAllActiveCleanlySync: () => manager.closeAllActiveCleanlySync(),
@@ -189,7 +189,7 @@ export function registerRecoveryRequests(): void {
     if (!isDockWindowSender(sender) || typeof sessionId !== 'string') return false;
     // If the work is open in an editor, that editor decides about its files.
     if (await returnToOpenEditor(sessionId)) return true;
-    await manager.giveUp(sessionId);
+    await manager.discardAndRestoreEdits(sessionId);
     // The dock now offers the next lost work, whose time limit starts here because the dock isn't shown again.
     manager.startOffer();
     return true;

@@ -12,8 +12,8 @@ import { showMessageBox } from '../../shell/windows/show-message-box';
 import { createCaptureEditorWindow } from '../capture-editor';
 import { getBundleOfPng, isScreenshot } from '../capture-manifests';
 import { type RecoveredSession, showEditorWindow } from '../editor-windows';
-import { BUNDLE_PNG_NAME, isLumarekProjectPath, isRecordingProjectBundle, resolvePlace } from '../project-paths';
-import { tellIsGone, tellProjectIsOpen } from '../projects/project-dialogs';
+import { BUNDLE_PNG_NAME, isLumarekProjectPath, isRecordingProjectBundle, resolveRealPath } from '../project-paths';
+import { warnItemIsMissing, warnProjectIsOpen } from '../projects/project-dialogs';
 import { createEditorWindow, listEditorsOf, readOpenedPlace } from '../recording-editor';
 import { normalizeDisplayDimensions } from '../recording-launch-data';
 import { editorRecoveryByPage, toRecoveredSession } from './page-sessions';
@@ -62,7 +62,7 @@ async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession):
   const { pngPath, captureTimestamp, captureMode } = data;
   if (typeof pngPath !== 'string') return null;
   if (!(await isScreenshot(pngPath))) {
-    await tellIsGone(getBundleOfPng(pngPath) ?? pngPath, 'Put it back to where it was, then continue editing.');
+    await warnItemIsMissing(getBundleOfPng(pngPath) ?? pngPath, 'Put it back to where it was, then continue editing.');
     return null;
   }
   const displayDimensions = normalizeDisplayDimensions(data.displayDimensions);
@@ -91,7 +91,7 @@ async function reopenEditor(launch: RecoveryLaunch, pngPath?: string): Promise<B
     return null;
   }
   if (kind === 'recording' && typeof data.projectDir === 'string' && (await isOpenElsewhere(data.projectDir))) {
-    await tellProjectIsOpen(data.projectDir, 'Close that window first, then continue editing.');
+    await warnProjectIsOpen(data.projectDir, 'Close that window first, then continue editing.');
     return null;
   }
   const isRestored = isFallback && !(await isGone(kind, data));
@@ -117,7 +117,7 @@ interface LostWork {
 }
 
 /** Returns the paths that a user could open to continue a session's work. */
-function listPlaces({ kind, launchPayload, checkpointJson }: RecoveryLaunch): unknown[] {
+function listOpenablePaths({ kind, launchPayload, checkpointJson }: RecoveryLaunch): unknown[] {
   if (kind === 'recording') return [readOpenedPlace(launchPayload)];
   return [parseRecord(launchPayload)?.pngPath, Object(parseRecord(checkpointJson ?? '')?.manifest).pngPath];
 }
@@ -127,11 +127,11 @@ export async function findLostWork(kind: EditorKind, itemPath: string): Promise<
   const sessionIds = editorRecoveryManager.listRecoverable(kind);
   // Returns before any disk access, so that recordings opened at the same time get their windows in the right order.
   if (sessionIds.length === 0) return null;
-  const place = await resolvePlace(itemPath);
+  const place = await resolveRealPath(itemPath);
   for (const sessionId of sessionIds) {
     const launch = await editorRecoveryManager.readLaunch(sessionId);
-    for (const candidate of launch ? listPlaces(launch) : []) {
-      if (typeof candidate !== 'string' || (await resolvePlace(candidate)) !== place) continue;
+    for (const candidate of launch ? listOpenablePaths(launch) : []) {
+      if (typeof candidate !== 'string' || (await resolveRealPath(candidate)) !== place) continue;
       return { sessionId, ...(kind === 'capture' && { pngPath: candidate }) };
     }
   }
@@ -148,7 +148,7 @@ export async function hasLostWork(itemPath: string): Promise<boolean> {
  * Whether there is lost work on a project or picture that is about to be replaced. If so, tells the user to decide
  * about it first, because continuing it later would overwrite the new content.
  */
-export async function tellOfLostWork(kind: EditorKind, itemPath: string): Promise<boolean> {
+export async function warnOfLostWork(kind: EditorKind, itemPath: string): Promise<boolean> {
   if (!(await findLostWork(kind, itemPath))) return false;
   await showMessageBox({
     type: 'warning',

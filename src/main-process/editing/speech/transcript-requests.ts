@@ -37,7 +37,7 @@ const workOfPages = new WeakMap<WebContents, { signal: AbortSignal; wavPaths: st
  * Returns a page's abort signal and audio files. If the page ends before deleting its files, its work is aborted and
  * they are deleted here.
  */
-function getWorkOf(page: WebContents) {
+function getWorkOfPage(page: WebContents) {
   const known = workOfPages.get(page);
   if (known) return known;
   const controller = new AbortController();
@@ -53,7 +53,7 @@ function getWorkOf(page: WebContents) {
 
 export function registerTranscriptRequests(): void {
   registerIpc('media:extract-transcript-audio', async ({ sender }, given) => {
-    const { signal, wavPaths } = getWorkOf(sender);
+    const { signal, wavPaths } = getWorkOfPage(sender);
     const inputPath = await assertReadable(given, 'inputPath');
     const outputPath = await createMediaTempPath('wav');
     try {
@@ -70,7 +70,7 @@ export function registerTranscriptRequests(): void {
     return transcripts.generate({
       getWavPaths: () => Promise.all(given.map(async (each, index) => assertReadable(each, `wavPaths[${index}]`))),
       onProgress: (progress) => sendToPage(sender, 'transcript:progress', progress),
-      signal: getWorkOf(sender).signal,
+      signal: getWorkOfPage(sender).signal,
     });
   });
   registerIpc('transcript:cancel', () => transcripts.cancelActiveTranscriptJob());
