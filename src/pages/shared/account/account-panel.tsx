@@ -24,7 +24,10 @@ function SignOutButton({ onSignOut }: { onSignOut: () => Promise<void> }) {
   );
 }
 
-/** `dialogContainer` is the positioned element that the panel's dialogs cover; none opens while it is null. */
+/**
+ * The account settings. `dialogContainer` is the positioned element that their dialogs cover; while it is null, no
+ * dialog opens.
+ */
 export function AccountPanel({ dialogContainer }: { dialogContainer: HTMLElement | null }) {
   const { hasArrived, isLoggedIn, isSignedOut, email, names, avatarDataUrl, showAvatar, saveNames, signOut } =
     useAccount();

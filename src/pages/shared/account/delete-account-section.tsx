@@ -10,7 +10,7 @@ type Deletion = { phase: 'idle' | 'asking' | 'deleting' } | { phase: 'failed'; m
 
 interface DeleteAccountSectionProps {
   dialogContainer: HTMLElement | null;
-  /** Never rejects. */
+  /** Signs the user out. Must not reject. */
   onSignOut: () => Promise<void>;
 }
 
@@ -24,7 +24,7 @@ export function DeleteAccountSection({ dialogContainer, onSignOut }: DeleteAccou
       .authDeleteAccount()
       .catch(() => null);
     if (!result?.ok) return setDeletion({ phase: 'failed', message: result?.message || NOT_DELETED });
-    // The account is gone whatever becomes of this, and the Sign out button is still there.
+    // The account is deleted even if signing out fails. The user can then still use the "Sign out" button.
     await onSignOut();
     setDeletion({ phase: 'idle' });
   }

@@ -8,14 +8,14 @@ interface ProfileNameInputProps {
   label: string;
   value: string;
   allowEmpty?: boolean;
-  /** While the name isn't known: what is shown in its place must not be saved with the other one. */
+  /** True while the name isn't loaded. Otherwise a placeholder such as "Guest" could be saved. */
   disabled: boolean;
   onSave: (name: string) => Promise<AccountResult>;
 }
 
-/** Saves when it is left, or on Enter. */
+/** Text field for a part of the user's name. Saves on Enter and when the field loses the focus. */
 export function ProfileNameInput({ label, value, allowEmpty = false, disabled, onSave }: ProfileNameInputProps) {
-  /** What the user has typed, until it is saved or given up. */
+  /** Text that the user has typed but not saved yet. */
   const [draft, setDraft] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
   const isCommitted = useRef(false);

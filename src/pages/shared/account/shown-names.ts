@@ -1,6 +1,6 @@
 import type { AuthStatus, ProfileNames } from '#contracts/account/account';
 
-/** An account without names goes by its address. */
+/** Returns the names to display. An account without names is shown by its email address. */
 export const shownNamesOf = (status: AuthStatus | null): ProfileNames => ({
   firstName: status?.firstName ?? status?.email?.split('@')[0] ?? 'Guest',
   lastName: status?.lastName ?? (status?.email ? '' : 'User'),

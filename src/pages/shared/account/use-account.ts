@@ -5,11 +5,14 @@ import { shownNamesOf } from './shown-names';
 
 export const NAME_NOT_UPDATED = "Couldn't update your name.";
 
-/** The signed-in account as the main process knows it, and the way to rename it. */
+/** Loads the signed-in account and provides functions to rename it and to sign out. */
 export function useAccount() {
   const [status, setStatus] = useState<AuthStatus | null>(null);
   const [hasArrived, setArrived] = useState(false);
-  /** Every request carries both names, so a change builds on the one before it, answered or not. */
+  /**
+   * Names of the last request. Each request contains both names, so a change must include those that are still being
+   * saved.
+   */
   const requestedNames = useRef(shownNamesOf(null));
   const lastRequest = useRef<Promise<unknown>>(Promise.resolve());
   const change = (changes: Partial<AuthStatus>) => setStatus((current) => current && { ...current, ...changes });
@@ -26,7 +29,7 @@ export function useAccount() {
   }, []);
   useEffect(() => void load(), [load]);
 
-  /** May leave this window open: an editor first asks about unsaved work. */
+  /** Signs the user out. This window may stay open, since an editor asks about unsaved work first. */
   async function signOut(): Promise<void> {
     await getPageBridge()
       .authLogout()
@@ -34,7 +37,7 @@ export function useAccount() {
     await load();
   }
 
-  /** Never rejects. */
+  /** Saves the first or last name. Never rejects. */
   async function saveNames(changes: Partial<ProfileNames>): Promise<AccountResult> {
     const names = { ...requestedNames.current, ...changes };
     requestedNames.current = names;

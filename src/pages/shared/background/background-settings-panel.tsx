@@ -21,25 +21,30 @@ import { WallpaperSection } from './wallpaper-section';
 
 export interface BackgroundSettingsPanelProps {
   settings: ProjectSettings;
-  /** Gets one whole record at a time, `video` or `background`. One gesture may report both, one after the other. */
+  /** Called with the complete `video` or `background` settings. One gesture may cause a call for each. */
   onSettingsChange: (partial: Partial<ProjectSettings>) => void;
-  /** Gets what the panel writes by itself, such as the desktop's wallpaper for a placeholder. By default `onSettingsChange` does. */
+  /**
+   * Called for changes that the user hasn't made, such as replacing a placeholder with the desktop's wallpaper.
+   * Defaults to `onSettingsChange`.
+   */
   onAutomaticChange?: (partial: Partial<ProjectSettings>) => void;
-  /** Path or address of the screenshot, whose border gives the inset its first colour. */
+  /** Path or URL of the screenshot. The colour of its border is the default for the inset. */
   captureSourcePath?: string | undefined;
-  /** Inset and balance, which only screenshots have. */
+  /** Whether to show the inset and balance controls, which only screenshots have. */
   showCaptureFrameControls?: boolean;
   showBalanceControl?: boolean;
-  /** Gets the balance switch in place of `onSettingsChange`. */
+  /** Called when the balance is switched on or off. Defaults to `onSettingsChange`. */
   onBalanceChange?: ((enabled: boolean) => void) | undefined;
   enableEyedropper?: boolean;
   allowWallpaperToggle?: boolean;
   wallpaperPreviewAspectRatio?: number | undefined;
-  /** For an editor whose saves move the pictures' files. */
+  /**
+   * Set in which the panel registers the image URLs that it remembers, for editors that move image files when saving.
+   */
   pictureHolders?: Set<PictureHolder>;
 }
 
-/** The frame around a recording or a screenshot: what lies behind it, its padding, corners, stroke and shadow. */
+/** Panel for the frame around a recording or a screenshot: background, padding, corners, stroke and shadow. */
 export function BackgroundSettingsPanel({
   settings,
   onSettingsChange,
@@ -59,7 +64,7 @@ export function BackgroundSettingsPanel({
   const selection = useBackgroundSelection(background);
   const custom = useCustomBackground(background, pictureHolders);
 
-  // A frame that comes back by undo or with a preset opens the section; sliders dragged to 0 don't close it.
+  // Opens the section when undo or a preset brings a frame back. Dragging the sliders to 0 doesn't close it.
   const isFramed = showsWallpaper(settings);
   const [wallpapers, setWallpapers] = useState({ areOn: isFramed, wasFramed: isFramed });
   if (wallpapers.wasFramed !== isFramed) setWallpapers({ areOn: isFramed || wallpapers.areOn, wasFramed: isFramed });

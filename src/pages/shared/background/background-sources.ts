@@ -24,12 +24,12 @@ import {
 export type BackgroundCategory = 'mac' | 'library' | 'custom';
 
 export interface BackgroundSelection {
-  /** Names what the background shows. */
+  /** Identifies the wallpaper, upload, colour or gradient that the background shows. */
   source: string;
   category: BackgroundCategory;
 }
 
-/** What switching the wallpapers off takes away. */
+/** Settings that are reset when the user switches the wallpapers off, and restored afterwards. */
 interface WallpaperLook {
   padding: number;
   borderRadius: number;
@@ -42,7 +42,7 @@ export const WALLPAPER_RESTORE_DEFAULTS: WallpaperLook = {
   background: UNTOUCHED_BACKGROUND,
 };
 
-/** Takes the picture away, so that the colour or gradient shows. */
+/** Patch that removes the image, so that the colour or gradient becomes visible. */
 export const NO_PICTURE: Patch<BackgroundSettings> = {
   wallpaperId: undefined,
   wallpaperUploadUrl: undefined,
@@ -64,15 +64,15 @@ export const isPlaceholderBackground = (background: BackgroundSettings): boolean
     ));
 
 /**
- * A colour that the user has chosen. If it is the placeholder's, another field is set as well: a background that equals
- * the placeholder would be replaced by the wallpaper.
+ * Returns the patch for a colour that the user has chosen. If the result would equal the placeholder, a second field is
+ * set too, because a placeholder is replaced by the desktop's wallpaper.
  */
 export const withColor = (background: BackgroundSettings, color: string): Patch<BackgroundSettings> => {
   const patch: Patch<BackgroundSettings> = { ...NO_PICTURE, type: 'solid', color };
   return isPlaceholderBackground(applyPatch(background, patch)) ? { ...patch, secondaryColor: color } : patch;
 };
 
-/** Brings back what the user had chosen earlier, under the effects of now. */
+/** Restores a background that the user chose earlier, but keeps the current effects. */
 export function restoreBackground(
   now: BackgroundSettings,
   { effects: _, ...earlier }: BackgroundSettings,
@@ -111,7 +111,7 @@ function getSortedGradientStops({ gradientStops = [], color, secondaryColor }: B
   ];
 }
 
-/** What the Custom tab shows, and how its picker opens. */
+/** Content of the "Custom" tab and the initial state of its colour picker. */
 export interface CustomBackgroundState {
   snapshot?: ColorSnapshot;
   tab: PickerTab;

@@ -15,7 +15,7 @@ interface BalanceRowProps {
   onChange: (enabled: boolean) => void;
 }
 
-/** The switch for the automatic crop. It folds away while that isn't offered. */
+/** Switch for the automatic crop. Collapses while the crop isn't available. */
 export function BalanceRow({ isShown, enabled, onChange }: BalanceRowProps) {
   const row = useRef<HTMLDivElement>(null);
   return (

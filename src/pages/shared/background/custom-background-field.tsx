@@ -19,7 +19,7 @@ export interface CustomBackgroundFieldProps {
   wallpaperPreviewAspectRatio: number | undefined;
 }
 
-/** The user's own colour, gradient or picture, with its picker. */
+/** Button for the user's own colour, gradient or image, with its picker. */
 export function CustomBackgroundField({
   settings: { background, video },
   custom,
@@ -65,7 +65,7 @@ export function CustomBackgroundField({
               gradientStops: stops,
             })
           }
-          // The desktop's wallpaper is always drawn whole, so there is nothing to pan in it.
+          // The desktop's wallpaper can't be panned, so the picker doesn't show it as an upload.
           wallpaperUploadUrl={isDesktopWallpaperBackground(background) ? undefined : background.wallpaperUploadUrl}
           wallpaperTransform={background.wallpaperTransform}
           retainedWallpaper={custom.retainedWallpaper}

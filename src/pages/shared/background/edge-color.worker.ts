@@ -1,6 +1,9 @@
 import { getDominantEdgeColorFromBitmap } from '#render-model/screenshot/screenshot-pixels';
 
-/** Gets a picture's address, and answers with the colour of its border, or null. Its owner ends it afterwards. */
+/**
+ * Receives the URL of an image and replies with the main colour of its border, or null. The caller terminates the
+ * worker.
+ */
 addEventListener('message', ({ data: url }: MessageEvent<string>) =>
   fetch(url)
     .then((response) => response.blob())

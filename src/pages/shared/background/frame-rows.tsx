@@ -76,7 +76,10 @@ const writeInset = (write: SettingsWriter, edgeColor: string | undefined, fields
     inset: { ...DEFAULT_INSET, ...(edgeColor && { color: edgeColor }), ...write.latest().video.inset, ...fields },
   });
 
-/** The band begins in the colour of the screenshot's border, so that it looks like more of the screenshot. */
+/**
+ * Controls for the inset, a band around the screenshot. Its default is the colour of the screenshot's border, as if the
+ * screenshot continued.
+ */
 export function InsetRow({
   video: { inset },
   write,
@@ -88,7 +91,7 @@ export function InsetRow({
   const lacksColor = isEnabled && !inset?.color;
   const edgeColor = useEdgeColor(sourcePath, lacksColor);
   useEffect(() => {
-    // As an edit of its own it would come back after every undo.
+    // Written automatically, because a separate undo step for the colour would be added again after each undo.
     if (lacksColor && edgeColor) writeInset(writeAutomatically, edgeColor, { color: edgeColor });
   }, [lacksColor, edgeColor, writeAutomatically]);
 

@@ -4,7 +4,7 @@ import { offeredBridge } from '#page-services/page-bridge';
 
 type ImportedDesktopWallpaper = { ok: true; assetUrl: string } | { ok: false; error: string };
 
-/** Never fails: the reason is for the user. */
+/** Imports the wallpaper of the user's desktop. Never rejects, but returns an error message for the user. */
 export async function importDesktopWallpaper(): Promise<ImportedDesktopWallpaper> {
   try {
     const answer = await offeredBridge().importCurrentDesktopWallpaper?.();
@@ -14,7 +14,10 @@ export async function importDesktopWallpaper(): Promise<ImportedDesktopWallpaper
   }
 }
 
-/** Gives a background that lacks the desktop's picture that picture. Without one, the colour under it shows. */
+/**
+ * Adds the desktop's wallpaper to a background that should show it. If the import fails, the background's colour is
+ * shown instead.
+ */
 export async function completeDesktopPicture(background: BackgroundSettings): Promise<BackgroundSettings> {
   const { wallpaperUploadSource, ...rest } = background;
   const answer = await importDesktopWallpaper();

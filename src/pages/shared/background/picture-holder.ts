@@ -1,14 +1,14 @@
 import { useEffect } from 'react';
 import { useLatest } from '#ui-kit/use-latest.ts';
 
-/** Something that can bring pictures back which the document no longer shows. */
+/** A component that remembers images which the document no longer shows, but may show again. */
 export interface PictureHolder {
   listUrls(): string[];
-  /** To be called when their files have moved. */
+  /** Updates the remembered URLs after image files have moved. */
   replaceUrls(getNewUrl: (url: string) => string): void;
 }
 
-/** Adds a component to the holders for as long as it lives. */
+/** Registers a component as a picture holder while it is mounted. */
 export function usePictureHolder(holders: Set<PictureHolder> | undefined, holder: PictureHolder): void {
   const latest = useLatest(holder);
   useEffect(() => {

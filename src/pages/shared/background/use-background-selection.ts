@@ -5,7 +5,10 @@ import { type BackgroundSelection, getBackgroundSelection, WALLPAPER_RESTORE_DEF
 
 const PLACEHOLDER = getBackgroundSelection(WALLPAPER_RESTORE_DEFAULTS.background);
 
-/** The tab that shows and the tile that is ringed. They follow the document, but may run ahead of it. */
+/**
+ * Returns the open tab and the highlighted tile. Both follow the document, but change before it does when the user
+ * picks something.
+ */
 export function useBackgroundSelection(background: BackgroundSettings) {
   const inDocument = useMemo(() => getBackgroundSelection(background), [background]);
   const [state, setState] = useState({ followed: inDocument, selection: inDocument });
@@ -13,15 +16,15 @@ export function useBackgroundSelection(background: BackgroundSettings) {
 
   const { followed, selection } = state;
   if (followed.source !== inDocument.source || followed.category !== inDocument.category) {
-    // The tab stays when the document has only caught up with what was picked in it.
+    // The tab stays open if the document has only caught up with the user's choice.
     const hasCaughtUp = selection.source === inDocument.source;
-    // It also stays when the desktop's wallpaper arrives late, which would close a picker under the user's hands.
+    // The tab also stays open when the desktop's wallpaper arrives late. Switching tabs would close a picker in use.
     const hasImportArrived = followed.source === PLACEHOLDER.source && isDesktopWallpaperBackground(background);
     const { category } = hasCaughtUp || hasImportArrived ? selection : inDocument;
     setState({ followed: inDocument, selection: { source: inDocument.source, category } });
   }
 
-  // A tile is ringed as soon as it is pressed, before its click has changed the document.
+  // Highlights a tile as soon as it is pressed, before the click changes the document.
   const ringedSource = pressedSource ?? selection.source;
   return useMemo(
     () => ({

@@ -24,7 +24,7 @@ function replaceUrls(before: CustomBackground, getNewUrl: (url: string) => strin
   return remember(custom, { ...background, wallpaperUploadUrl: getNewUrl(background.wallpaperUploadUrl) });
 }
 
-/** The user's own background, kept while a wallpaper shows, with the last gradient and the last upload. */
+/** Returns the user's own background, with the last gradient and upload. Remembered while a wallpaper is shown. */
 export function useCustomBackground(
   background: BackgroundSettings,
   pictureHolders?: Set<PictureHolder>,

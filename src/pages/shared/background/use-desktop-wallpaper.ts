@@ -17,7 +17,7 @@ async function runImport(): Promise<DesktopImport> {
 const apply = (write: SettingsWriter, wallpaperUploadUrl: string) =>
   write.background({ ...NO_PICTURE, type: 'solid', wallpaperUploadUrl, wallpaperUploadSource: 'desktop' });
 
-/** The wallpaper of the user's desktop. It is imported once it is wanted, and takes the place of a placeholder. */
+/** Imports the wallpaper of the user's desktop when it is needed, and replaces a placeholder background with it. */
 export function useDesktopWallpaper(
   background: BackgroundSettings,
   isWanted: boolean,
@@ -28,7 +28,7 @@ export function useDesktopWallpaper(
   const [state, setState] = useState<DesktopImport>({ phase: 'unknown' });
   const importing = useRef<Promise<DesktopImport> | null>(null);
   const hasReplacedPlaceholder = useRef(false);
-  /** What the background showed when the tile was clicked before its picture was there. */
+  /** Background source at the time when the user clicked the desktop tile, while the import is still running. */
   const [clickedOver, setClickedOver] = useState<string | null>(null);
 
   const url = state.phase === 'known' ? state.url : null;
@@ -49,11 +49,11 @@ export function useDesktopWallpaper(
     importing.current.then(setState);
   }, [needsImport]);
 
-  // Effects that wait for the paint would miss a background that has come meanwhile, and replace it.
+  // Runs before the paint. A later effect could overwrite a background that was chosen in the meantime.
   useLayoutEffect(() => {
     if (!url || clickedOver === null) return;
     setClickedOver(null);
-    // Dropped if the user has picked another background during the import.
+    // Ignores the click if the user has picked another background during the import.
     if (getBackgroundSourceKey(write.latest().background) === clickedOver) apply(write, url);
   }, [url, clickedOver, write]);
 
@@ -63,7 +63,7 @@ export function useDesktopWallpaper(
     apply(writeAutomatically, url);
   }, [url, write, writeAutomatically]);
 
-  // Older documents tell the desktop's wallpaper by its file name only.
+  // Older documents don't store the source of the desktop's wallpaper and are only recognised by its file name.
   const lacksSource = Boolean(urlInDocument) && !background.wallpaperUploadSource;
   useEffect(() => {
     if (lacksSource) writeAutomatically.background({ wallpaperUploadSource: 'desktop' });

@@ -3,7 +3,10 @@ import { toLocalFileUrl } from '#page-services/media/local-asset-url';
 
 export const FALLBACK_EDGE_COLOR = '#000000';
 
-/** In a worker: a large screenshot would hold up the page for many frames, just when the user begins to edit. */
+/**
+ * Returns the main colour of a screenshot's border. Runs in a worker, since a large screenshot would block the page for
+ * many frames.
+ */
 function readEdgeColor(pathOrUrl: string): Promise<string> {
   const worker = new Worker(new URL('./edge-color.worker.ts', import.meta.url), { type: 'module' });
   return new Promise<string>((resolve) => {
@@ -13,13 +16,13 @@ function readEdgeColor(pathOrUrl: string): Promise<string> {
   }).finally(() => worker.terminate());
 }
 
-/** Unless the colour is needed at once, decoding the screenshot once more waits until the editor has opened. */
+/** Delay before the screenshot is decoded for its border colour, so that the editor can open first. */
 const WARM_UP_DELAY_MS = 1000;
 
-/** The panel comes and goes with its tab, while the screenshot stays. */
+/** Cached result. The panel is mounted again with each change of tab, but the screenshot stays the same. */
 let lastRead: { pathOrUrl: string; color: Promise<string> } | null = null;
 
-/** The colour that most of a screenshot's border has; undefined until it is known. */
+/** Returns the most frequent colour of a screenshot's border, or undefined while it is unknown. */
 export function useEdgeColor(pathOrUrl: string | undefined, isNeeded: boolean): string | undefined {
   const [found, setFound] = useState<{ pathOrUrl: string; color: string } | null>(null);
   useEffect(() => {

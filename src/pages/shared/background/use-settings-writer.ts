@@ -11,7 +11,7 @@ export interface SettingsWriter {
   replaceBackground(background: BackgroundSettings): void;
 }
 
-/** Merges changes into the settings of the last render, so a write that comes late undoes no edit made meanwhile. */
+/** Merges changes into the settings of the last render, so that a late write doesn't revert other edits. */
 export function useSettingsWriter(settings: ProjectSettings, onChange: (partial: Partial<ProjectSettings>) => void) {
   const latest = useLatest({ settings, onChange });
   return useMemo<SettingsWriter>(() => {

@@ -27,7 +27,10 @@ const WALLPAPER_EFFECT_OPTIONS: readonly { kind: WallpaperEffectName; label: str
 
 const PANEL_RAISE_PX = 244;
 
-/** Noise gets its seed when it is first switched on and keeps it, so its grain is the same in every export. */
+/**
+ * Changes an effect. Noise gets a seed when it is first switched on and keeps it, so that every export has the same
+ * grain.
+ */
 export function changeWallpaperEffect(
   effects: Effects,
   kind: WallpaperEffectName,

@@ -1,4 +1,6 @@
-/** Its detail tells whether an uploaded wallpaper is being dragged; a canvas then shows what the pan crops away. */
+/**
+ * Event whose detail is true while the user drags an uploaded wallpaper. The canvas then shows the cropped parts, too.
+ */
 export const WALLPAPER_PAN_PREVIEW_EVENT = 'lumarek:wallpaper-pan-preview';
 
 export function setWallpaperPanPreviewActive(active: boolean): void {

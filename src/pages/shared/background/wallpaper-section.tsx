@@ -20,7 +20,7 @@ const CATEGORIES = [
   { value: 'custom', label: 'Custom' },
 ] as const;
 
-/** Glides to the height of its content, so that what stands below doesn't jump. */
+/** Animates the height of its content, so that the controls below don't jump. */
 function GlidingHeight({ children }: { children: ReactNode }) {
   const content = useRef<HTMLDivElement>(null);
   const [height, setHeight] = useState<number>();
@@ -42,7 +42,7 @@ interface WallpaperSectionProps extends CustomBackgroundFieldProps {
   desktop: DesktopWallpaper;
 }
 
-/** What lies behind the picture, and how much of it shows. */
+/** Controls for the wallpaper, its effects, the padding and the rounded corners. */
 export function WallpaperSection({ selection, desktop, ...field }: WallpaperSectionProps) {
   const { settings, custom, write } = field;
   const { category } = selection;

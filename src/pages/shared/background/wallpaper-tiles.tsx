@@ -41,7 +41,7 @@ interface WallpaperTilesProps {
   write: SettingsWriter;
 }
 
-/** The pictures of one catalogue. A step of a slider below them leaves them alone. */
+/** Thumbnails of one wallpaper catalogue. Memoised, so that dragging a slider doesn't render them again. */
 export const WallpaperTiles = memo(function WallpaperTiles({
   category,
   selection,

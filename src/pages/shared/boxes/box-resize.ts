@@ -1,4 +1,4 @@
-/** Resizing by the eight handles of a box. Everything is in fractions of the canvas. */
+/** Resizing of boxes by eight handles. All coordinates are fractions of the canvas. */
 import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { clampRect, roomAround } from './unit-geometry';
@@ -7,19 +7,21 @@ const SMALLEST_PICTURE_CROP = 0.03;
 
 export type BoxHandle = 'nw' | 'ne' | 'sw' | 'se' | 'n' | 's' | 'e' | 'w';
 
-/** Which side a handle moves on each axis: -1 the left or top one, 1 the right or bottom one, 0 neither. */
+/** Returns the side that a handle moves on each axis: -1 for left or top, 1 for right or bottom, 0 for none. */
 export const sidesOf = (handle: BoxHandle): Point => ({
   x: Number(handle.includes('e')) - Number(handle.includes('w')),
   y: Number(handle.includes('s')) - Number(handle.includes('n')),
 });
 
-/** The corner, or the middle of the side. */
+/** Returns the position of a handle: a corner of the box, or the middle of a side. */
 export function handlePointOf(handle: BoxHandle, box: Rectangle): Point {
   const sides = sidesOf(handle);
   return { x: box.x + ((1 + sides.x) / 2) * box.width, y: box.y + ((1 + sides.y) / 2) * box.height };
 }
 
-/** Gives a box another size while the sides opposite the moving ones stay; on an axis without one, its middle stays. */
+/**
+ * Resizes a box. The sides opposite the moving ones stay in place; on an axis without a moving side, the centre does.
+ */
 export const resizeAbout = (box: Rectangle, sides: Point, { width, height }: Size): Rectangle => ({
   x: box.x + ((1 - sides.x) / 2) * (box.width - width),
   y: box.y + ((1 - sides.y) / 2) * (box.height - height),
@@ -27,20 +29,22 @@ export const resizeAbout = (box: Rectangle, sides: Point, { width, height }: Siz
   height,
 });
 
-/** As much of a handle's travel as keeps it on the canvas. Beyond that it would push the opposite side away. */
+/**
+ * Limits the movement of a handle to the canvas. Beyond its edge, the opposite side of the box would be pushed away.
+ */
 export function limitHandleTravel(box: Rectangle, handle: BoxHandle, by: Point): Point {
   const { x, y } = handlePointOf(handle, box);
   return { x: clamp(by.x, Math.min(0, -x), Math.max(0, 1 - x)), y: clamp(by.y, Math.min(0, -y), Math.max(0, 1 - y)) };
 }
 
 interface ProportionLimits {
-  /** Width over height. */
+  /** Width divided by height. */
   ratio: number;
   smallest: Size;
   largest: Size;
 }
 
-/** The side that was changed more sets the other one. */
+/** Returns a size with the given ratio. The side that has changed more determines the other one. */
 function keepProportion(box: Size, size: Size, sides: Point, { ratio, smallest, largest }: ProportionLimits): Size {
   const changedWidthMore = Math.abs(size.width - box.width) >= Math.abs(size.height - box.height);
   const followsWidth = sides.y === 0 || (sides.x !== 0 && changedWidthMore);
@@ -56,9 +60,9 @@ function keepProportion(box: Size, size: Size, sides: Point, { ratio, smallest, 
 interface BoxResizeOptions {
   smallest: Size;
   fromCenter: boolean;
-  /** Keeps the box's own proportions, at a corner. */
+  /** Whether dragging a corner keeps the box's present proportions. */
   keepRatio: boolean;
-  /** Width over height, kept at every handle. */
+  /** Width divided by height, which every handle keeps. */
   lockedRatio?: number | undefined;
 }
 
@@ -78,7 +82,7 @@ export function resizeBox(box: Rectangle, handle: BoxHandle, by: Point, options:
   return clampRect(resizeAbout(box, fromCenter ? { x: 0, y: 0 } : sides, size), smallest, room);
 }
 
-/** Changes the window onto an image layer's picture, which keeps its scale and its place on the canvas. */
+/** Crops the picture of an image layer. The picture keeps its scale and its position on the canvas. */
 export function cropPicture(box: Rectangle, crop: CropRegion, handle: BoxHandle, by: Point) {
   const picture = { width: box.width / crop.width, height: box.height / crop.height };
   const sides = sidesOf(handle);

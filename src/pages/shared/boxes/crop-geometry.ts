@@ -1,4 +1,4 @@
-/** The crops of a screenshot, a video or a canvas, in fractions of what they cut. */
+/** Crops of a screenshot, a video or a canvas, as fractions of the cropped picture. */
 import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
 import type { CanvasCrop, PicturePlace } from '#contracts/project/canvas-crop';
 import { clamp } from '#render-model/base/numbers';
@@ -10,13 +10,13 @@ const SMALLEST_CROP = 0.05;
 
 export type CropHandle = BoxHandle | 'center';
 
-/** The same travel on both axes. An axis without any goes outwards. */
+/** Returns a movement of equal length on both axes. An axis without movement goes outwards. */
 function equalizeTravel(by: Point, sides: Point): Point {
   const travel = (Math.abs(by.x) + Math.abs(by.y)) / 2;
   return { x: travel * (Math.sign(by.x) || sides.x), y: travel * (Math.sign(by.y) || sides.y) };
 }
 
-/** With Alt the crop changes about its centre; with Shift a corner travels equally far on both axes. */
+/** Resizes or moves a crop. Alt resizes from the centre, and Shift moves a corner equally far on both axes. */
 export function resizeCropRegion(
   crop: CropRegion,
   handle: CropHandle,
@@ -47,9 +47,9 @@ export const nudgeCropRegion = (crop: CropRegion, step: Point, isResize: boolean
 });
 
 const ROUNDING_ERROR = 1e-6;
-/** Less than a pixel of most canvases. */
+/** Minimum width and height of a canvas crop, less than a pixel of most canvases. */
 const SMALLEST_SHARE = 0.0005;
-/** A crop that is drawn by hand along the picture's edge misses the edge by up to this much, about four pixels. */
+/** Tolerance for a crop that the user has drawn along the picture's edge, about four pixels. */
 const HAND_SLACK = 0.002;
 
 const endOf = (rect: Rectangle, axis: keyof Point): number => rect[axis] + rect[axis === 'x' ? 'width' : 'height'];
@@ -58,9 +58,9 @@ const isSamePlace = (a: PicturePlace, b: PicturePlace): boolean =>
   sameRect(a.shown, b.shown) && sameRect(a.whole, b.whole);
 
 /**
- * Places a crop that was drawn earlier on the canvas as it is now. An edge on the picture stays on its pixel, so that nothing comes
- * back that was cut off. An edge beside the picture leaves as large a part of the margin, and one on the canvas's border
- * all of the margin. The crop becomes a full one when nothing would be left.
+ * Places an earlier crop on the current canvas. An edge within the picture stays on its pixel, so that cropped parts
+ * stay hidden. An edge in the margin keeps its share of the margin, and an edge on the canvas's border stays there.
+ * Returns the full canvas if nothing would be left.
  */
 function placeCanvasCrop({ crop, picture: from }: NonNullable<CanvasCrop['drawn']>, to: PicturePlace): CropRegion {
   const moveEdge = (edge: number, axis: keyof Point): number => {
@@ -82,8 +82,8 @@ function placeCanvasCrop({ crop, picture: from }: NonNullable<CanvasCrop['drawn'
 }
 
 /**
- * Returns the crop of a canvas whose picture has moved. A place is null while the padding leaves no room for the picture:
- * the crop then waits for the next move.
+ * Returns the crop of a canvas after its picture has moved. A place is null while the padding leaves no room for the
+ * picture; the crop is then adjusted at the next move.
  */
 export function moveCanvasCrop(crop: CanvasCrop, from: PicturePlace | null, to: PicturePlace | null): CanvasCrop {
   if (from === to || (from && to && isSamePlace(from, to))) return crop;

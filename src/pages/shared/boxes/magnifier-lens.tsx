@@ -12,9 +12,9 @@ const WINDOW_MARGIN_PX = 8;
 
 interface MagnifierLensProps {
   handle: BoxHandle;
-  /** The pointer in the window. */
+  /** Pointer position in the window. */
   client: Point;
-  /** The lens is filled by a square canvas of this many pixels, which its owner draws on. */
+  /** Width and height of the canvas in the lens, in pixels. The caller draws the magnified content. */
   canvasSide: number;
   canvasRef: Ref<HTMLCanvasElement>;
 }
@@ -22,7 +22,7 @@ interface MagnifierLensProps {
 const placeBeside = (pointer: number, side: number, room: number) =>
   clamp(pointer + side * POINTER_DISTANCE_PX - SIDE_PX / 2, WINDOW_MARGIN_PX, room - SIDE_PX - WINDOW_MARGIN_PX);
 
-/** A round lens with a cross, outside the handle that is being dragged. */
+/** A round magnifier with a cross, placed outside the box next to the dragged handle. */
 export function MagnifierLens({ handle, client, canvasSide, canvasRef }: MagnifierLensProps) {
   const sides = sidesOf(handle);
   const place = { left: placeBeside(client.x, sides.x, innerWidth), top: placeBeside(client.y, sides.y, innerHeight) };

@@ -5,13 +5,13 @@ const percent = (fraction: number) => `${fraction * 100}%`;
 
 export const pointStyle = ({ x, y }: Point): CSSProperties => ({ left: percent(x), top: percent(y) });
 
-/** Places a positioned element by fractions of its parent. */
+/** Returns the style that places an element by fractions of its parent. */
 export const placeStyle = (box: Rectangle): CSSProperties => ({
   ...pointStyle(box),
   width: percent(box.width),
   height: percent(box.height),
 });
 
-/** Places a whole picture so that its crop fills the parent. */
+/** Returns the style that places a complete picture so that its crop fills the parent. */
 export const uncroppedStyle = ({ x, y, width, height }: CropRegion): CSSProperties =>
   placeStyle({ x: -x / width, y: -y / height, width: 1 / width, height: 1 / height });

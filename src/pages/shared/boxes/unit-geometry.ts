@@ -1,4 +1,4 @@
-/** Points and rectangles in fractions of a box: the canvas, the screenshot or a picture. */
+/** Points and rectangles as fractions of a canvas, a screenshot or a picture. */
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { isValidCrop } from '#render-model/frame/canvas-crop';
@@ -27,7 +27,7 @@ export const rectToFractions = (rect: Rectangle, size: Size): Rectangle => ({
   height: rect.height / size.height,
 });
 
-/** The box of a layer without its other fields. */
+/** Returns only the position and size of a layer. */
 export const boxOf = ({ x, y, width, height }: Rectangle): Rectangle => ({ x, y, width, height });
 
 export const centerOf = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 });
@@ -37,7 +37,7 @@ export const sameRect = (a: Rectangle, b: Rectangle): boolean =>
 
 export const isUsableRect = (rect: Rectangle): boolean => isValidCrop(rect);
 
-/** Edges count, so a point is a rectangle like any other. */
+/** Whether two rectangles touch. Shared edges count, so this also works for a point as a rectangle without size. */
 export const rectsTouch = (a: Rectangle, b: Rectangle): boolean =>
   a.x <= b.x + b.width && b.x <= a.x + a.width && a.y <= b.y + b.height && b.y <= a.y + a.height;
 
@@ -48,7 +48,10 @@ export const rectBetween = (a: Point, b: Point): Rectangle => ({
   height: Math.abs(a.y - b.y),
 });
 
-/** Each step of a drag asks this of every point of a drawing, so it makes nothing else. */
+/**
+ * Returns the bounding box of some points. Called for every point of a drawing during a drag, so it allocates no arrays
+ * for them.
+ */
 export function boundsOfPoints(points: readonly Point[]): Rectangle | null {
   if (points.length === 0) return null;
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
@@ -71,10 +74,13 @@ export const boundsOfRects = (rects: readonly Rectangle[]): Rectangle | null =>
 
 const UNIT: Rectangle = { x: 0, y: 0, width: 1, height: 1 };
 
-/** The whole box of reference, and what already lies beyond it: a crop may have cut through a layer. */
+/**
+ * Returns the area in which a layer may move: the whole canvas, and the parts of the layer that a crop has left
+ * outside.
+ */
 export const roomAround = (rect: Rectangle): Rectangle => boundsOfRects([UNIT, rect])!;
 
-/** Limits the size first, then moves the rectangle inside. */
+/** Limits the size of a rectangle, then moves it into the available room. */
 export function clampRect(rect: Rectangle, smallest: Size, room = UNIT): Rectangle {
   const width = clamp(rect.width, smallest.width, room.width);
   const height = clamp(rect.height, smallest.height, room.height);
@@ -98,13 +104,13 @@ export const mapRectBetweenRects = <Box extends Rectangle>(box: Box, from: Recta
   height: (box.height / from.height) * to.height,
 });
 
-/** As far as it stays inside; on the side where it already reaches out, no further. */
+/** Moves a rectangle within the canvas. A side that is already outside can't move further out. */
 export const moveRectWithin = ({ x, y, width, height }: Rectangle, by: Point): Point => ({
   x: clamp(x + by.x, Math.min(0, x, 1 - width), Math.max(0, x, 1 - width)),
   y: clamp(y + by.y, Math.min(0, y, 1 - height), Math.max(0, y, 1 - height)),
 });
 
-/** As little as brings it inside. One that is too large for that covers everything. */
+/** Moves a rectangle into the canvas by the shortest way. A rectangle that is larger than the canvas covers it. */
 export const moveInside = ({ x, y, width, height }: Rectangle): Rectangle => ({
   x: clamp(x, Math.min(0, 1 - width), Math.max(0, 1 - width)),
   y: clamp(y, Math.min(0, 1 - height), Math.max(0, 1 - height)),
@@ -112,13 +118,13 @@ export const moveInside = ({ x, y, width, height }: Rectangle): Rectangle => ({
   height,
 });
 
-/** The size after one key press: never less than the step, never further beyond the right or bottom edge. */
+/** Returns the size after an arrow key: at least one step, and no further beyond the right or bottom edge. */
 export const resizeRectByStep = ({ x, y, width, height }: Rectangle, step: Point): Size => ({
   width: step.x === 0 ? width : clamp(width + step.x, Math.abs(step.x), Math.max(width, 1 - x)),
   height: step.y === 0 ? height : clamp(height + step.y, Math.abs(step.y), Math.max(height, 1 - y)),
 });
 
-/** As much of a move as keeps all the points inside, or those that are outside no further out. */
+/** Limits a movement so that all points stay on the canvas. Points that are already outside can't move further out. */
 export function clampMoveOfPoints(points: readonly Point[], by: Point): Point {
   const bounds = boundsOfPoints(points);
   if (!bounds) return { x: 0, y: 0 };

@@ -5,16 +5,16 @@ import { CustomColorButton, type CustomColorButtonProps } from './custom-color-b
 import { CustomColorPicker } from './custom-color-picker';
 
 export interface ColorFieldProps extends ColorSectionProps, Pick<CustomColorButtonProps, 'trailingAction'> {
-  /** Of the picker; screen readers hear it on the button too. */
+  /** Title of the picker, also read to screen reader users on the button. */
   title: string;
-  /** The button reads "Select...", and the picker starts at `color`. */
+  /** Whether no colour is chosen. The button then shows "Select...", and the picker starts with `color`. */
   isEmpty?: boolean;
-  /** Where the picker opens: "left" for the panels of a right sidebar. */
+  /** Side on which the picker opens: "left" for panels in a right sidebar. */
   side?: 'left' | 'right';
   onOpen?: (() => void) | undefined;
 }
 
-/** A colour button together with the picker that it opens. */
+/** A colour button with its picker. */
 export function ColorField({ title, isEmpty = false, trailingAction, onOpen, ...picker }: ColorFieldProps) {
   const [anchorRect, setAnchorRect] = useState<AnchorRect | null>(null);
   return (

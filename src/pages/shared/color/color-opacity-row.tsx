@@ -3,17 +3,17 @@ import styles from './color.module.css';
 import { ColorField, type ColorFieldProps } from './color-field';
 
 interface ColorOpacityRowProps extends ColorFieldProps {
-  /** Percent. */
+  /** Opacity in percent. */
   opacity: number;
   onOpacityChange: (opacity: number) => void;
-  /** What screen readers call the number. */
+  /** Accessible name of the opacity field. */
   opacityName: string;
   minOpacity?: number;
-  /** The picker has opacity controls as well. */
+  /** Whether the picker has opacity controls, too. */
   picksOpacity?: boolean;
 }
 
-/** A colour field with its opacity beside it. */
+/** A colour field next to an opacity field. */
 export function ColorOpacityRow({
   opacityName,
   minOpacity = 0,

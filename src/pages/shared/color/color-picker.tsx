@@ -15,9 +15,10 @@ const HUE_RAMP = 'linear-gradient(to right, #f00, #ff0, #0f0, #0ff, #00f, #f0f, 
 const hexOf = ({ h, s, v }: Hsv) => hsvToHex(h, s, v);
 const percent = (fraction: number) => `${Math.round(fraction * 100)}%`;
 
-/** An area of saturation and value over a strip of hues. */
+/** Colour picker with an area for saturation and value, and a slider for the hue. */
 export function ColorPicker({ color, onChange }: ColorPickerProps) {
-  // Many positions give the same six digits, so the knobs stay where they were put for as long as the colour agrees.
+  // Position of the knobs. Many positions result in the same hex colour, so the knobs only move when the colour
+  // changes.
   const [placed, setPlaced] = useState(() => hexToHsv(color));
   const hsv = hexOf(placed) === color.toLowerCase() ? placed : hexToHsvKeepingHue(color, placed.h);
   if (hsv.h !== placed.h) setPlaced(hsv);

@@ -14,9 +14,9 @@ import { useTypedText } from './use-typed-text';
 export interface ColorSectionProps {
   color: string;
   onColorChange: (color: string) => void;
-  /** Percent, 1 to 100. */
+  /** Opacity in percent, from 1 to 100. */
   opacity?: number | undefined;
-  /** Without it there are no opacity controls. */
+  /** Called with the new opacity. Without this callback there are no opacity controls. */
   onOpacityChange?: ((opacity: number) => void) | undefined;
   showEyedropper?: boolean | undefined;
 }
@@ -54,7 +54,7 @@ function OpacityField({ opacity, onChange }: { opacity: number; onChange: (opaci
   );
 }
 
-/** One colour, by eye or by its digits. */
+/** Controls for a single colour: a picker and a field for its hex digits. */
 export function ColorSection({
   color,
   onColorChange,

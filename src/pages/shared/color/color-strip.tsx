@@ -8,14 +8,14 @@ interface ColorStripProps {
   value: number;
   min: number;
   max: number;
-  /** Whole numbers. */
+  /** Called with whole numbers only. */
   onChange: (value: number) => void;
-  /** What the strip is painted with, over a checkerboard. */
+  /** CSS background of the strip, drawn over a checkerboard. */
   ramp: string;
   knobColor: string;
 }
 
-/** A slider that shows what it chooses: a hue or an opacity. */
+/** A slider with a coloured track, for a hue or an opacity. */
 export function ColorStrip({ name, value, min, max, onChange, ramp, knobColor }: ColorStripProps) {
   const fraction = (value - min) / (max - min);
   const startDrag = useAreaDrag({ x: fraction, y: 0 }, ({ x }) => onChange(min + Math.round(x * (max - min))));

@@ -14,9 +14,9 @@ export interface ColorSnapshot {
 export interface CustomColorButtonProps {
   snapshot: ColorSnapshot | null | undefined;
   onOpen: (anchorRect: DOMRect) => void;
-  /** A cross in place of the "Edit" badge. */
+  /** Button with a cross that replaces the "Edit" badge. */
   trailingAction?: { ariaLabel: string; onClick: () => void } | undefined;
-  /** What screen readers hear before the colour. */
+  /** Accessible name of the colour, read before its value. */
   name?: string | undefined;
 }
 
@@ -26,7 +26,7 @@ function captionOf(snapshot: ColorSnapshot | null | undefined): string {
   return snapshot.gradientCss ? 'Custom Gradient' : snapshot.color.toUpperCase();
 }
 
-/** Shows a colour, gradient or picture, and asks its owner to open the picker. */
+/** Button that shows the current colour, gradient or image. The caller opens the picker. */
 export function CustomColorButton({ snapshot, onOpen, trailingAction, name }: CustomColorButtonProps) {
   const caption = captionOf(snapshot);
   return (

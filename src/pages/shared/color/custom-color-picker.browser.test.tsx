@@ -29,14 +29,14 @@ test.each([
   for (const name of buttons) {
     const button = page.getByRole('button', { name, exact: true }).element() as HTMLElement;
     button.click();
-    // The page renders, and no frame passes.
+    // Lets the page render without waiting for an animation frame.
     await Promise.resolve();
   }
   await expect.poll(() => page.getByRole('dialog').query()).toBeNull();
   expect(reported).toEqual(colors);
 });
 
-/** Its document holds a gradient. */
+/** A picker whose document already contains a gradient. */
 function GradientField({ onGradientChange }: { onGradientChange: (report: GradientReport) => void }) {
   const [gradient, setGradient] = useState(DEFAULT_GRADIENT_STATE);
   return (

@@ -27,20 +27,20 @@ export interface RetainedWallpaper {
 
 interface CustomColorPickerProps extends PickerPlacement, ColorSectionProps {
   title?: string;
-  /** "default" chooses a background: a colour, a gradient or a picture. */
+  /** "default" offers a colour, a gradient and an image as a background. */
   variant?: 'default' | 'color-only';
   initialTab?: PickerTab | undefined;
   initialGradient?: GradientState | undefined;
-  /** The document shows `initialGradient`. */
+  /** Whether the document currently shows `initialGradient`. */
   gradientIsActive?: boolean;
   onGradientChange?: (report: GradientReport) => void;
   wallpaperUploadUrl?: string | undefined;
   wallpaperTransform?: WallpaperCropTransform | undefined;
-  /** An earlier upload, which the Image tab brings back. */
+  /** An earlier upload, restored when the "Image" tab is opened. */
   retainedWallpaper?: RetainedWallpaper | undefined;
   wallpaperPreviewAspectRatio?: number | undefined;
   videoSettings?: FrameSettings | undefined;
-  /** Gets a data URL. */
+  /** Called with the data URL of a new image. */
   onImageChange?: (url: string) => void;
   onImageRestore?: (url: string, transform: WallpaperCropTransform | undefined) => void;
   onWallpaperTransformChange?: (transform: WallpaperCropTransform) => void;
@@ -54,7 +54,7 @@ const TABS = [
 
 const cssOf = (gradient: GradientState): string => reportGradient(gradient).gradientCss.toLowerCase();
 
-/** The gradient being edited. While its tab shows it is reported, at most once in a frame. */
+/** Holds the edited gradient. Reports it at most once per frame, while the "Gradient" tab is open. */
 function useEditedGradient(isShown: boolean, props: CustomColorPickerProps) {
   const { initialGradient = DEFAULT_GRADIENT_STATE, gradientIsActive } = props;
   const [gradient, setGradient] = useState(() => normalizeGradientStopIds(initialGradient));
@@ -75,16 +75,18 @@ function useEditedGradient(isShown: boolean, props: CustomColorPickerProps) {
   }, [isShown, gradient, latest]);
   useEffect(() => {
     if (inDocument === null || inDocument === reported.current) return;
-    // Undo has changed the document. The next edit would bring back what was undone.
+    // Undo has changed the document. Without this update, the next edit would restore the reverted gradient.
     reported.current = inDocument;
     setGradient(normalizeGradientStopIds(latest.current.initialGradient));
   }, [inDocument, latest]);
-  // The picker may close before that frame comes.
+  // Reports the last edit if the picker closes before the next frame.
   useEffect(() => () => report.current?.(), []);
   return [gradient, setGradient] as const;
 }
 
-/** The floating picker of every colour field. It keeps the state of its controls only: the owner writes the document. */
+/**
+ * The floating picker of all colour fields. Only stores the state of its controls, and reports changes to the caller.
+ */
 export function CustomColorPicker(props: CustomColorPickerProps) {
   const { title = 'Custom Wallpaper', variant = 'default', wallpaperUploadUrl, retainedWallpaper } = props;
   const isColorOnly = variant === 'color-only';

@@ -6,16 +6,16 @@ type EyeDropperClass = new () => { open(): Promise<{ sRGBHex: string }> };
 
 interface EyedropperButtonProps {
   onPick: (hex: string) => void;
-  /** Smaller, to stand inside another control. */
+  /** Whether the button is part of another control and therefore smaller. */
   embedded?: boolean;
 }
 
-/** Picks a colour from anywhere on the screen. Absent where the platform can't. */
+/** Button to pick a colour from anywhere on the screen. Renders nothing if the browser doesn't support this. */
 export function EyedropperButton({ onPick, embedded = false }: EyedropperButtonProps) {
   const { EyeDropper } = globalThis as { EyeDropper?: EyeDropperClass };
   if (!EyeDropper) return null;
   const pick = async () => {
-    // Escape rejects the pick.
+    // The eyedropper rejects when the user presses Escape.
     const picked = await new EyeDropper().open().catch(() => null);
     if (isHexColor(picked?.sRGBHex)) onPick(picked.sRGBHex.toUpperCase());
   };

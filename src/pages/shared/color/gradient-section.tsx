@@ -108,11 +108,11 @@ function GradientStopRow({ color, number, onColorChange, onOpenPicker, onRemove 
 interface GradientSectionProps {
   gradient: GradientState;
   onEdit: (edit: (gradient: GradientState) => GradientState) => void;
-  /** The sheet around the section, beside which a stop's picker opens. */
+  /** The sheet that contains this section. The picker of a colour stop opens beside it. */
   sheet: RefObject<HTMLElement | null>;
 }
 
-/** The stops of a linear gradient, on a bar and as a list. */
+/** Editor for a linear gradient: a bar with its colour stops, and a list of them. */
 export function GradientSection({ gradient, onEdit, sheet }: GradientSectionProps) {
   const bar = useRef<HTMLDivElement>(null);
   const [selectedId, setSelectedId] = useState<string | null>(null);
@@ -121,7 +121,7 @@ export function GradientSection({ gradient, onEdit, sheet }: GradientSectionProp
 
   const change = (id: string, fields: Partial<GradientStop>) => onEdit((state) => changeStop(state, id, fields));
   const remove = (id: string) => {
-    // The keyboard would lose its place with the element that goes.
+    // Moves the focus to the bar, since the focused element is about to be removed.
     bar.current?.focus();
     onEdit((state) => removeStop(state, id));
     setSelectedId(null);
@@ -135,7 +135,7 @@ export function GradientSection({ gradient, onEdit, sheet }: GradientSectionProp
     const removeOnBackspace = (event: KeyboardEvent) => {
       const isTyping = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement;
       if (event.key !== 'Backspace' || isTyping) return;
-      // The editor behind the picker would delete its own selection.
+      // Otherwise the editor behind the picker would delete its own selection.
       event.stopPropagation();
       if (selectedId && canRemove) remove(selectedId);
     };

@@ -4,10 +4,10 @@ export interface EditedGradientStop extends GradientStop {
   id: string;
 }
 
-/** A gradient while it is edited. The stops stand in the order in which they were added. */
+/** A gradient in the editor. Its colour stops are in the order in which they were added. */
 export interface GradientState {
   stops: readonly EditedGradientStop[];
-  /** Into `GRADIENT_ANGLE_PRESETS`. */
+  /** Index in `GRADIENT_ANGLE_PRESETS`. */
   directionIndex: number;
 }
 
@@ -19,7 +19,7 @@ export interface GradientReport {
   gradientCss: string;
 }
 
-/** Style-sheet angles, clockwise from a gradient that starts at the top. */
+/** Angles as in CSS: clockwise, with 0 for a gradient from bottom to top. */
 const GRADIENT_ANGLE_PRESETS = [180, 225, 270, 315, 0, 45, 90, 135] as const;
 
 export const DEFAULT_GRADIENT_STATE: GradientState = {
@@ -36,7 +36,7 @@ const NEW_STOP_COLOR = '#888888';
 
 const wrapDegrees = (degrees: number) => ((degrees % 360) + 360) % 360;
 
-/** A canvas counts from "left to right", a style sheet from "bottom to top". */
+/** Converts an angle of the document, where 0 means left to right, to CSS, where 0 means bottom to top. */
 export const toCssAngle = (canvasAngle: number): number => wrapDegrees(canvasAngle + 90);
 
 export const sortStops = <Stop extends GradientStop>(stops: readonly Stop[]): Stop[] =>
@@ -69,7 +69,7 @@ function nextGradientStopId(stops: readonly EditedGradientStop[]): string {
   return `stop-${Math.max(stops.length, ...numbersAfter)}`;
 }
 
-/** The new stop halves the widest gap. */
+/** Adds a colour stop in the middle of the widest gap. */
 export function addStop(state: GradientState): GradientState {
   if (state.stops.length >= MOST_STOPS) return state;
   const positions = sortStops(state.stops).map(({ position }) => position);

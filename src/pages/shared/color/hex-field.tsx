@@ -9,13 +9,13 @@ interface HexFieldProps {
   onChange: (color: string) => void;
   name?: string;
   showsHash?: boolean;
-  /** Takes the place of the plain swatch. */
+  /** Replaces the plain colour swatch. */
   swatch?: ReactNode;
-  /** Stands at the end of the field. */
+  /** Content at the end of the field. */
   children?: ReactNode;
 }
 
-/** A colour as six digits. Nothing is reported until all six are there. */
+/** Text field for a hex colour. Only reports complete colours of six digits. */
 export function HexField({ color, onChange, name = 'Hex color', showsHash = false, swatch, children }: HexFieldProps) {
   const shown = `${showsHash ? '#' : ''}${color.replace('#', '').toUpperCase()}`;
   const [text, setText] = useTypedText(shown);

@@ -5,7 +5,7 @@ export interface Hsv {
   v: number;
 }
 
-/** Red, green and blue from 0 to 1. What is neither three nor six digits long is black. */
+/** Returns red, green and blue from 0 to 1. Text without three or six digits results in black. */
 export function hexToChannels(hex: string): [red: number, green: number, blue: number] {
   const digits = hex.replace('#', '');
   const pairs = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
@@ -25,7 +25,7 @@ export function hexToHsv(hex: string): Hsv {
   return { h: sector / 6, s: spread / v, v };
 }
 
-/** Greys have no hue of their own, and a hue control must not jump to red for them. */
+/** Converts a hex colour to HSV. Greys have no hue, so they keep the current one instead of jumping to red. */
 export function hexToHsvKeepingHue(hex: string, currentHue: number): Hsv {
   const hsv = hexToHsv(hex);
   return hsv.s === 0 ? { ...hsv, h: currentHue } : hsv;

@@ -30,14 +30,14 @@ function useNaturalSize(url: string): Size | null {
   return loaded?.url === url ? loaded.size : null;
 }
 
-/** Where the whole picture lies when the box shows its crop. */
+/** Returns the position of the complete picture relative to the box that shows its crop. */
 function placePicture(picture: Size, box: Size, transform: WallpaperCropTransform) {
   const { sx, sy, sw } = getCoverSourceRect(picture, box, transform);
   const scale = box.width / sw;
   return { left: -sx * scale, top: -sy * scale, width: picture.width * scale, height: picture.height * scale };
 }
 
-/** Rounding leaves a sliver of overhang on the axis that fits exactly, which must not count as room to pan. */
+/** Moves the focal point of the crop. An overhang of less than a pixel is a rounding error and can't be panned. */
 const panFocal = (focal: number, travel: number, overhang: number) =>
   overhang > 0.01 ? focal - travel / overhang : 0.5;
 
@@ -115,7 +115,7 @@ interface ImageSectionProps extends Pick<ImageCropProps, 'onTransformChange' | '
   videoSettings: FrameSettings | undefined;
 }
 
-/** The user's own wallpaper, panned and zoomed inside the shape of the canvas. */
+/** Preview of an uploaded wallpaper, which the user can pan and zoom within the shape of the canvas. */
 export function ImageSection({ image, aspectRatio, videoSettings, ...handlers }: ImageSectionProps) {
   const { minWidth, minHeight } = getWallpaperRecommendation(videoSettings);
   const ratio = isFiniteNumber(aspectRatio) && aspectRatio > 0 ? aspectRatio : minWidth / minHeight;

@@ -18,7 +18,7 @@ interface PickerSheetProps extends PickerPlacement {
   children: ReactNode;
 }
 
-/** A titled sheet beside the field of an inspector panel that opened it. */
+/** A titled sheet next to the field that opened it. */
 export function PickerSheet({ title, anchorRect, onClose, side, sideGap, sideAlignTop, ...shell }: PickerSheetProps) {
   return (
     <SideModal

@@ -6,8 +6,8 @@ import { useControlDrag } from '#ui-kit/pointer/use-control-drag.ts';
 import { useLatest } from '#ui-kit/use-latest.ts';
 
 /**
- * Reports where the pointer is over an area, in fractions of it, from a press until its release. The area is the pressed
- * element unless another is given. Escape goes back to `current`, the point at the press.
+ * Reports the pointer position from a press until the release, as fractions of an area. The area defaults to the
+ * pressed element. Escape restores `current`, the point before the press.
  */
 export function useAreaDrag(
   current: Point,
@@ -28,7 +28,10 @@ export function useAreaDrag(
   };
 }
 
-/** A key handler for arrow keys: one step, or ten with Shift. The editor's own arrow keys never hear of them. */
+/**
+ * Creates a handler for arrow keys, which move by one step, or by ten with Shift. The event doesn't reach the editor's
+ * own shortcuts.
+ */
 export const onArrowKeys = (onStep: (steps: Point) => void) => (event: KeyboardEvent) => {
   const steps = readArrowStep(event);
   if (!steps) return;
@@ -37,6 +40,6 @@ export const onArrowKeys = (onStep: (steps: Point) => void) => (event: KeyboardE
   onStep(steps);
 };
 
-/** The left of a knob at a fraction of its strip, kept inside both ends. */
+/** Returns the CSS `left` of a slider's knob, which stays within both ends of the track. */
 export const knobLeft = (fraction: number, radiusPx: number): string =>
   `clamp(${radiusPx}px, ${fraction * 100}%, calc(100% - ${radiusPx}px))`;

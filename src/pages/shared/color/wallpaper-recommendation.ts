@@ -7,7 +7,7 @@ const SMALLEST_SIZES: Partial<Record<FrameSettings['aspectRatio'], [width: numbe
   '4:5': [1080, 1350],
 };
 
-/** The smallest picture that suits the shape of the canvas. */
+/** Returns the recommended minimum size of a wallpaper for the shape of the canvas. */
 export function getWallpaperRecommendation(video: FrameSettings | undefined): { minWidth: number; minHeight: number } {
   const [width, height] =
     video?.aspectRatio === 'custom'

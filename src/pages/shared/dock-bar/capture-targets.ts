@@ -5,12 +5,12 @@ import { AreaIcon, type DockIconProps, FullScreenIcon, WindowIcon } from './icon
 interface CaptureTarget {
   mode: CaptureMode;
   label: string;
-  /** The key that chooses it, without a modifier. */
+  /** Key that selects this target, without modifiers. */
   shortcut: string;
   Icon: ComponentType<DockIconProps>;
 }
 
-/** What can be recorded or captured, in the bar's order. */
+/** Targets of recordings and screenshots, in the order of the bar's buttons. */
 export const captureTargets: readonly CaptureTarget[] = [
   { mode: 'full-screen', label: 'Display', shortcut: 'D', Icon: FullScreenIcon },
   { mode: 'window', label: 'Window', shortcut: 'W', Icon: WindowIcon },

@@ -18,7 +18,7 @@ interface ControlsSlotsProps {
   durationMs: number;
 }
 
-/** What to record or capture, with which devices and options. */
+/** Controls for the capture target, the devices and the options. */
 export function ControlsSlots({ props, devices, popover, tooltips, durationMs }: ControlsSlotsProps) {
   const { view = 'controls', intent, captureMode, onCaptureModeChange, showSettingsAlert } = props;
   const isShown = view === 'controls';

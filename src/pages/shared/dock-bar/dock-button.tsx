@@ -3,13 +3,15 @@ import type { ComponentProps } from 'react';
 import styles from './dock-button.module.css';
 
 export interface DockButtonProps extends ComponentProps<'button'> {
-  /** "solid" always has a ground, "choice" is one of the two large buttons of the mode picker. */
+  /**
+   * "solid" always has a background. "choice" is for the two large buttons of the first view, which asks what to do.
+   */
   tone?: 'plain' | 'solid' | 'choice';
-  /** Its menu is open, or what it turns on is on. */
+  /** Whether the button's menu is open or its feature is switched on. */
   isActive?: boolean;
 }
 
-/** A button of the dock's bar: as wide as its content, and square around an icon. */
+/** A button of the dock's bar, as wide as its content. */
 export function DockButton({ tone = 'plain', isActive = false, className, ...rest }: DockButtonProps) {
   return (
     <button
@@ -17,7 +19,8 @@ export function DockButton({ tone = 'plain', isActive = false, className, ...res
       className={clsx(styles.button, className)}
       data-tone={tone}
       data-active={isActive ? '' : undefined}
-      // Each repeat of a held key would undo the press before it: stop what has just started, or resume what has paused.
+      // Ignores the repeats of a held key. Each would revert the previous press, such as resuming a recording that was
+      // just paused.
       onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}
       {...rest}
     />

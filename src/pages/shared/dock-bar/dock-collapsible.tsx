@@ -3,7 +3,7 @@ import styles from './dock-collapsible.module.css';
 
 interface DockCollapsibleProps {
   expanded: boolean;
-  /** Distances in page pixels. A collapsed group has no margins either. */
+  /** Margins in pixels. A collapsed group has none. */
   marginLeft?: number;
   marginRight?: number;
   gap?: number;
@@ -11,7 +11,7 @@ interface DockCollapsibleProps {
   children: ReactNode;
 }
 
-/** A part of the bar that closes up to nothing and opens again, while its neighbours move along. */
+/** A part of the bar that can be collapsed. Its neighbours move with the animation. */
 export function DockCollapsible({
   expanded,
   marginLeft = 0,

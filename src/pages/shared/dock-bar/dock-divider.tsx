@@ -1,4 +1,4 @@
 import styles from './dock-divider.module.css';
 
-/** The short line between groups of buttons. */
+/** A short line between groups of buttons. */
 export const DockDivider = () => <span className={styles.divider} />;

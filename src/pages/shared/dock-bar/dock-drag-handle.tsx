@@ -18,12 +18,14 @@ function endDrag(): void {
     .catch(() => {});
 }
 
-/** While the divider is held, the main process moves the dock to whichever display the pointer is on. */
+/**
+ * A divider by which the user can drag the dock. The main process then moves the dock to the display with the pointer.
+ */
 export function DockDragHandle() {
   return (
     <span className={styles.handle}>
       <DockDivider />
-      {/* Releasing the button ends the pointer capture too, so this hears every end of a drag. */}
+      {/* Every drag ends with `lostpointercapture`, also when the mouse button is released. */}
       {hasPageBridge() && <span className={styles.grip} onPointerDown={beginDrag} onLostPointerCapture={endDrag} />}
     </span>
   );

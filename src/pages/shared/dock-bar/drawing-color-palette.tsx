@@ -4,7 +4,7 @@ import panelStyles from './bar-panel.module.css';
 import styles from './drawing-color-palette.module.css';
 
 const COLORS = ['#FF0000', '#0090FF', '#FFE600', '#000000', '#FFFFFF'];
-/** Until its leave has played. */
+/** Duration of the closing animation. */
 const LEAVE_MS = 180;
 
 interface DrawingColorPaletteProps {
@@ -13,7 +13,7 @@ interface DrawingColorPaletteProps {
   onDrawingColorChange: (color: string) => void;
 }
 
-/** The pen's colours, in a tray above the bar. */
+/** Colours of the pen, in a panel above the bar. */
 export function DrawingColorPalette({ isDrawing, drawingColor, onDrawingColorChange }: DrawingColorPaletteProps) {
   const [isPresent, setPresent] = useState(isDrawing);
   if (isDrawing && !isPresent) setPresent(true);
@@ -26,7 +26,7 @@ export function DrawingColorPalette({ isDrawing, drawingColor, onDrawingColorCha
 
   if (!isPresent) return null;
   return (
-    // The page measures the dock's content by this mark.
+    // The dock's page looks for `data-dock-color-palette` when it measures the dock's content.
     <fieldset
       className={clsx(panelStyles.panel, styles.tray)}
       data-dock-color-palette

@@ -11,7 +11,7 @@ interface RecordChoiceProps {
   onSelect: () => void;
 }
 
-/** The first of the mode picker's two choices. The primary button is the other one. */
+/** The "Record" button of the first view. The primary button there is "Capture". */
 export const RecordChoice = ({ isShown, durationMs, onSelect }: RecordChoiceProps) => (
   <DockCollapsible expanded={isShown} durationMs={durationMs}>
     <DockButton tone="choice" onClick={onSelect}>
@@ -28,7 +28,7 @@ interface DashboardSlotProps {
   onClose: () => void;
 }
 
-/** The mode picker's way to everything that was made before. */
+/** Button of the first view that opens the library. */
 export function DashboardSlot({ isShown, tooltips, onOpenLibrary, onClose }: DashboardSlotProps) {
   const open = () => {
     onOpenLibrary?.();

@@ -10,37 +10,37 @@ const intentNames: Record<DockIntent, string> = { record: 'Record', capture: 'Ca
 
 const COUNTING_WIDTH = 72;
 const STOP_WIDTH = 44;
-/** The icon, its gap and the padding around both. */
+/** Width of the icon, the gap and the padding, in pixels. */
 const WIDTH_BESIDE_LABEL = 58;
 
 /**
- * A later click on "Stop" counts, also in a row of quick ones: whoever clicks on and on began while it was still
- * disabled.
+ * Clicks on "Stop" are ignored for this long after a click, as parts of a double-click. Later clicks count, even in a
+ * quick series that began while the button was disabled.
  */
 const DOUBLE_CLICK_MS = 1000;
 
-/** In whole pixels. Before it is measured, it is as wide as it usually comes out. */
+/** Returns the width of a label in whole pixels, or its usual width before it is measured. */
 const useLabelWidth = (label: RefObject<HTMLElement | null>, usualWidth: number): number =>
   Math.ceil(useMeasuredWidth(label) ?? usualWidth);
 
 interface PrimaryButtonProps {
   ref?: Ref<HTMLButtonElement> | undefined;
   view: DockView;
-  /** The one that the button names. */
+  /** Whether the button is named "Record" or "Capture". */
   intent: DockIntent;
-  /** The seconds left, while the button counts them. */
+  /** Remaining seconds of the countdown, or null if none is running. */
   countdown: number | null;
   disabled: boolean;
   onClick: () => void;
 }
 
-/** The bar's last button: it starts what the bar is for, counts the seconds until then, and stops a recording. */
+/** The last button of the bar. Starts a recording or screenshot, shows the countdown and stops a recording. */
 export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick }: PrimaryButtonProps) {
   const recordLabel = useRef<HTMLSpanElement>(null);
   const captureLabel = useRef<HTMLSpanElement>(null);
   const labelWidths = { record: useLabelWidth(recordLabel, 43), capture: useLabelWidth(captureLabel, 50) };
 
-  // The number stays on the button while its face fades.
+  // Keeps the last number visible while the countdown fades out.
   const [lastCountdown, setLastCountdown] = useState(countdown);
   if (countdown !== null && countdown !== lastCountdown) setLastCountdown(countdown);
 
@@ -59,7 +59,7 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
       disabled={disabled}
       style={{ width: widths[face] }}
       onClick={({ detail, timeStamp }) => {
-        // The second click of a double-click would land on what the first one has brought, and cancel it.
+        // Ignores the second click of a double-click, which would cancel what the first click has started.
         if (detail > 1 && (face !== 'stop' || timeStamp - takenAtMs.current < DOUBLE_CLICK_MS)) return;
         takenAtMs.current = timeStamp;
         onClick();
@@ -78,7 +78,7 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
       <span {...layer('countdown')}>
         <svg aria-hidden width="16" height="16" viewBox="0 0 16 16" className={styles.ring}>
           <circle cx="8" cy="8" r="7" className={styles.track} />
-          {/* Each second has a ring of its own, which starts full. */}
+          {/* The key restarts the ring's animation with each second. */}
           <circle key={lastCountdown} cx="8" cy="8" r="7" className={styles.rest} />
         </svg>
         <span className={styles.seconds}>{lastCountdown}</span>

@@ -6,7 +6,7 @@ import { RecordCaptureDockShell, type RecordCaptureDockShellProps } from './reco
 import { usualBar } from './testing/usual-bar';
 
 type Properties = Partial<RecordCaptureDockShellProps>;
-/** At the lower edge, as its popovers need room. */
+/** Placed at the lower edge, because the popovers need room above the bar. */
 const bar = (properties: Properties = {}) => (
   <div style={{ position: 'fixed', bottom: 0 }}>
     <RecordCaptureDockShell {...usualBar} {...properties} />
@@ -18,7 +18,7 @@ const rows = () => [...document.querySelectorAll('[role^="menuitem"]')].map((row
 
 beforeEach(() => page.viewport(900, 625));
 
-/** Each press with the callback that it leads to. */
+/** Each case is a button and the callback that it should trigger. */
 test.each<{ shown: Properties; press: string; calls: keyof RecordCaptureDockShellProps; with?: unknown[] }>([
   { shown: { view: 'picker' }, press: 'Record', calls: 'onSelectIntent', with: ['record'] },
   { shown: { view: 'picker' }, press: 'Capture', calls: 'onSelectIntent', with: ['capture'] },
@@ -241,11 +241,11 @@ test('the key that has paused a recording resumes it, once the recorder has paus
   await userEvent.keyboard('{Enter}');
   await rerender(bar({ ...recording, canPause: false }));
   await expect.element(button('Pause')).toBeDisabled();
-  // The browser takes the focus from what can't have it with its next picture.
+  // The browser only removes the focus from a disabled element with the next frame.
   await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
   await userEvent.keyboard('{Enter}');
   await rerender(bar({ ...recording, isPaused: true }));
-  // Held a little too long, it must not pause again.
+  // A key that is held for too long must not pause the recording again.
   await userEvent.keyboard('{Enter>3/}');
   expect([recording.onPause.mock.calls.length, recording.onResume.mock.calls.length]).toEqual([1, 1]);
 });

@@ -20,37 +20,40 @@ import { RowTooltip, type RowTooltipText } from './row-tooltip';
 import { useCaptureModeKeys } from './use-capture-mode-keys';
 import { useRowTooltips } from './use-row-tooltips';
 
-/** The mode picker, the controls of recordings or screenshots, or the bar of a running recording. */
+/**
+ * "picker" asks what to do, "controls" has the settings of a recording or screenshot, and "recording" is shown during a
+ * recording.
+ */
 export type DockView = 'picker' | 'controls' | 'recording';
 
 export interface RecordCaptureDockShellProps extends DockDevices, DockSettings, RecordingControlsProps {
   view?: DockView;
-  /** What the controls are for. */
+  /** Whether the controls are for a recording or a screenshot. */
   intent: DockIntent;
   onSelectIntent?: (intent: DockIntent) => void;
   captureMode: CaptureMode;
-  /** Also called for the mode that is chosen already. */
+  /** Called on every selection, even of the current mode. */
   onCaptureModeChange: (mode: CaptureMode) => void;
-  /** Whether keys choose the mode too. */
+  /** Whether keys can select the capture mode. */
   captureModeShortcutsEnabled?: boolean;
   onPrimaryAction: () => Promise<void>;
   mainButton?: Ref<HTMLButtonElement>;
   onClose: () => void;
-  /** Without it, the dashboard's button is disabled. */
+  /** Opens the library. Without this callback, the button is disabled. */
   onOpenLibrary?: (() => void) | undefined;
-  /** The whole seconds left until the start; null while nothing is counted. */
+  /** Whole seconds until the start, or null if no countdown is running. */
   countdown?: number | null;
   onCountdownCancel?: () => void;
   onStop?: () => void;
-  /** Six hexadecimal digits after a "#". */
+  /** Hex colour with six digits, such as "#FF0000". */
   drawingColor?: string;
-  /** Without it, no colours are offered. */
+  /** Called when the user picks a pen colour. Without this callback, no colours are shown. */
   onDrawingColorChange?: (color: string) => void;
-  /** Changes show without their motion. */
+  /** Whether to skip all animations. */
   instant?: boolean;
-  /** The bar fades away. */
+  /** Whether the bar is fading out. */
   dissolving?: boolean;
-  /** A popover has appeared, or the last one has gone. */
+  /** Called when a popover opens and when the last one has closed. */
   onPickerOpenChange?: (isOpen: boolean) => void;
 }
 
@@ -68,7 +71,7 @@ const recordingTooltips = (isPaused: boolean): Record<string, RowTooltipText> =>
   draw: { label: 'Draw', shortcut: '⌥D', shortcutWidth: 34 },
 });
 
-/** Does what the primary button says. The caller tells the person of a start that fails. */
+/** Performs the current action of the primary button. Rejects if the start fails; the caller informs the user. */
 async function pressPrimaryButton(
   { view, countdown, onStop, onCountdownCancel, onSelectIntent, onPrimaryAction }: RecordCaptureDockShellProps,
   setStarting: (isStarting: boolean) => void,
@@ -84,7 +87,7 @@ async function pressPrimaryButton(
   }
 }
 
-/** The dock's bar. It shows what it is given and reports every choice; what happens then is up to its page. */
+/** The dock's bar. Displays its props and reports all actions to the page. */
 export function RecordCaptureDockShell(props: RecordCaptureDockShellProps) {
   const { view = 'controls', intent, countdown = null, instant = false, dissolving = false } = props;
   const { onSelectIntent, onClose, onPickerOpenChange, onDrawingColorChange } = props;
@@ -140,7 +143,7 @@ export function RecordCaptureDockShell(props: RecordCaptureDockShellProps) {
         <DashboardSlot {...props} isShown={view === 'picker'} tooltips={tooltips} />
       </div>
       <RowTooltip tooltips={tooltips} texts={barTooltips} />
-      {/* The pen's colours take their place. */}
+      {/* The tooltips are hidden while the pen's colours are shown in the same place. */}
       {!props.isDrawing && <RowTooltip tooltips={groupTooltips} texts={recordingTooltips(props.isPaused ?? false)} />}
       <DockPopover popover={popover} intent={intent} devices={devices} settings={props} />
       {onDrawingColorChange && (

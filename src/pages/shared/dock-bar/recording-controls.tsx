@@ -14,26 +14,29 @@ import {
 import styles from './recording-controls.module.css';
 import type { RowTooltips } from './use-row-tooltips';
 
-/** The buttons travel under the pointer while their group opens: a second click on "More" must not pause. */
+/**
+ * Time for which "Pause" is disabled after the group opens. The buttons move under the pointer, so a double-click on
+ * "More" would hit it.
+ */
 const PAUSE_GUARD_MS = 400;
 
 export interface RecordingControlsProps {
   elapsedMs?: number;
   isPaused?: boolean;
   canPause?: boolean;
-  /** The recording starts or stops. */
+  /** True while the recording is starting or stopping. */
   recordingControlsDisabled?: boolean;
   onPause?: () => void;
   onResume?: () => void;
   onRestart?: () => void;
   onDiscard?: () => void;
   isDrawing?: boolean;
-  /** Starts and ends drawing on the screen. */
+  /** Called to start or end drawing on the screen. */
   onEdit?: () => void;
   moreButton?: Ref<HTMLButtonElement>;
 }
 
-/** Minutes and seconds; an hour is 60:00. */
+/** Formats a duration as minutes and seconds. An hour is "60:00". */
 function formatElapsedTime(elapsedMs: number): string {
   const seconds = Math.floor(Math.max(0, elapsedMs) / 1000);
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
@@ -56,7 +59,7 @@ export function RecordingControls({
 }: RecordingControlsProps & { isShown: boolean; tooltips: RowTooltips }) {
   const [isOpen, setOpen] = useState(false);
   const [isPauseGuarded, setPauseGuarded] = useState(false);
-  // Every recording starts with few buttons.
+  // The additional buttons are hidden again for the next recording.
   if (isOpen && !isShown) setOpen(false);
 
   useEffect(() => {
@@ -92,7 +95,8 @@ export function RecordingControls({
         <DockButton
           aria-label={isPaused ? 'Resume' : 'Pause'}
           disabled={recordingControlsDisabled || isPauseGuarded}
-          // While the recorder pauses, the button keeps the focus, or the next key wouldn't resume.
+          // `aria-disabled` keeps the focus on the button while the recorder pauses, so that the next key press can
+          // resume.
           aria-disabled={!canPause}
           onClick={canPause ? (isPaused ? onResume : onPause) : undefined}
           {...tooltips.anchor('pause')}

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
-/** The width that an element's content gives it, whatever its page does to it by transforms. Absent until it is known. */
+/** Returns an element's layout width, which ignores CSS transforms. Undefined until it is measured. */
 export function useMeasuredWidth(element: RefObject<HTMLElement | null>): number | undefined {
   const [width, setWidth] = useState<number>();
 

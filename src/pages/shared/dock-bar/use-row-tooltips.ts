@@ -1,7 +1,7 @@
 import { type FocusEvent, type MouseEvent, type RefObject, useState } from 'react';
 import { useDockTooltipGroup } from '../dock-tooltip/dock-tooltip';
 
-/** The horizontal centre of an element of the row, from the row's left edge. */
+/** Returns the horizontal centre of an element, relative to the row's left edge. */
 export function centreInRow(row: RefObject<HTMLElement | null>, element: Element): number {
   const { left, width } = element.getBoundingClientRect();
   return left + width / 2 - (row.current?.getBoundingClientRect().left ?? 0);
@@ -9,7 +9,7 @@ export function centreInRow(row: RefObject<HTMLElement | null>, element: Element
 
 export type RowTooltips = ReturnType<typeof useRowTooltips>;
 
-/** One tooltip for a group of buttons in a row. Where it stands is measured as the pointer or the keyboard comes. */
+/** Manages one tooltip for a group of buttons. Its position is measured when a button is hovered or focused. */
 export function useRowTooltips(row: RefObject<HTMLElement | null>) {
   const { visibleId, handleMouseEnter, handleMouseLeave, clearTooltip } = useDockTooltipGroup();
   const [left, setLeft] = useState<number | string>('50%');
@@ -23,7 +23,7 @@ export function useRowTooltips(row: RefObject<HTMLElement | null>) {
     visibleId,
     left,
     clear: clearTooltip,
-    /** What a button of the group takes. */
+    /** Returns the event handlers for a button of the group. */
     anchor: (id: string) => ({
       onMouseEnter: ({ currentTarget }: MouseEvent) => enter(id, currentTarget),
       onMouseLeave: handleMouseLeave,

@@ -4,17 +4,17 @@ import styles from './dock-tooltip.module.css';
 
 interface DockTooltipSimpleProps {
   label: string;
-  /** Where its middle stands along the row of buttons, which is a positioned element. */
+  /** CSS `left` of the tooltip's centre, relative to the row of buttons. */
   left: CSSProperties['left'];
 }
 
 interface DockTooltipProps extends DockTooltipSimpleProps {
   shortcut: string;
-  /** Width of the shortcut's badge in page pixels. */
+  /** Width of the shortcut badge in pixels. */
   shortcutWidth?: number;
 }
 
-/** Names a dock's button and its shortcut, above the row of buttons. */
+/** Tooltip above the dock with a button's name and shortcut. */
 export function DockTooltip({ label, left, shortcut, shortcutWidth = 28 }: DockTooltipProps) {
   return (
     <div role="tooltip" className={styles.tooltip} style={{ left, zIndex: stacking.dockTooltip }}>
@@ -26,7 +26,7 @@ export function DockTooltip({ label, left, shortcut, shortcutWidth = 28 }: DockT
   );
 }
 
-/** Names a dock's button that has no shortcut. */
+/** Tooltip for a button without a shortcut. */
 export function DockTooltipSimple({ label, left }: DockTooltipSimpleProps) {
   return (
     <div role="tooltip" className={styles.tooltip} style={{ left, zIndex: stacking.dockTooltip }}>
@@ -38,7 +38,7 @@ export function DockTooltipSimple({ label, left }: DockTooltipSimpleProps) {
 const SHOW_DELAY_MS = 700;
 const HIDE_DELAY_MS = 100;
 
-/** One tooltip for a row of buttons: the first waits a moment, then it follows the pointer along the row at once. */
+/** Manages one tooltip for a row of buttons. It appears after a delay, then follows the pointer immediately. */
 export function useDockTooltipGroup() {
   const [visibleId, setVisibleId] = useState<string | null>(null);
   const shown = useRef<string | null>(null);

@@ -17,7 +17,7 @@ export function ExportEstimateRow({ icon, label, value }: { icon: ReactNode; lab
   );
 }
 
-/** What an export will cost. Both texts are formatted already. */
+/** Shows the estimated time and size of an export. Both are already formatted. */
 export function ExportEstimateInfo({ time, size }: { time?: string | undefined; size: string }) {
   return (
     <div className={styles.rows}>

@@ -7,12 +7,12 @@ import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import styles from './export-success-dialog.module.css';
 
-/** Gives where the project was saved, or nothing if it wasn't. */
+/** Saves the project and returns its path, or nothing if it wasn't saved. */
 type SaveProject = () => Promise<string | null | undefined>;
 
 interface ExportSuccessDialogProps {
   filePath?: string | null | undefined;
-  /** Short facts after the title, such as "2x" and "PNG". */
+  /** Details after the title, such as "2x" and "PNG". */
   metaParts?: readonly string[];
   detail?: string | undefined;
   onSaveProject?: SaveProject | undefined;
@@ -78,7 +78,7 @@ function SaveProjectButton({ onSaveProject }: { onSaveProject: SaveProject }) {
   if (state.phase === 'saved') {
     return (
       <Tooltip text={`Saved to ${formatHomeRelativePath(state.path)}`}>
-        {/* A disabled button hears no pointer, so the tooltip hangs on what is around it. */}
+        {/* The tooltip belongs to this wrapper, since a disabled button has no pointer events. */}
         <span className={styles.saved}>
           <AppDialogButton tone="secondary" disabled>
             <Check size={15} />

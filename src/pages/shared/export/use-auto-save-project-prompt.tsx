@@ -12,13 +12,15 @@ interface Question {
 }
 
 interface AutoSaveProjectPrompt {
-  /** Whether the export that has just ended should also save a project. The first time, the person is asked. */
+  /** Resolves with whether to save a project after an export. Asks the user the first time. */
   resolveAutoSaveAfterExport: () => Promise<boolean>;
-  /** The question, to be rendered. */
+  /** The dialog that asks the user. Must be rendered by the caller. */
   autoSaveProjectPrompt: ReactNode;
 }
 
-/** An answer that can't be stored holds for this export, and the next one asks again. */
+/**
+ * Stores the user's answer. If this fails, the answer is still used for this export, and the next export asks again.
+ */
 const remember = (patch: Partial<AppPreferences>) => updateAppPreferences(patch).catch(() => {});
 
 async function decideAutoSave(ask: (folderLabel: string) => Promise<boolean>): Promise<boolean> {

@@ -10,9 +10,9 @@ import { FieldRow, PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { DimensionInput } from '#ui-kit/number-fields/dimension-input.tsx';
 
 interface CropPanelProps {
-  /** Pixels of what is cropped. */
+  /** Size of the cropped video or image in pixels. */
   videoDimensions?: Size | null | undefined;
-  /** The size in which the crop is shown and typed, where that isn't pixels. */
+  /** Size in which the crop is displayed and entered, if that isn't pixels. */
   displayDimensions?: Size | null | undefined;
   cropRegion: CropRegion | null | undefined;
   onCropChange?: ((region: CropRegion | null) => void) | undefined;
@@ -27,7 +27,7 @@ interface CropPanelProps {
 const DEFAULT_SIZE: Size = { width: 1920, height: 1080 };
 const WHOLE: CropRegion = { x: 0, y: 0, width: 1, height: 1 };
 
-/** The size of the crop, while an editor is cropping. */
+/** Panel with the size of the crop, shown while the user is cropping. */
 export function CropPanel({
   videoDimensions,
   displayDimensions,

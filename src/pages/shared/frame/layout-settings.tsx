@@ -23,7 +23,7 @@ const ASPECT_PRESETS: readonly AspectPreset[] = [
   { id: '4:5', label: '4:5', subtitle: 'Facebook • LinkedIn', thumbnail: { width: 18, height: 23 } },
 ];
 
-/** Picks the shape of the canvas. */
+/** Selects the aspect ratio of the canvas. */
 export function LayoutSettings({
   settings: { video },
   onSettingsChange,

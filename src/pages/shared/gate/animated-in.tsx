@@ -3,7 +3,7 @@ import { clsx } from 'clsx';
 import type { ReactNode } from 'react';
 
 interface AnimatedInProps {
-  /** In milliseconds. Blocks with rising delays enter one after another. */
+  /** Delay in milliseconds. Increasing delays let several blocks appear one after another. */
   delay?: number;
   className?: string | undefined;
   children?: ReactNode;

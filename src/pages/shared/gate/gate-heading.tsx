@@ -3,9 +3,9 @@ import styles from './gate-heading.module.css';
 
 interface GateHeadingProps {
   title: string;
-  /** A dimmed second line. */
+  /** Second line of the title, in a muted colour. */
   mutedTitle?: string;
-  /** What stands in `<strong>` is drawn in full white. */
+  /** Text below the title. Content in `<strong>` is white. */
   description?: ReactNode;
 }
 

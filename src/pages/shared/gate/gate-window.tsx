@@ -48,7 +48,10 @@ interface GateWindowProps {
   children: ReactNode;
 }
 
-/** The page of a frameless window that shows one rounded panel: the window fits it, and lets clicks pass beside it. */
+/**
+ * Page of a frameless window with a single rounded panel. Resizes the window to the panel and lets clicks beside it
+ * pass to other windows.
+ */
 export function GateWindow({ setIgnoreMouseEvents, fitWindowToPanel, children }: GateWindowProps) {
   const panel = useRef<HTMLDivElement>(null);
   useEffect(
@@ -69,7 +72,7 @@ interface GateFrameProps {
   children: ReactNode;
 }
 
-/** The panel itself, with its content in the middle. */
+/** The rounded panel of a gate window, with centred content. */
 export function GateFrame({ height, hasCloseButton = true, children }: GateFrameProps) {
   return (
     <section className={styles.frame} style={{ width: USUAL_SIZE.width, height, borderRadius: PANEL_RADIUS }}>

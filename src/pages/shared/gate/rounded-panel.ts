@@ -3,7 +3,7 @@ import type { Point, Rectangle } from '#contracts/base/geometry';
 export const PANEL_RADIUS = 32;
 
 export function isInsideRoundedPanel(point: Point, { x, y, width, height }: Rectangle): boolean {
-  // How far the point lies beyond the rectangle between the centres of the four corners' circles.
+  // Returns the distance to the rectangle between the centres of the rounded corners, on one axis.
   const beyond = (offset: number, length: number) =>
     Math.max(PANEL_RADIUS - offset, offset - (length - PANEL_RADIUS), 0);
   return Math.hypot(beyond(point.x - x, width), beyond(point.y - y, height)) <= PANEL_RADIUS;

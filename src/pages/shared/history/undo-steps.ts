@@ -1,21 +1,28 @@
 interface UndoStepsOptions<State> {
   limit: number;
-  /** Edits of one group that follow each other more closely, as those of a slider do, are one step. */
+  /**
+   * Maximum pause in milliseconds between edits of one group, such as the steps of a slider, that are undone together.
+   */
   pauseMs: number;
   read: () => State;
   restore: (state: State) => void;
-  /** A step from one state to the same one is forgotten. */
+  /** Compares two states. A step that has changed nothing is dropped. */
   isSame?: (one: State, other: State) => boolean;
-  /** Hears what Undo and Redo would now bring back, and whether the last step may still grow. */
+  /** Called with the states for Undo and Redo, and whether the last step may still include further edits. */
   onChange: (past: readonly State[], future: readonly State[], isOpen: boolean) => void;
 }
 
-/** The undo steps of an editor. Each is a whole state, which shares with the others what no edit has changed. */
+/**
+ * Manages the undo steps of an editor. Each step is a complete state, which shares its unchanged parts with the others.
+ */
 export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
   const { limit, pauseMs, read, restore, isSame, onChange } = options;
-  /** What Undo brings back, oldest first. */
+  /** States for Undo, oldest first. */
   let past: readonly State[] = [];
-  /** What Redo brings back, the next first. Kept until the open step ends, since that may have changed nothing. */
+  /**
+   * States for Redo, next one first. Kept until the open step ends, because that step may turn out to have changed
+   * nothing.
+   */
   let future: readonly State[] = [];
   let open: { group: unknown; timer: ReturnType<typeof setTimeout> } | null = null;
 
@@ -24,14 +31,14 @@ export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
     onChange(past, open ? [] : future, open !== null);
   }
 
-  /** Drops the step that is under way, and puts these in the place of the others. */
+  /** Discards the open step and replaces all others. */
   function replaceSteps(newPast: readonly State[], newFuture: readonly State[]): void {
     clearTimeout(open?.timer);
     open = null;
     setSteps(newPast, newFuture);
   }
 
-  /** Ends the step that is under way, so that the next edit begins one of its own. */
+  /** Closes the open step, so that the next edit starts a new one. */
   function endStep(): void {
     if (!open) return;
     if (isSame?.(past.at(-1)!, read())) replaceSteps(past.slice(0, -1), future);
@@ -48,7 +55,10 @@ export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
     replaceSteps,
     getSteps: () => ({ past, future }),
 
-    /** An edit joins the step that is under way, if that is of its group, or begins one that leads back to `before`. */
+    /**
+     * Adds an edit to the open step if both have the same group. Otherwise starts a new step, and Undo will restore
+     * `before`.
+     */
     addEdit(group: unknown, before = read()): void {
       const isNew = open?.group !== group;
       if (isNew) endStep();

@@ -1,14 +1,14 @@
 import type { Size } from '#contracts/base/geometry';
 import { createManagedObjectUrl, revokeManagedObjectUrl } from '#page-services/media/managed-object-urls';
 
-/** Its message is meant for the person who chose the file. */
+/** Reason why a chosen file can't be used. The message is shown to the user. */
 class UserFileValidationError extends Error {
   override name = 'UserFileValidationError';
 }
 
 export interface ImportedImage extends Size {
   src: string;
-  /** Frees the picture, for a caller that turns out not to need it. */
+  /** Releases the image's memory, for callers that don't use the image after all. */
   revoke: () => void;
 }
 
@@ -23,7 +23,7 @@ const RASTER_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'ima
 const MAX_FILE_BYTES = 25 * 1024 * 1024;
 const MAX_SIDE_PX = 8192;
 const MAX_PIXELS = 40_000_000;
-/** A vector picture stays sharp up to this size, in a video in 4K. */
+/** Minimum length of the longer side of a rasterised SVG, so that it is sharp in a 4K video. */
 const SHARP_SIDE_PX = 3840;
 
 function refuse(message: string): never {
@@ -62,7 +62,9 @@ export function readAsDataUrl(file: Blob): Promise<string> {
   });
 }
 
-/** The address of a file on disk would lead nowhere as soon as that is changed, moved or deleted. */
+/**
+ * Copies a file into memory. A blob of a file on disk becomes unreadable when the file is changed, moved or deleted.
+ */
 async function readIntoMemory(file: Blob): Promise<Blob> {
   const content = await file.arrayBuffer().catch(() => refuse("Couldn't read the selected image."));
   return new Blob([content], { type: file.type });
@@ -73,7 +75,7 @@ const scaleSize = ({ width, height }: Size, scale: number): Size => ({
   height: Math.max(1, Math.round(height * scale)),
 });
 
-/** The size is the picture's own, by which it is placed. Its PNG may have more pixels. */
+/** Draws an SVG as a PNG. Returns the original size for the layout, although the PNG may have more pixels. */
 function drawAsPng(image: HTMLImageElement): Size & { src: string } {
   const { naturalWidth: width, naturalHeight: height } = image;
   const longerSide = Math.max(width, height);
@@ -88,7 +90,7 @@ function drawAsPng(image: HTMLImageElement): Size & { src: string } {
   }
 }
 
-/** Workers and the export can't decode a vector picture, so it enters a document as a PNG. */
+/** Converts an SVG file to a PNG, because workers and the export can't decode SVG. */
 async function rasterizeVector(file: Blob): Promise<ImportedImage> {
   const url = createManagedObjectUrl(file);
   try {
@@ -98,7 +100,7 @@ async function rasterizeVector(file: Blob): Promise<ImportedImage> {
   }
 }
 
-/** Checks a picture that the person chose and loads it. Fails with a `UserFileValidationError`. */
+/** Validates and loads an image that the user has chosen. Rejects with a `UserFileValidationError`. */
 export async function importUserImageFile(file: Blob, { output }: ImageImportOptions): Promise<ImportedImage> {
   const type = file.type.trim().toLowerCase();
   if (type !== VECTOR_TYPE && !RASTER_TYPES.includes(type)) {

@@ -11,11 +11,11 @@ import {
 
 interface ImageChooser {
   chooseImage: () => void;
-  /** The hidden file input and the dialog that tells a refusal. It must be rendered, outside of any button. */
+  /** The hidden file input and the error dialog. Must be rendered by the caller, outside of any button. */
   imageChooser: ReactNode;
 }
 
-/** Lets the person choose a picture from disk. */
+/** Lets the user choose an image file. */
 export function useImageChooser(
   output: ImageImportOptions['output'],
   onImport: (image: ImportedImage) => void,
@@ -23,7 +23,7 @@ export function useImageChooser(
   const inputRef = useRef<HTMLInputElement>(null);
   const [refusal, setRefusal] = useState<string | null>(null);
 
-  // An import takes a moment, and its result belongs in the document as it is by then.
+  // The import takes a moment. Its result must go to the latest callback, which has the current document.
   const latestOnImport = useRef(onImport);
   useEffect(() => {
     latestOnImport.current = onImport;
@@ -31,7 +31,7 @@ export function useImageChooser(
 
   const importChosenFile = async ({ target }: ChangeEvent<HTMLInputElement>) => {
     const file = target.files?.[0];
-    // An input that keeps its file reports no change when the same one is chosen again.
+    // Clears the input. Otherwise choosing the same file again wouldn't trigger a change event.
     target.value = '';
     if (!file) return;
     try {

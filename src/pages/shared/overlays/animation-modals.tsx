@@ -20,7 +20,7 @@ import styles from './overlays.module.css';
 interface AnimationModalProps<Stored> {
   animation: string | null | undefined;
   settings: Stored | null | undefined;
-  /** Seconds; counts while the settings have no duration. */
+  /** Duration in seconds, used if the settings have none. */
   animationDuration?: number | null | undefined;
   onChange: (settings: Required<Stored>, duration: number) => void;
   onClose: () => void;
@@ -35,7 +35,7 @@ interface NumberField {
   max: number;
   step: number;
   decimals: number;
-  /** The animations that use it; all when absent. */
+  /** Types of animation that have this setting. Defaults to all. */
   types?: readonly EntranceType[];
 }
 

@@ -31,7 +31,7 @@ export const getImageAnimationExportWarning = (type: ImageAnimationType): string
 export const getTextAnimationExportWarning = (type: TextAnimationType): string | undefined =>
   type === 'blur' || type === 'stagger' ? SLOW_EXPORT : undefined;
 
-/** The type is stored beside the settings, not in them. */
+/** Removes the type from the settings, because it is stored in a field of its own. */
 export const toStoredImageAnimationSettings = ({
   type: _type,
   ...stored

@@ -69,13 +69,13 @@ interface LayerAnimationRowProps<Type, Stored> {
   onChange: (fields: { animation: Type; animationDuration: number; animationSettings: Required<Stored> }) => void;
 }
 
-/** Switches a picture's animation on and off, picks its type and opens its settings. */
+/** Controls to switch an image's animation on and off, choose its type and open its settings. */
 export function ImageAnimationRow({
   layer,
   onChange,
   keepsSettings = false,
 }: LayerAnimationRowProps<ImageAnimationType, StoredImageAnimationSettings> & {
-  /** Whether a new type takes over the layer's settings, in place of its own defaults. */
+  /** Whether a new type keeps the layer's animation settings instead of using its own defaults. */
   keepsSettings?: boolean;
 }) {
   const kept = keepsSettings ? layer : {};
@@ -106,7 +106,7 @@ export function ImageAnimationRow({
   );
 }
 
-/** The same for a text, whose settings always carry over to a new type. */
+/** Controls for a text's animation. A new type always keeps the settings. */
 export function TextAnimationRow({
   layer,
   onChange,

@@ -5,11 +5,11 @@ import { useImageChooser } from '../images/use-image-chooser';
 
 interface ImageButtonProps {
   src: string | null | undefined;
-  /** Gets an object URL, which is the owner's to revoke. */
+  /** Called with an image whose object URL the caller must revoke. */
   onImport: ((image: ImportedImage) => void) | undefined;
 }
 
-/** Shows a layer's picture and lets the user choose another. */
+/** Shows the image of a layer and lets the user replace it. */
 export function ImageButton({ src, onImport }: ImageButtonProps) {
   const { chooseImage, imageChooser } = useImageChooser('object-url', (image) =>
     onImport ? onImport(image) : image.revoke(),

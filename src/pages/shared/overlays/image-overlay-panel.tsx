@@ -15,12 +15,12 @@ import { LayerPanel, type LayerPanelProps } from './layer-panel';
 interface ImageOverlayPanelProps extends Pick<LayerPanelProps, 'onAlign' | 'selectionCount'> {
   selectedImageOverlay: ImageOverlay;
   onSetImageOverlayEditing?: ((isEditing: boolean) => void) | undefined;
-  /** With `patchOf` where the change differs for each of several pictures. */
+  /** Called with the changed fields. `patchOf` returns them for any selected layer, if they differ between layers. */
   onUpdateSelectedImageOverlay?:
     | ((patch: Patch<ImageOverlay>, patchOf?: (selected: ImageOverlay) => Patch<ImageOverlay>) => void)
     | undefined;
   onDeleteSelectedImageOverlay?: (() => void) | undefined;
-  /** Pixels of the frame that the overlay's box is a fraction of. */
+  /** Size in pixels of the frame in which the overlay is placed. */
   imageOverlayVideoDimensions?: Size | null | undefined;
   showAnimation?: boolean;
 }
@@ -42,7 +42,7 @@ export function ImageOverlayPanel({
   const replacePicture = ({ src, ...source }: ImportedImage) => {
     const scale = Math.min(1, frame.width / source.width, frame.height / source.height);
     const [width, height] = [(scale * source.width) / frame.width, (scale * source.height) / frame.height];
-    // The new picture has the same centre, and stays inside the frame. With several layers selected, none is moved.
+    // The new image keeps the centre and stays inside the frame. If several layers are selected, none is moved.
     const place = {
       x: clamp(overlay.x + (overlay.width - width) / 2, 0, 1 - width),
       y: clamp(overlay.y + (overlay.height - height) / 2, 0, 1 - height),

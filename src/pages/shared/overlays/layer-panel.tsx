@@ -13,7 +13,7 @@ export interface LayerPanelProps {
   children: ReactNode;
 }
 
-/** What the inspector panels of all layers begin with. */
+/** Common header of the inspector panels for all kinds of layers. */
 export function LayerPanel({ title, selectionCount, onBack, onDelete, onAlign, children }: LayerPanelProps) {
   return (
     <PanelColumn>

@@ -27,7 +27,7 @@ import { ColorOpacityRow } from '../color/color-opacity-row';
 import { useTypedText } from '../color/use-typed-text';
 import styles from './overlays.module.css';
 
-/** What the texts of screenshots, recordings and title cards share. */
+/** Style settings for the texts of screenshots, recordings and title cards. */
 interface TextStyle {
   fontFamily: string;
   fontWeight: number;
@@ -66,7 +66,7 @@ const WIDTH_MODES = [
 const wholeUpTo = (highest: number, value: number | undefined, fallback: number) =>
   isFiniteNumber(value) ? clamp(Math.round(value), 0, highest) : fallback;
 
-/** The width at which a text wraps. The row folds away while the text has none; `null` takes it away. */
+/** Field for the width at which a text wraps, or null for none. Collapses while there is no such width. */
 export function TextWidthRow({
   width,
   onChange,
@@ -118,11 +118,11 @@ export function TextWidthRow({
 }
 
 interface TextContentFieldProps {
-  /** What screen readers hear. */
+  /** Accessible name of the field. */
   name?: string;
   text: string;
   onChange: (text: string) => void;
-  /** The text has just been added: what is typed next takes its place. */
+  /** Whether the text has just been added, so that typing replaces it. */
   isNew?: boolean;
 }
 
@@ -154,11 +154,14 @@ export function TextContentField({ name = 'Content', text, onChange, isNew }: Te
 interface FontFieldsProps {
   style: Pick<TextStyleFieldsProps['style'], 'fontFamily' | 'fontWeight' | 'fontSize'>;
   onChange: (change: Partial<Pick<TextStyle, 'fontFamily' | 'fontWeight' | 'fontSize'>>) => void;
-  /** Shown for a weight that the list doesn't offer. */
+  /** Weight to show if the current one isn't in the list. */
   defaultWeight?: number | undefined;
 }
 
-/** A value that no control offers is shown as another, and kept until that control is used. */
+/**
+ * Fields for the font. A value that isn't in a list is displayed as another one, but only changed when the user edits
+ * that field.
+ */
 export function FontFields({ style, onChange, defaultWeight }: FontFieldsProps) {
   const family = style.fontFamily?.trim() || DEFAULT_TEXT_FONT_FAMILY;
   const size = normalizeTextFontSize(style.fontSize, DEFAULT_FONT_SIZE);
@@ -189,7 +192,7 @@ export function FontFields({ style, onChange, defaultWeight }: FontFieldsProps) 
   );
 }
 
-/** Font, colour and alignment. */
+/** Fields for the font, colour and alignment. */
 export function TextStyleFields({
   style,
   onChange,
@@ -217,7 +220,7 @@ export function TextStyleFields({
   );
 }
 
-/** The box behind a text. */
+/** Controls for the box behind a text. */
 export function TextBackgroundRow({ style, onChange }: TextStyleFieldsProps) {
   const color = normalizeHexColor(style.backgroundColor, '#000000');
   const lengthSlider = (label: string, field: 'backgroundRadius' | 'backgroundPadding') => (

@@ -6,7 +6,7 @@ import { isEditorPerformanceCaptureActive } from '#page-services/diagnostics/per
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { PerformanceDiagnosis, type PerformanceDiagnosisHandle } from './performance-diagnosis';
 
-/** Lets the test skip the waiting, while the timers stay real. */
+/** Time added to the clock, so that the test needn't wait. Timers aren't faked. */
 let skippedMs = 0;
 
 beforeEach(() => {

@@ -64,7 +64,7 @@ interface PerformanceDiagnosisProps {
   ref: Ref<PerformanceDiagnosisHandle>;
 }
 
-/** Leads the user through measuring an editor that feels slow, and saves a report to send in. */
+/** Guides the user through a performance measurement of a slow editor, and saves a report. */
 export function PerformanceDiagnosis({ editorKind, getProjectContext, ref }: PerformanceDiagnosisProps) {
   const { state, open, start, reset, save } = usePerformanceDiagnosis(() => ({ ...getProjectContext(), editorKind }));
   useImperativeHandle(ref, () => ({ open }));

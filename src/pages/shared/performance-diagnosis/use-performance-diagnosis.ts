@@ -25,7 +25,7 @@ type DiagnosisState =
   | { phase: 'complete'; savedPath: string }
   | { phase: 'save-pending'; error: string; report: EditorPerformanceReport | null };
 
-/** Gives the path that was written, or null when the report was no longer wanted. */
+/** Saves the report and returns its path, or null if the diagnosis was cancelled. */
 async function writeReport(report: EditorPerformanceReport, isWanted: () => boolean): Promise<string | null> {
   const { showSaveDialog, writeBinaryFile, getPerformanceDiagnosisDefaultPath } = offeredBridge();
   if (!showSaveDialog || !writeBinaryFile) throw new Error('The macOS save dialog is unavailable.');
@@ -44,7 +44,7 @@ async function writeReport(report: EditorPerformanceReport, isWanted: () => bool
   return filePath;
 }
 
-/** Reports the time since `isRunning` turned true. */
+/** Calls back regularly with the time since `isRunning` became true. */
 function useTicks(isRunning: boolean, onTick: (elapsedMs: number, stop: () => void) => void): void {
   const tick = useEffectEvent(onTick);
   useEffect(() => {
@@ -56,13 +56,13 @@ function useTicks(isRunning: boolean, onTick: (elapsedMs: number, stop: () => vo
   }, [isRunning]);
 }
 
-/** Counts down, captures for half a minute and saves the report. */
+/** Runs a performance diagnosis: a countdown, a capture of 30 seconds, and saving the report. */
 export function usePerformanceDiagnosis(getProjectContext: () => EditorPerformanceProjectContext) {
   const [state, setState] = useState<DiagnosisState>({ phase: 'idle' });
-  /** A save that is answered after a reset changes nothing. */
+  /** Number of the current save. Results of earlier saves are ignored. */
   const saveGeneration = useRef(0);
 
-  // The render model can't reach the page's services by itself.
+  // Connects the render model to the page's performance samples, since it must not import page services.
   useEffect(() => observeWallpaperRasters(recordEditorPerformanceSample), []);
   useEffect(
     () => () => {

@@ -21,17 +21,17 @@ interface PresetTab {
 
 interface PresetSettingsModalProps {
   presetName: string;
-  /** What a preset of this kind stores. */
+  /** Describes what this kind of preset stores. */
   description: string;
   tabs: readonly PresetTab[];
   isAtLeftEdge?: boolean;
-  /** Gets the name trimmed, or the old one when nothing is left of it. */
+  /** Called with the trimmed name, or with the previous one if the field is empty. */
   onSave: (name: string) => void;
   onDelete: () => void;
   onClose: () => void;
 }
 
-/** The dialog in which a preset is renamed, edited or deleted. The owner keeps the edits of the tabs until `onSave`. */
+/** Dialog to rename, edit or delete a preset. The caller keeps the edits of its tabs until `onSave`. */
 export function PresetSettingsModal({
   presetName,
   description,
@@ -71,7 +71,7 @@ export function PresetSettingsModal({
             <TextField
               aria-label="Preset Name"
               value={name}
-              // A name that is too long already, as older versions allowed, may still be shortened.
+              // Allows shortening a name that is already too long, as in presets of older versions.
               onChange={({ target: { value } }) =>
                 value.length <= Math.max(LONGEST_PRESET_NAME, name.length - 1) && setName(value)
               }

@@ -9,7 +9,7 @@ import styles from './presets-settings.module.css';
 interface ListedPreset {
   id: string;
   name: string;
-  /** The built-in preset, which can't be changed. */
+  /** Whether this is the built-in preset, which can't be changed. */
   isDefault?: boolean;
 }
 
@@ -24,7 +24,7 @@ interface PresetsSettingsProps<Preset extends ListedPreset> {
   onOpenPresetSettings: (preset: Preset) => void;
 }
 
-/** The saved looks of an editor. */
+/** List of an editor's saved presets. */
 export function PresetsSettings<Preset extends ListedPreset>(props: PresetsSettingsProps<Preset>) {
   return (
     <div className={styles.panel}>
@@ -107,7 +107,9 @@ function selectAll(input: HTMLInputElement | null) {
   input?.select();
 }
 
-/** Ends with the new name, or with an empty text to keep the old one. */
+/**
+ * Text field to rename a preset. `onEnd` is called with the new name, or with an empty text to keep the current one.
+ */
 function RenameBox({ name, onEnd }: { name: string; onEnd: (name: string) => void }) {
   const isCancelled = useRef(false);
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {

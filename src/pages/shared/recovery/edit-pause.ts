@@ -1,12 +1,12 @@
-/** Someone who never pauses still gets their edits stored this often. */
+/** Maximum time without a save while the user keeps editing. */
 const LONGEST_WAIT_MS = 10_000;
 
-/** Calls back when no edit has come for `pauseMs`, and in any case `LONGEST_WAIT_MS` after the first one. */
+/** Calls `store` when there was no edit for `pauseMs`, or at the latest `LONGEST_WAIT_MS` after the first edit. */
 export function createEditPause(pauseMs: number, store: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let firstEditAtMs: number | null = null;
 
-  /** To be called when everything is stored by other means, too. */
+  /** Cancels the pending call. Also needed when the edits have been stored in another way. */
   function cancel(): void {
     clearTimeout(timer);
     firstEditAtMs = null;

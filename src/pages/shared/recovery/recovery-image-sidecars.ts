@@ -3,7 +3,7 @@ import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 
 const MAX_IMAGE_BYTES = 64 * 1024 * 1024;
-/** Where a document may have the address of a picture. */
+/** Fields of a document that may contain the URL of an image. */
 export const PICTURE_FIELDS = ['src', 'backgroundUploadUrl', 'wallpaperUploadUrl'] as const;
 const pictureFields = new Set<string>(PICTURE_FIELDS);
 const extensions: Record<string, string> = {
@@ -15,10 +15,10 @@ const extensions: Record<string, string> = {
   'image/svg+xml': 'svg',
 };
 
-/** The file address of each image that was stored or is being stored, by the address it had in the page. */
+/** File URL of each image that is stored or being stored, by its URL in the page. */
 export type RecoverySidecarCache = Map<string, Promise<string>>;
 
-/** The address of an image without a picture: one too many must not keep the rest of the work out. */
+/** URL for images that don't fit into the recovery session. The rest of the work is stored without them. */
 const NO_ROOM = '';
 
 const livesInPage = (address: string) => address.startsWith('blob:') || address.startsWith('data:image/');
@@ -38,9 +38,9 @@ async function storeImage(address: string, sessionId: string): Promise<string> {
 }
 
 /**
- * Gives a copy of an editor's state in which each image that only the page's memory holds is a file of the recovery
- * session, so that it can be shown after a crash. The editor keeps the cache as long as the session. The session deletes
- * what its checkpoints no longer name, so the cache then forgets it, too.
+ * Returns a copy of an editor's state for recovery after a crash. Images that only exist in the page's memory are
+ * stored as files of the recovery session. The cache must be kept as long as the session. Images that the state no
+ * longer contains are removed from the cache, because the session deletes their files.
  */
 export async function persistRecoveryImageSidecars<State>(
   state: State,
@@ -54,7 +54,7 @@ export async function persistRecoveryImageSidecars<State>(
     if (known) return known;
     const storing = storeImage(address, sessionId);
     cache.set(address, storing);
-    // The next checkpoint tries again.
+    // Removes a failed image from the cache, so that the next checkpoint tries again.
     const forget = () => cache.delete(address);
     storing.then((url) => url === NO_ROOM && forget(), forget);
     return storing;

@@ -8,7 +8,7 @@ import { stacking } from '#ui-kit/stacking.ts';
 import styles from './settings-dialog.module.css';
 
 export interface DialogPlacementProps {
-  /** "dock" floats above the capture dock's bar. */
+  /** "dock" places the dialog above the capture dock's bar. */
   placement?: 'center' | 'dock';
   dockBottomOffset?: number;
   maxWidth?: CSSProperties['maxWidth'];
@@ -24,7 +24,7 @@ interface SettingsDialogProps extends DialogPlacementProps {
   children: ReactNode;
 }
 
-/** The floating panel of the settings and of the account. Escape is left to its content. */
+/** The floating panel of the settings and the account. Its content handles Escape. */
 export function SettingsDialog({
   placement = 'center',
   dockBottomOffset = 88,
@@ -58,7 +58,7 @@ export function SettingsDialog({
             finalFocus={finalFocus}
             className={styles.panel}
             style={{ maxWidth, height }}
-            // The editor behind it has shortcuts on plain keys.
+            // Prevents the editor behind the dialog from handling keys as its own shortcuts.
             onKeyDown={(event) => event.key !== 'Tab' && event.stopPropagation()}
           >
             {children}
@@ -92,10 +92,10 @@ export const SettingsHeader = ({ closeLabel, onClose, children }: SettingsHeader
   </header>
 );
 
-/** What takes Escape for itself: an open list, a field that is edited, a dialog within the dialog, or a question. */
+/** Elements that handle Escape themselves: open lists, focused fields and nested dialogs. */
 const INNER_ESCAPE = 'select:open, input:focus, [role="dialog"] [role="dialog"], [role="alertdialog"]';
 
-/** Calls back for Escape anywhere in the document, before the page's own shortcuts. */
+/** Calls back when Escape is pressed anywhere in the document, before the page's own shortcuts. */
 export function useEscape(onEscape: (() => void) | undefined): void {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !onEscape || document.querySelector(INNER_ESCAPE)) return;

@@ -12,7 +12,7 @@ interface SettingsModalProps extends DialogPlacementProps {
 export function SettingsModal({ initialCategory, onClose, maxWidth = 560, ...placement }: SettingsModalProps) {
   const { flushPreferences, ...editing } = useAppPreferences();
   const isClosing = useRef(false);
-  /** The window may close with the dialog, and must not drop a change that is still on its way. */
+  /** Closes the dialog after pending changes are saved, because the window may close with it. */
   const close = () => {
     if (isClosing.current) return;
     isClosing.current = true;

@@ -24,23 +24,22 @@ const PAGES: Record<SettingsCategoryId, (props: SettingsPageProps) => ReactNode>
 
 interface SettingsPanelContentProps extends Omit<SettingsPageProps, 'onOpenThirdPartyNotices'> {
   initialCategory?: SettingsCategoryId | undefined;
-  /** With it the panel has a close button and answers Escape. */
+  /** Called by the close button and Escape. Without this callback, the panel has neither. */
   onRequestClose?: () => void;
-  /** When given, the caller owns the choice of the category. */
+  /** The open category, if the caller controls it. */
   activeCategory?: SettingsCategoryId;
   onActiveCategoryChange?: (category: SettingsCategoryId) => void;
   hideCategoryTabs?: boolean;
   contentHorizontalPadding?: number;
 }
 
-/** Fills a flex column: a header, and the page of one category, which scrolls. */
+/** The settings: a header and the scrollable page of one category. Must be placed in a flex column. */
 export function SettingsPanelContent(props: SettingsPanelContentProps) {
   const { preferences, updatePreferences, onRequestClose, hideCategoryTabs, contentHorizontalPadding = 24 } = props;
   const [ownCategory, setOwnCategory] = useState(props.initialCategory ?? 'general');
   const category = props.activeCategory ?? ownCategory;
   const [wantsNotices, setWantsNotices] = useState(false);
-  // In the library, the category tabs stay in view while the notices show. Choosing another category closes the
-  // notices.
+  // Choosing another category closes the notices. The library shows the category tabs beside them.
   if (wantsNotices && category !== 'general') setWantsNotices(false);
   const closeNotices = () => setWantsNotices(false);
   useEscape(onRequestClose && (wantsNotices ? closeNotices : onRequestClose));
@@ -74,7 +73,7 @@ export function SettingsPanelContent(props: SettingsPanelContentProps) {
           {wantsNotices ? noticesTitle : tabs}
         </SettingsHeader>
       )}
-      {/* The key brings each page in at its top. */}
+      {/* The key resets the scroll position when the page changes. */}
       <div
         key={wantsNotices ? 'notices' : category}
         className={styles.body}

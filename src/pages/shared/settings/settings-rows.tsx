@@ -18,7 +18,7 @@ type KeyOf<Value> = {
   [Key in keyof AppPreferences]-?: AppPreferences[Key] extends Value ? Key : never;
 }[keyof AppPreferences];
 
-/** Sections that follow each other get a line between them. */
+/** A group of settings. A line separates it from the next group. */
 export const SettingsSection = ({ title, children }: { title?: string; children: ReactNode }) => (
   <section className={styles.section} aria-label={title}>
     {title && <FieldLabel tone="muted">{title}</FieldLabel>}
@@ -44,7 +44,7 @@ export const SettingsRow = ({ label, description, children }: RowText & { childr
 interface SwitchRowProps extends RowText {
   page: SettingsPageProps;
   setting: KeyOf<boolean>;
-  /** Goes out in the same patch. */
+  /** Other preferences to change together with this one. */
   alsoSets?: Partial<AppPreferences>;
 }
 
@@ -73,7 +73,7 @@ export const SelectRow = <Value extends string>({
 interface FolderRowProps extends RowText {
   page: SettingsPageProps;
   setting: 'recordingProjectFolder' | 'captureFolder' | 'captureEditorExportFolder';
-  /** Shown while no folder is chosen. */
+  /** Text to show if no folder is chosen. */
   fallback: string;
   dialogTitle: string;
 }
@@ -88,7 +88,7 @@ export function FolderRow({ page, setting, fallback, dialogTitle, ...text }: Fol
   return (
     <SettingsRow {...text}>
       <button type="button" className={styles.folder} aria-label={dialogTitle} onClick={choose}>
-        {/* A long path loses its beginning, which says least. */}
+        {/* A long path is truncated at its start, the least informative part. */}
         <span className={styles.path}>
           <bdi>{folder ? formatHomeRelativePath(folder) : fallback}</bdi>
         </span>

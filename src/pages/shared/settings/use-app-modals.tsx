@@ -3,7 +3,7 @@ import { useGlobalShortcutConflict } from '#page-services/preferences/use-global
 import { AccountModal } from '../account/account-modal';
 import { SettingsModal } from './settings-modal';
 
-/** The settings and the account for an editor: what its application menu needs, and the open dialog to render. */
+/** Returns the open settings or account dialog of an editor, and functions for the application menu to open them. */
 export function useAppModals() {
   const [open, setOpen] = useState<'settings' | 'account' | null>(null);
   const hasShortcutConflict = useGlobalShortcutConflict();

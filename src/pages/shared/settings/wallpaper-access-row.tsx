@@ -16,7 +16,7 @@ const probe = (): Promise<WallpaperAccessState> =>
       () => 'blocked',
     );
 
-/** Shown until the wallpaper has been read once. */
+/** Settings row for access to the desktop's wallpaper. Hidden once the wallpaper could be read. */
 export function WallpaperAccessRow() {
   const [access, setAccess] = useState<WallpaperAccessState>('checking');
   useEffect(() => void probe().then(setAccess), []);

@@ -27,31 +27,33 @@ export const ErrorLine = ({ children }: { children: string | null | undefined })
     </p>
   ) : null;
 
-/** Blanks and marks around an address that was copied out of a list of recipients, as in "<ada@example.org>,". */
+/** Characters around an email address that was copied from a list of recipients, as in "<ada@example.org>,". */
 const MARKS_AROUND_ADDRESS = /^[\s<>,;.]+|[\s<>,;.]+$/g;
 
 export interface ViewerListHandle {
-  /** Adds what is typed and not entered yet. Gives the whole list, or null when it shows why that can't be added. */
+  /**
+   * Adds an email address that was typed but not submitted. Returns the complete list, or null after showing an error.
+   */
   complete: () => Promise<readonly string[] | null>;
 }
 
 interface ViewerListProps {
   ref?: Ref<ViewerListHandle>;
   emails: readonly string[];
-  /** What is typed in the field that adds somebody. */
+  /** Text of the field for a new email address. */
   text: string;
   onType: (text: string) => void;
   disabled: boolean;
-  /** Gets an address in lower case that is not in the list. Answers with what went wrong, if anything did. */
+  /** Called with a new email address in lower case. Returns an error message, or null. */
   onAdd: (email: string) => Promise<string | null> | null;
   onRemove: (email: string) => void;
 }
 
-/** Who may watch a private share, and the field that adds somebody. */
+/** List of people with access to a private share, and a field to add someone. */
 export function ViewerList({ ref, emails, text, onType, disabled, onAdd, onRemove }: ViewerListProps) {
   const [addError, setAddError] = useState<string | null>(null);
 
-  /** Set while the typed address is being added. */
+  /** The running request that adds the typed email address. */
   const adding = useRef<Promise<boolean>>(undefined);
   const email = text.replace(MARKS_AROUND_ADDRESS, '').toLowerCase();
   const isComplete = isValidEmail(email);
@@ -85,7 +87,7 @@ export function ViewerList({ ref, emails, text, onType, disabled, onAdd, onRemov
   return (
     <>
       <div className={styles.adder}>
-        {/* A disabled field would lose the focus between two addresses. */}
+        {/* Read-only instead of disabled, to keep the focus while an address is being added. */}
         <TextField
           className={styles.field}
           aria-label="Add viewer email"

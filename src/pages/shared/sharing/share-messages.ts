@@ -26,6 +26,6 @@ export function libraryErrorMessage(code: string, message?: string): string {
   return (code === 'VALIDATION_FAILED' && message) || shareErrorMessage(code);
 }
 
-/** A request that is rejected becomes a result like any other failure. */
+/** Converts a rejected request into an ordinary failed result. */
 export const settleLibraryRequest = <Data>(request: Promise<LibraryResult<Data>>): Promise<LibraryResult<Data>> =>
   request.catch((error: Error) => ({ ok: false, error: { code: 'INTERNAL_ERROR', message: error.message } }));

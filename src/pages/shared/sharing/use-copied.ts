@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 const COPIED_MS = 1600;
 
-/** `isCopied` holds for a moment after `copy` has succeeded: neither rejected nor answered `ok: false`. */
+/** `isCopied` is true for a moment after `copy` has succeeded. A result with `ok: false` is a failure, too. */
 export function useCopied() {
   const [copiedAtMs, setCopiedAtMs] = useState<number | null>(null);
   useEffect(() => {

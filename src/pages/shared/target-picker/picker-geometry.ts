@@ -1,6 +1,6 @@
 import type { GlobalRectangle, Point, Rectangle } from '#contracts/base/geometry';
 
-/** Edges belong to the rectangle, on all four sides. */
+/** Whether a rectangle contains a point. All four edges are included. */
 export const contains = ({ x, y, width, height }: Rectangle, point: Point): boolean =>
   point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
 
@@ -12,7 +12,7 @@ export const overlap = (one: Rectangle, other: Rectangle): boolean =>
 
 const percent = (part: number, whole: number) => `${(100 * part) / whole}%`;
 
-/** Lays an element over a part of the desktop, in a page that fills an overlay's window. */
+/** Returns the style that places an element over a part of the desktop, in a window that covers a display. */
 export const placeInOverlay = (part: GlobalRectangle, overlay: GlobalRectangle) => ({
   left: percent(part.x - overlay.x, overlay.width),
   top: percent(part.y - overlay.y, overlay.height),

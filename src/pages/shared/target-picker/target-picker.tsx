@@ -12,31 +12,31 @@ interface PickerTarget extends GlobalRectangle {
 }
 
 interface TargetPickerProps<Target extends PickerTarget> {
-  /** Gives what can be picked, the frontmost first. It is asked at each opening of the window. */
+  /** Loads the available targets, frontmost first. Called each time the window is shown. */
   loadTargets: () => Promise<readonly Target[]>;
-  /** The last list serves until the new one is there. Otherwise nothing can be picked meanwhile. */
+  /** Whether the previous list can be used while a new one is loading. Otherwise nothing can be picked until then. */
   keepsList?: boolean;
-  /** What is written in the middle of the highlighted target. */
+  /** Content in the middle of the highlighted target. */
   children: (target: Target) => ReactNode;
-  /** What screen readers call a target. */
+  /** Returns the accessible name of a target. */
   nameOf: (target: Target) => string;
   instruction: string;
-  /** Takes the place of the instruction until there is a list. */
+  /** Replaces the instruction while the targets are loading. */
   loading?: ReactNode;
-  /** How long the highlight takes to come into view. */
+  /** Duration of the highlight's fade-in in milliseconds. */
   fadeMs: number;
   onPick: (target: Target) => void;
   onCancel: () => void;
 }
 
-/** A mouse that rests may differ by this, since the page and the system round its place differently. */
+/** Maximum distance between two positions of a resting mouse. The page and the system round them differently. */
 const RESTING_POINTS = 1.5;
 
 const pointOf = ({ screenX, screenY }: MouseEvent): Point => ({ x: screenX, y: screenY });
 
 /**
- * Fills the transparent window over one display and lets a person point at something on it: by the mouse, or by Tab and
- * Enter. Whoever shows it hides the window once something is picked.
+ * Lets the user pick a target on the screen, with the mouse or with Tab and Enter. Fills a transparent window over one
+ * display, which the caller hides afterwards.
  */
 export function TargetPicker<Target extends PickerTarget>(props: TargetPickerProps<Target>) {
   const { loadTargets, keepsList = false, children, nameOf, instruction, loading, fadeMs, onPick, onCancel } = props;
@@ -45,14 +45,15 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
   const [opening, setOpening] = useState(0);
   const [overlay, setOverlay] = useState<GlobalRectangle | null>(null);
   const aimAt = (point: Point | null) => {
-    // Enter would pick what is no longer highlighted.
+    // Removes the focus from the previous target, so that Enter can't pick it any more.
     (document.activeElement as HTMLElement | null)?.blur();
     setFocused(null);
     setPointer(point);
   };
   const followMouse = (event: MouseEvent) => {
     const point = pointOf(event);
-    // A window that opens under a resting mouse hears of it, too. What was chosen by keys stays.
+    // A window that opens under a resting mouse receives a move event, too. It must not replace a target that was
+    // chosen with the keyboard.
     if (!pointer || Math.hypot(point.x - pointer.x, point.y - pointer.y) > RESTING_POINTS) aimAt(point);
   };
   const { targets, isLoading } = usePickerTargets({
@@ -62,7 +63,7 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
       aimAt(null);
       setOpening((last) => last + 1);
     },
-    // Somebody may have chosen by keys already.
+    // Only sets the pointer, since the user may already have focused a target with the keyboard.
     onCursorKnown: setPointer,
   });
 
@@ -102,16 +103,16 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
           </div>
         ) : (
           <ScreenNote className={styles.instruction}>
-            {/* The one with the focus is on another display. */}
+            {/* Names the focused target if it is on another display. */}
             {focused ? nameOf(focused) : (isLoading && loading) || instruction}
           </ScreenNote>
         )}
         <ScreenNote className={styles.hint}>Press ESC to cancel</ScreenNote>
       </div>
       {overlay && !isLoading && (
-        // New ones at each opening: with the last ones, Tab would go on behind what was chosen then.
+        // New elements each time the window is shown, so that Tab starts with the first target again.
         <div key={opening} className={styles.choices}>
-          {/* Those of every display, since only one overlay has the keyboard. */}
+          {/* Includes the targets of all displays, since only one overlay can have the keyboard focus. */}
           {targets.map((each) => (
             <button
               key={each.id}

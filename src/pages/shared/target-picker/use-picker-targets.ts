@@ -7,15 +7,15 @@ import { onWindowShownChange } from '#page-services/window/window-shown';
 
 interface PickerTargetsOptions<Target> {
   loadTargets: () => Promise<readonly Target[]>;
-  /** The last list serves until the new one is there. */
+  /** Whether the previous list can be used while a new one is loading. */
   keepsList: boolean;
-  /** What was aimed at before is to be forgotten. */
+  /** Called when the window is shown or hidden, to reset the highlighted target. */
   onOpen: () => void;
-  /** Each opening begins with where the pointer is already. */
+  /** Called with the pointer's position after the window is shown. */
   onCursorKnown: (cursor: Point) => void;
 }
 
-/** What there is to pick. The window is kept between its uses, so this is read again at each opening. */
+/** Loads the targets each time the window is shown. The window is reused, so the list would be outdated. */
 export function usePickerTargets<Target>({
   loadTargets,
   keepsList,
@@ -25,7 +25,7 @@ export function usePickerTargets<Target>({
   const [targets, setTargets] = useState<readonly Target[]>([]);
   const [isLoading, setLoading] = useState(true);
 
-  /** A move that arrives before the reply is newer, so the reply is dropped. */
+  /** Requests the pointer's position. The reply is ignored if the mouse has moved in the meantime. */
   async function aimAtCursor(isCurrent: () => boolean): Promise<void> {
     let hasMoved = false;
     const noteMove = () => {

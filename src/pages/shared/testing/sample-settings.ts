@@ -2,7 +2,7 @@ import type { BackgroundSettings } from '#contracts/project/background-settings'
 import type { FrameSettings, ProjectSettings } from '#contracts/project/project-settings';
 import { WALLPAPER_RESTORE_DEFAULTS } from '../background/background-sources';
 
-/** Without changes, a frame whose background nobody has chosen yet. */
+/** Returns sample settings. By default, they have the placeholder background. */
 export const sampleSettings = (
   background: Partial<BackgroundSettings> = {},
   video: Partial<FrameSettings> = {},

@@ -12,7 +12,7 @@ interface DeviceButtonsProps {
   tooltips: RowTooltips;
 }
 
-/** The chosen camera and microphone. Each button lists the devices of its kind. */
+/** Buttons for the camera and the microphone, which open a list of devices. */
 export function DeviceButtons({ devices, popover, tooltips }: DeviceButtonsProps) {
   const { selectedCameraId, selectedMicId, microphoneSupported, microphoneLevel } = devices;
   const hasCamera = selectedCameraId !== null;
@@ -29,7 +29,7 @@ export function DeviceButtons({ devices, popover, tooltips }: DeviceButtonsProps
         {hasCamera ? <CameraIcon size={20} /> : <NoCameraIcon size={20} />}
         <DropdownArrowIcon size={8} />
       </PopoverButton>
-      {/* A disabled button doesn't notice the pointer. */}
+      {/* The tooltip belongs to the wrapper, since a disabled button has no pointer events. */}
       <span {...(!microphoneSupported && tooltips.anchor('microphone'))}>
         <PopoverButton
           name="microphone"

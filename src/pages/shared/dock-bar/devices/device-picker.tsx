@@ -6,7 +6,7 @@ import styles from './device-picker.module.css';
 /** A camera or microphone that can be chosen. */
 export interface DockDeviceOption {
   id: string;
-  /** May be empty. */
+  /** Name of the device. May be empty. */
   label: string;
 }
 
@@ -18,7 +18,7 @@ interface DevicePickerProps {
   /** "Camera" or "Microphone". */
   kind: string;
   Icon: ComponentType<DockIconProps>;
-  /** For no device. */
+  /** Icon for the choice of no device. */
   NoneIcon: ComponentType<DockIconProps>;
   devices: DockDeviceOption[];
   isLoading: boolean;
@@ -26,7 +26,7 @@ interface DevicePickerProps {
   onSelect: (id: string | null) => void;
 }
 
-/** The devices of one kind, and none of them. */
+/** List of cameras or microphones, with a choice for no device. */
 export function DevicePicker({ kind, Icon, NoneIcon, devices, isLoading, selectedId, onSelect }: DevicePickerProps) {
   const rows = [
     { id: null, label: `No ${kind}`, RowIcon: NoneIcon },

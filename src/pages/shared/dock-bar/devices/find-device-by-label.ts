@@ -1,4 +1,4 @@
-/** What two names of one device have in common, whoever tells them: the system or the browser. */
+/** Normalises a device name, since the system and the browser name devices slightly differently. */
 const normalizeDeviceLabel = (label: string): string =>
   label
     .normalize('NFKC')
@@ -8,7 +8,7 @@ const normalizeDeviceLabel = (label: string): string =>
     .replaceAll(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim();
 
-/** The device that a name means: one of exactly that name before one whose name holds it or is part of it. */
+/** Finds a device by its name. An exact match is preferred to a partial one. */
 export function findDeviceByLabel<Device extends { label: string }>(
   devices: Device[],
   label: string,

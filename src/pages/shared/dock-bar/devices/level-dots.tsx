@@ -2,7 +2,7 @@ import styles from './level-dots.module.css';
 
 const DOTS = [0, 1, 2, 3, 4];
 
-/** How loud a microphone is, from 0 to 1. */
+/** Shows the loudness of a microphone as dots. `level` is from 0 to 1. */
 export function LevelDots({ level }: { level: number }) {
   return (
     <span className={styles.dots} aria-hidden>

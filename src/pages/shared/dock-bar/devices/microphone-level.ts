@@ -1,4 +1,4 @@
-/** The loudness of some samples: 0 up to -50 dB, 1 from -14 dB on. */
+/** Returns the loudness of some samples: 0 for -50 dB or less, 1 for -14 dB or more. */
 export function levelOfSamples(samples: ArrayLike<number>): number {
   let sum = 0;
   for (let index = 0; index < samples.length; index += 1) sum += samples[index]! ** 2;
@@ -12,7 +12,7 @@ const FALL = 0.14;
 const MIN_PAUSE_MS = 33;
 const MIN_CHANGE = 0.008;
 
-/** Follows a level as an eye likes it: up quickly, down slowly. Reports no more than can be seen. */
+/** Smooths a level for display: it rises quickly and falls slowly. Changes that nobody could see aren't published. */
 export function createLevelFollower(publish: (level: number) => void) {
   let smoothed = 0;
   let published = 0;

@@ -2,7 +2,7 @@ import { stopTracks } from '#page-services/media/stop-tracks';
 import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { findDeviceByLabel } from './find-device-by-label';
 
-/** Without whatever evens the sound out: it would even out the level, too. */
+/** Opens a microphone without automatic gain and other processing, which would distort the measured level. */
 const openInput = (deviceId?: string) =>
   navigator.mediaDevices.getUserMedia({
     audio: {
@@ -14,8 +14,8 @@ const openInput = (deviceId?: string) =>
   });
 
 /**
- * Opens a microphone to measure it. In the application its id is the system's, which the page doesn't know, so the
- * page's own device is found by its name; without one, the default microphone stands in.
+ * Opens a microphone to measure its level. The application uses the system's device IDs, which the browser doesn't
+ * know, so the device is found by its name. If there is none, the default microphone is used.
  */
 export async function openLevelMeterStream(id: string, label: string | undefined): Promise<MediaStream> {
   if (!hasPageBridge()) return openInput(id);

@@ -3,12 +3,12 @@ import type { DockDeviceOption } from './device-picker';
 
 interface DeviceListOptions {
   load: () => Promise<DockDeviceOption[]>;
-  /** Stands in until the devices are listed anew. */
+  /** Earlier list, shown while the devices are loading. */
   prefetched: DockDeviceOption[] | null | undefined;
   failureMessage: string;
 }
 
-/** The devices of a picker, which are listed anew each time that it opens. */
+/** Returns the devices for a picker, and a function that loads them again each time it opens. */
 export function useDeviceList({ load, prefetched, failureMessage }: DeviceListOptions) {
   const [list, setList] = useState({ devices: [] as DockDeviceOption[], isLoading: false });
 

@@ -3,16 +3,16 @@ import { useDeviceList } from './use-device-list';
 import { useMicrophoneLevel } from './use-microphone-level';
 
 export interface DockDevices {
-  /** Null is no device. */
+  /** ID of the chosen camera, or null for none. */
   selectedCameraId: string | null;
   onSelectedCameraIdChange: (id: string | null) => void;
   selectedMicId: string | null;
   onSelectedMicIdChange: (id: string | null) => void;
   microphoneSupported: boolean;
-  /** List the devices anew. */
+  /** Loads the current list of cameras. */
   loadCameraDevices: () => Promise<DockDeviceOption[]>;
   loadMicrophoneDevices: () => Promise<DockDeviceOption[]>;
-  /** Shown until then. */
+  /** Cameras to show while `loadCameraDevices` is running. */
   prefetchedCameraDevices?: DockDeviceOption[] | null;
   prefetchedMicDevices?: DockDeviceOption[] | null;
   onCameraPickerOpen?: () => void;
@@ -21,7 +21,7 @@ export interface DockDevices {
 
 export type DockDeviceChoice = ReturnType<typeof useDockDevices>;
 
-/** The devices to choose from, and the loudness of the chosen microphone. */
+/** Returns the available devices and the loudness of the chosen microphone. */
 export function useDockDevices(devices: DockDevices, isStarting: boolean) {
   const { selectedMicId, prefetchedMicDevices, microphoneSupported, microphoneMeterEnabled = true } = devices;
   const cameras = useDeviceList({

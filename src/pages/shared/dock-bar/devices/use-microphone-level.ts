@@ -5,7 +5,7 @@ import { openLevelMeterStream } from './open-level-meter-stream';
 
 const SAMPLE_COUNT = 256;
 
-/** Measures a microphone until the function that this gives is called. */
+/** Starts to measure the loudness of a microphone. Returns a function that stops it. */
 function measureMicrophone(id: string, label: string | undefined, publish: (level: number) => void): () => void {
   let isStopped = false;
   const releases: (() => void)[] = [];
@@ -50,12 +50,14 @@ function measureMicrophone(id: string, label: string | undefined, publish: (leve
 
 interface MicrophoneLevelOptions {
   deviceId: string | null;
-  /** As the system calls it. */
+  /** Name of the device in the operating system. */
   label: string | undefined;
   isEnabled: boolean;
 }
 
-/** The loudness of the chosen microphone, from 0 to 1, and the function that ends the measuring at once. */
+/**
+ * Returns the loudness of the chosen microphone, from 0 to 1, and a function that stops the measurement immediately.
+ */
 export function useMicrophoneLevel({ deviceId, label, isEnabled }: MicrophoneLevelOptions) {
   const [level, setLevel] = useState(0);
   const stopMeasuring = useRef<() => void>(undefined);

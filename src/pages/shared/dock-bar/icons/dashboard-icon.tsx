@@ -1,4 +1,4 @@
-/** A house with a slot for a door. */
+/** A house with a slot as its door. */
 export function DashboardIcon({ size = 32 }: { size?: number }) {
   return (
     <svg aria-hidden width={size} height={size} viewBox="0 0 32 32">

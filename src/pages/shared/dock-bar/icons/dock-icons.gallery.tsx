@@ -4,7 +4,7 @@ import type { Pictures } from '#ui-kit/gallery/picture.ts';
 import * as dockIcons from './dock-icons';
 
 const icons = Object.entries<ComponentType<{ size?: number }>>(dockIcons);
-/** As the dock shows them. */
+/** Sizes at which the dock shows the icons. */
 const shownSizes: Record<string, number> = {
   BinIcon: 18,
   CameraIcon: 20,

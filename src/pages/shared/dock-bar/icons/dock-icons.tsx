@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 
 export interface DockIconProps {
-  /** Width and height in page pixels. */
+  /** Width and height in pixels. */
   size?: number;
   className?: string | undefined;
 }
 
 /*
- * White drawings for dark grounds. At the size that the dock shows them in, their lines are 1.5 pixels wide; a veil of a
- * fifth fills what they enclose.
+ * All icons are white, for dark backgrounds. Lines are 1.5 pixels wide at the size in the dock, and enclosed areas have
+ * an opacity of 20 %.
  */
 const veil = { fill: 'white', fillOpacity: 0.2 };
 const line = { stroke: 'white', strokeLinecap: 'round', strokeLinejoin: 'round' } as const;
@@ -38,7 +38,7 @@ const microphone = (
     <path {...lineOnly} strokeWidth="1.5" d="M4.5 9.2a5.5 5.5 0 0 0 11 0M10 14.7v2.8" />
   </>
 );
-/** The dark line keeps the slash apart from what it crosses. */
+/** A dark line separates the slash from the icon behind it. */
 const slash = (
   <>
     <path {...lineOnly} stroke="#3a3a3a" strokeWidth="1.8" d="M5.9 3.9 21.1 19.1" />
@@ -225,7 +225,7 @@ export const CloseIcon = createIcon(
   />,
 );
 
-/** Wider than it is high. */
+/** A small arrow. Its width is larger than its height. */
 export function DropdownArrowIcon({ size = 6, className }: DockIconProps) {
   return (
     <svg aria-hidden width={size} height={Math.ceil(size * 0.7)} viewBox="0 0 10 7" className={className}>

@@ -11,7 +11,7 @@ const steps: Record<string, (index: number, count: number) => number> = {
   End: (_, count) => count - 1,
 };
 
-/** A list of choices above the bar. It takes the keyboard when it opens: arrow keys go from row to row. */
+/** A menu above the bar. Takes the focus when it opens, and arrow keys move between its rows. */
 export function DockMenu({ className, ...rest }: ComponentProps<'div'>) {
   const menu = useRef<HTMLDivElement>(null);
 
@@ -29,7 +29,7 @@ export function DockMenu({ className, ...rest }: ComponentProps<'div'>) {
     items[step(items.indexOf(document.activeElement as HTMLElement), items.length)]?.focus();
   };
 
-  // A press between the rows must not take the keyboard away.
+  // A click between the rows must not remove the focus from the menu.
   return (
     <div ref={menu} role="menu" tabIndex={-1} className={clsx(styles.menu, className)} onKeyDown={move} {...rest} />
   );

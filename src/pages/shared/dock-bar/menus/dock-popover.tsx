@@ -46,7 +46,8 @@ function PopoverContent({ popover, intent, devices, settings }: DockPopoverProps
       />
     );
   }
-  // Each has its own state: a change of the intent begins with the first page again.
+  // Two components with separate state, so that a change between recording and screenshot returns to the menu's first
+  // page.
   return intent === 'record' ? (
     <RecordSettingsMenu settings={settings} onClose={popover.leave} />
   ) : (
@@ -54,7 +55,7 @@ function PopoverContent({ popover, intent, devices, settings }: DockPopoverProps
   );
 }
 
-/** The panel that stands on the bar, over the button that has opened it. */
+/** The popover above the bar, centred on the button that opened it. */
 export function DockPopover(props: DockPopoverProps) {
   const { shown, motion, left, slideMs, endMotion } = props.popover;
   if (!shown) return null;

@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import styles from './height-follower.module.css';
 
-/** Glides to the height of its content whenever that changes. */
+/** Animates the height whenever its content changes. */
 export function HeightFollower({ children }: { children: ReactNode }) {
   const frame = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);

@@ -4,11 +4,11 @@ import type { DockPopover, DockPopoverName } from './use-dock-popover';
 interface PopoverButtonProps extends Omit<DockButtonProps, 'name' | 'popover'> {
   name: DockPopoverName;
   popover: DockPopover;
-  /** Called before the popover shows. */
+  /** Called before the popover opens. */
   onOpen?: () => void;
 }
 
-/** A button of the bar whose popover opens above it. */
+/** A button of the bar that opens a popover. */
 export function PopoverButton({ name, popover, onOpen, ...rest }: PopoverButtonProps) {
   const isOpen = popover.requested === name;
   const toggle = () => {

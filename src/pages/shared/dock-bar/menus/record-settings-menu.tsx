@@ -3,7 +3,7 @@ import { offeredBridge } from '#page-services/page-bridge';
 import { type DockSettings, largestDisplayWidth, recordSettings } from './settings-groups';
 import { SettingsMenu } from './settings-menu';
 
-/** The options of recordings, which offer the resolutions that the displays have. */
+/** Options for recordings. The available resolutions depend on the displays. */
 export function RecordSettingsMenu({ settings, onClose }: { settings: DockSettings; onClose: () => void }) {
   const [displayWidth, setDisplayWidth] = useState<number | null>(null);
 

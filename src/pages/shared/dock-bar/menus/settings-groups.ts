@@ -8,10 +8,10 @@ type FrameRate = 30 | 60;
 export interface DockSettings {
   fps: FrameRate;
   recordingResolution: RecordingResolution;
-  /** Null starts at once. */
+  /** Seconds to count down before a recording, or null for none. */
   countInSeconds: number | null;
   showCameraPreviewEnabled: boolean;
-  /** Off hides the icons in recordings and screenshots. */
+  /** Whether the desktop icons are visible in recordings and screenshots. */
   showDesktopIcons: boolean;
   showAreaGrid: boolean;
   onFpsChange: (fps: FrameRate) => void;
@@ -30,7 +30,7 @@ export interface DockSettings {
   onDismissCrashReport?: (() => void) | undefined;
 }
 
-/** The pixels along the longest edge of all displays. Null without a display. */
+/** Returns the longest edge of all displays in pixels, or null if there is no display. */
 export function largestDisplayWidth(displays: DisplayInfo[]): number | null {
   const edges = displays.map(({ width, height, scaleFactor }) => Math.round(Math.max(width, height) * scaleFactor));
   return edges.length > 0 ? Math.max(...edges) : null;
@@ -62,7 +62,9 @@ const yesNoRow = (label: string, current: boolean, onChange: (value: boolean) =>
     onChange,
   );
 
-/** A resolution is of use if some display has more pixels than the one before it. */
+/**
+ * Row for the recording's resolution. A resolution is disabled if the next smaller one already covers every display.
+ */
 const resolutionRow = (
   { recordingResolution, onRecordingResolutionChange }: DockSettings,
   displayWidth: number | null,

@@ -6,20 +6,20 @@ import { DockMenu } from './dock-menu';
 import { HeightFollower } from './height-follower';
 import styles from './settings-menu.module.css';
 
-/** A row that leads to the choices of one setting. */
+/** A row that opens the choices for a setting. */
 export interface SettingRow {
   label: string;
   value: string;
   choices: { label: string; isSelected: boolean; isDisabled?: boolean; choose: () => void }[];
 }
 
-/** A row that does something, after which the menu closes. */
+/** A row that performs an action and closes the menu. */
 export interface ActionRow {
   label: string;
-  /** Without it, the row is disabled. */
+  /** Action of the row. Without it, the row is disabled. */
   act: (() => void) | undefined;
   hasAlert?: boolean;
-  /** A cross at the row's end, which leaves the menu open. */
+  /** A button with a cross at the end of the row. Doesn't close the menu. */
   dismissal?: { name: string; dismiss: () => void };
 }
 
@@ -105,7 +105,7 @@ function ChoicePage({ label, choices, onBack }: SettingRow & { onBack: () => voi
   );
 }
 
-/** The options above the bar: a page of rows in groups, and a page for the choices of each setting. */
+/** The options menu: a page with groups of rows, and a page with the choices for each setting. */
 export function SettingsMenu({ groups, onClose }: { groups: SettingsGroup[]; onClose: () => void }) {
   const [openLabel, setOpenLabel] = useState<string | null>(null);
   const openSetting = groups.flat().find((row): row is SettingRow => 'choices' in row && row.label === openLabel);

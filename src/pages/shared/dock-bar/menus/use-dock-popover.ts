@@ -6,9 +6,9 @@ import { centreInRow } from '../use-row-tooltips';
 export type DockPopoverName = 'camera' | 'microphone' | 'options';
 
 interface PopoverState {
-  /** What the person has asked for: its button shows as active. */
+  /** The popover that the user wants to see. Its button is shown as active. */
   requested: DockPopoverName | null;
-  /** What is on screen; it stays there while it leaves. */
+  /** The visible popover. Still set during the closing animation. */
   shown: DockPopoverName | null;
   motion: 'resting' | 'entering' | 'leaving' | 'sliding';
   slideMs: number;
@@ -19,7 +19,7 @@ const atRest = (state: PopoverState): PopoverState => ({ ...state, motion: 'rest
 
 const slideMsOver = (distance: number) => Math.round(Math.min(1200, Math.max(420, 2.4 * distance)));
 const SLIDE_END_MARGIN_MS = 60;
-/** For so long after a change, the bar's groups may still move the button that a popover belongs to. */
+/** Time after a change in which the bar's groups may still be moving. The popover follows its button for as long. */
 const FOLLOW_MS = 540;
 /** Presses count as outside only after this delay: the press that opens a popover must not close it. */
 const OUTSIDE_PRESS_DELAY_MS = 50;
@@ -27,16 +27,18 @@ const OUTSIDE_PRESS_DELAY_MS = 50;
 export type DockPopover = ReturnType<typeof useDockPopover>;
 
 interface DockPopoverOptions {
-  /** The bar. The button of each popover carries its name in `data-popover-anchor`. */
+  /** The bar, whose buttons have the name of their popover in `data-popover-anchor`. */
   row: RefObject<HTMLElement | null>;
   view: DockView;
   intent: DockIntent;
-  /** The bar shows changes without motion, or fades away. */
+  /** Whether animations are off, or the bar is fading out. */
   isStill: boolean;
   onClosedAtOnce: () => void;
 }
 
-/** The one place above the bar for a device picker or the options: what it shows, where, and how that changes. */
+/**
+ * Manages the popover above the bar, which shows a device picker or the options: its content, position and animation.
+ */
 export function useDockPopover({ row, view, intent, isStill, onClosedAtOnce }: DockPopoverOptions) {
   const [state, setState] = useState(closed);
   const [left, setLeft] = useState(0);
@@ -57,7 +59,7 @@ export function useDockPopover({ row, view, intent, isStill, onClosedAtOnce }: D
       change({ requested: name, shown: name, motion: 'entering', slideMs: 0 });
       return;
     }
-    // The content changes at once; its place follows with the next frame.
+    // The content changes immediately; the position follows in the next frame.
     const slideMs = slideMsOver(Math.abs(centreOf(name) - centreOf(requested)));
     change({ requested: name, shown: name, motion: 'sliding', slideMs });
     slideEnd.current = setTimeout(setState, slideMs + SLIDE_END_MARGIN_MS, atRest);
@@ -80,7 +82,7 @@ export function useDockPopover({ row, view, intent, isStill, onClosedAtOnce }: D
     return onEachFrameFor(FOLLOW_MS, () => setLeft(centreOf(shown)));
   }, [shown, intent, view]);
 
-  /** Closes it and gives the keyboard back to its button. */
+  /** Closes the popover and returns the focus to its button. */
   const leave = () => {
     if (requested) anchorOf(requested).focus();
     close();
@@ -112,8 +114,8 @@ function onEachFrameFor(durationMs: number, callback: () => void): () => void {
 }
 
 /**
- * Closes the popover for a press beside it, in this window or another one, and for Escape wherever the focus is: the row
- * that had it may be gone.
+ * Closes the popover on Escape, or on a click outside it or in another window. Listens on the document, since the
+ * focused row may have been removed.
  */
 function useDismissal(requested: DockPopoverName | null, close: () => void, leave: () => void): void {
   const latest = useRef({ close, leave });

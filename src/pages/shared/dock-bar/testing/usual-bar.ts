@@ -2,7 +2,7 @@ import type { RecordCaptureDockShellProps } from '../record-capture-dock-shell';
 
 const nothing = () => {};
 
-/** The bar of a person who has chosen nothing yet. */
+/** Props of the bar with the default settings. */
 export const usualBar: RecordCaptureDockShellProps = {
   view: 'controls',
   intent: 'record',

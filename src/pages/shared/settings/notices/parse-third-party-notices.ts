@@ -1,6 +1,6 @@
 export interface ThirdPartyNoticeSection {
   title: string;
-  /** Its paragraphs. */
+  /** Paragraphs of the section. */
   description: string[];
   source: string | undefined;
   license: string | undefined;
@@ -29,7 +29,7 @@ function parseSection(text: string): ThirdPartyNoticeSection {
   };
 }
 
-/** Reads the Markdown document of acknowledgements: one section for each heading of the second level. */
+/** Parses the Markdown file with the third-party notices. Each second-level heading starts a section. */
 export const parseThirdPartyNotices = (text: string): ThirdPartyNoticeSection[] =>
   text
     .split(/^## /m)

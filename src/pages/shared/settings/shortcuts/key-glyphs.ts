@@ -32,7 +32,7 @@ const NAMED_KEY_GLYPHS = {
 
 const glyphs = new Map(Object.entries({ ...NAMED_KEY_GLYPHS, ...MODIFIER_KEY_GLYPHS }));
 
-/** "Command+Shift+z" gives ⌘, ⇧ and Z. */
+/** Returns the symbols of a shortcut. "Command+Shift+z" results in ⌘, ⇧ and Z. */
 export const acceleratorToKeyGlyphs = (accelerator: string): string[] =>
   accelerator
     .split('+')

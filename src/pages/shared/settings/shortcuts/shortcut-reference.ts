@@ -1,7 +1,7 @@
-/** The fixed shortcuts that the settings list. The area selection and the editors implement them. */
+/** Fixed shortcuts, listed in the settings for reference. The area selection and the editors implement them. */
 export interface ShortcutReferenceItem {
   label: string;
-  /** Each of its keys gets a cap; null when the command has none. */
+  /** Keys to display, or null if the command has no shortcut. */
   accelerator: string | null;
 }
 
@@ -13,7 +13,7 @@ export const AREA_SELECTION_SHORTCUTS: ShortcutReferenceItem[] = [
   { label: 'Resize area by 10px', accelerator: 'CommandOrControl+Shift+Up+Down+Left+Right' },
 ];
 
-/** The keys that choose a tool of the screenshot editor, which takes them from here. */
+/** Keys for the tools of the screenshot editor, which imports them from here. */
 export const CAPTURE_TOOL_SHORTCUTS = {
   pointer: { label: 'Pointer tool', accelerator: 'V' },
   rectangle: { label: 'Rectangle tool', accelerator: 'R' },

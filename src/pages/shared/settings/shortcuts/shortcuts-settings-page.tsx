@@ -73,7 +73,7 @@ export function ShortcutsSettingsPage({ preferences, updatePreferences }: Settin
   const style = preferences.globalShortcutStyle;
   const modifiers = style === 'command' ? 'Command+Shift' : 'Alt+Shift';
   const chooseStyle = (globalShortcutStyle: GlobalShortcutStyle) => {
-    // The system's Screenshot shortcuts collide with the other style only.
+    // Hides the warning, since only the other style conflicts with the system's screenshot shortcuts.
     if (globalShortcutStyle === 'option') forget();
     updatePreferences({ globalShortcutStyle });
   };

@@ -1,7 +1,7 @@
 import type { ShareJobSnapshot } from '#contracts/sharing/share-job';
 import type { ShareSummary } from '#contracts/sharing/share-library';
 
-/** The ISO time so many days from now. */
+/** Returns the ISO date and time in the given number of days. */
 export const inDays = (days: number) => new Date(Date.now() + days * 24 * 60 * 60 * 1000).toISOString();
 
 export const sampleShare = (id: string, changes: Partial<ShareSummary> = {}): ShareSummary => ({
