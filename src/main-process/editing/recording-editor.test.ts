@@ -7,6 +7,7 @@ import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { app, BrowserWindow, dialog, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
+import { makeVideo } from '../testing/videos';
 import { editFinishedFile } from './open-from-library';
 import { registerOpenRecording } from './open-recording';
 import { openProjectBundle } from './project-bundle';
@@ -127,30 +128,25 @@ test('a recording opens without a camera video that is gone', async () => {
   expect(opened).toMatchObject({ videoFilePath: videoPath, cameraFilePath: null });
 });
 
-const mp4Of = (handler: string, component = '\0\0\0\0') => {
-  const tracks = Buffer.from(`moovtrakhdlr\0\0\0\0${component}${handler}`);
-  const size = Buffer.alloc(4);
-  size.writeUInt32BE(4 + tracks.length);
-  return Buffer.concat([Buffer.from('\0\0\0\x08free'), size, tracks]);
-};
-const webmOf = (codec: string) => Buffer.concat([Buffer.from('1a45dfa3', 'hex'), Buffer.from(`webm ${codec}`)]);
-
 test.each([
-  ['talk.mp4', mp4Of('soun'), true],
-  ['mute.mp4', mp4Of('vide'), false],
-  ['talk.mov', mp4Of('soun', 'mhlr'), true],
-  ['talk.webm', webmOf('V_VP9 A_OPUS'), true],
-  ['mute.webm', webmOf('V_VP9'), false],
-])('%s from elsewhere is opened as a copy, and heard if it has sound', async (name, content, hasMicAudio) => {
-  writeFileSync(at(`elsewhere/${name}`), content);
-  const videoPath = at(`elsewhere/${name}`);
-  const opened = await normalize({ videoPath, isImported: true, hasMicAudio: false });
-  expect(await normalize(opened)).toMatchObject({ sourcePath: videoPath, isImported: true });
-  expect([path.dirname(opened.videoFilePath), opened.hasMicAudio]).toEqual([
-    at('unsaved-work/lumarek-export-assets'),
-    hasMicAudio,
-  ]);
-});
+  ['talk.mp4', 'mp4', true],
+  ['mute.mp4', 'mp4', false],
+  ['talk.mov', 'mov', true],
+  ['talk.webm', 'webm', true],
+  ['mute.webm', 'webm', false],
+] as const)(
+  '%s from elsewhere is opened as a copy, and heard if it has sound',
+  async (name, extension, hasMicAudio) => {
+    writeFileSync(at(`elsewhere/${name}`), await makeVideo(extension, { hasSound: hasMicAudio }));
+    const videoPath = at(`elsewhere/${name}`);
+    const opened = await normalize({ videoPath, isImported: true, hasMicAudio: false });
+    expect(await normalize(opened)).toMatchObject({ sourcePath: videoPath, isImported: true });
+    expect([path.dirname(opened.videoFilePath), opened.hasMicAudio]).toEqual([
+      at('unsaved-work/lumarek-export-assets'),
+      hasMicAudio,
+    ]);
+  },
+);
 
 test.each([
   ['no video', {}],

@@ -7,7 +7,7 @@ import { isDiskFull } from '#contracts/base/is-disk-full';
 import { isJsonObject } from '#contracts/base/json';
 import type { InitialFrameStyle, RecordingLaunchData } from '#contracts/editing/editor-launch';
 import { isFiniteNumber } from '#render-model/base/numbers';
-import { hasSoundTrack } from '../has-sound-track';
+import { hasSoundTrack } from '../read-video';
 import { getRecordingsTempDir } from '../shell/files/managed-folders';
 import { assertManagedReadPath } from '../shell/files/managed-paths';
 import { copyIntoManagedTempIfNeeded } from '../shell/files/readable-files';

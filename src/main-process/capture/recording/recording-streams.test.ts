@@ -1,6 +1,5 @@
 import { mkdir, open, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { BufferTarget, EncodedPacket, EncodedVideoPacketSource, Output, WebMOutputFormat } from 'mediabunny';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
@@ -8,6 +7,7 @@ import { app, BrowserWindow, ipcMain, powerSaveBlocker } from '../../testing/ele
 import { provideHelper } from '../../testing/provide-helper';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { makeVideo } from '../../testing/videos';
 import { registerRecordingStreams } from './recording-streams';
 import { protectFromCleanup, recordingsFolder } from './recordings-folder';
 
@@ -236,20 +236,6 @@ test('a video without its cursor track is still a video', async () => {
   expect(await files()).toEqual([path.basename(recorded.filePath)]);
 });
 
-/** Creates a video whose frames have correct times but can't be decoded. */
-async function makeVideo(milliseconds: number[]): Promise<ArrayBuffer> {
-  const output = new Output({ format: new WebMOutputFormat(), target: new BufferTarget() });
-  const source = new EncodedVideoPacketSource('vp8');
-  output.addVideoTrack(source);
-  await output.start();
-  const decoderConfig = { codec: 'vp8', codedWidth: 64, codedHeight: 36 };
-  for (const time of milliseconds) {
-    await source.add(new EncodedPacket(new Uint8Array(9), 'key', time / 1000, 0.04), { decoderConfig });
-  }
-  await output.finalize();
-  return output.target.buffer!;
-}
-
 const copyAsAsked = `[ "$*" = "normalize-camera --input-path $3 --output-path $5 --wall-duration 0.161000" ] && cp "$3" "$5"`;
 test.each([
   ['with an index', false, copyAsAsked, /^camera-\d+-normalized\.mp4$/],
@@ -258,7 +244,7 @@ test.each([
   ['as recorded when the helper writes nothing', false, 'touch "$5"', /^camera-\d+\.webm$/],
 ])('a camera recording is one file, %s, and keeps its own times', async (_case, isCutShort, helper, name) => {
   provideHelper(temporary, 'lumarek-media-helper', helper);
-  const video = await makeVideo([0, 35, 81, 121]);
+  const video = new Uint8Array(await makeVideo('webm', { frameTimesMs: [0, 35, 81, 121] })).buffer;
   const token = await request('begin', { ...webm, kind: 'camera' });
   await request('append', token, video);
   // The page has seen the last three frames, and one more that the recorder has dropped.

@@ -6,6 +6,7 @@ import type { UnopenedRecording } from '../../services/recording';
 import { app } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { makeVideo } from '../../testing/videos';
 import { protectFromCleanup, recordingsFolder } from './recordings-folder';
 import { offerUnopenedRecordings } from './unopened-recordings';
 
@@ -35,14 +36,8 @@ afterEach(() => vi.unstubAllEnvs());
 
 const at = (name: string) => path.join(folder, name);
 
-function box(type: string, content: string): Buffer {
-  const bytes = Buffer.from(`size${type}${content}`);
-  bytes.writeUInt32BE(bytes.length);
-  return bytes;
-}
-const track = (kind: string) => `hdlr${'\0'.repeat(8)}${kind}`;
-const silent = Buffer.concat([box('moov', track('vide')), box('mdat', track('soun'))]);
-const spoken = Buffer.concat([box('mdat', 'pictures'), box('moov', track('vide') + track('soun'))]);
+const silent = await makeVideo('mp4');
+const spoken = await makeVideo('mp4', { hasSound: true });
 
 function write(files: Record<string, Buffer | string>): void {
   for (const [name, content] of Object.entries(files)) writeFileSync(at(name), content);
@@ -59,7 +54,7 @@ test('each recording that has reached no editor is offered once, with its parts,
     'sck-200000-cursor.jsonl':
       '{"screenWidth":800,"startedAtEpochMs":200700}\n[{"x":0,"y":1,"timestamp":16}]\n[{"x":0,',
     'camera-201000.mp4': silent,
-    'recording-205000.webm': 'no boxes',
+    'recording-205000.webm': 'no video',
     'camera-205000.webm': silent,
     'sck-300000.mp4': silent,
     // Belongs to a voiceover that was recorded a minute later.

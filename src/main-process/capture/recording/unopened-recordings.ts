@@ -5,7 +5,7 @@
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { appState } from '../../app-state';
-import { hasSoundTrack } from '../../has-sound-track';
+import { hasSoundTrack } from '../../read-video';
 import { services } from '../../services';
 import type { UnopenedRecording } from '../../services/recording';
 import { readCursorJournal } from './cursor-journal';

@@ -1,37 +1,27 @@
 import type { InputVideoTrack } from 'mediabunny';
 import type { PictureTimes } from '#contracts/capture/recording';
 import { firstIndexWhere } from '#render-model/base/search';
+import { loadMediabunny, readVideo } from '../../read-video';
 
 /** Seconds of video to compare with the page's frame times. Encoders on busy machines start late. */
 const FIRST_SECONDS = 15;
 /** Largest difference between two times of the same frame. Two different frames are almost always further apart. */
 const SAME_PICTURE_MS = 0.5;
 
-/** Loaded on first use, so that the application starts faster. */
-const loadMediabunny = () => import('mediabunny');
-
-async function withPictures<Result>(
-  filePath: string,
-  read: (track: InputVideoTrack) => Promise<Result>,
-): Promise<Result> {
-  const { ALL_FORMATS, FilePathSource, Input } = await loadMediabunny();
-  const input = new Input({ source: new FilePathSource(filePath), formats: ALL_FORMATS });
-  try {
-    const track = await input.getPrimaryVideoTrack();
+const readPictures = <Result>(filePath: string, read: (track: InputVideoTrack) => Promise<Result>): Promise<Result> =>
+  readVideo(filePath, async (video) => {
+    const track = await video.getPrimaryVideoTrack();
     if (!track) throw new Error(`"${filePath}" has no pictures.`);
-    return await read(track);
-  } finally {
-    input.dispose();
-  }
-}
+    return read(track);
+  });
 
 /** Returns the duration of a video according to its timestamps. */
 export const readVideoSeconds = (filePath: string): Promise<number> =>
-  withPictures(filePath, (track) => track.computeDuration());
+  readPictures(filePath, (track) => track.computeDuration());
 
 /** Returns the times of the first frames in milliseconds. */
 const readFirstPictures = (filePath: string): Promise<number[]> =>
-  withPictures(filePath, async (track) => {
+  readPictures(filePath, async (track) => {
     const { EncodedPacketSink } = await loadMediabunny();
     const packets = new EncodedPacketSink(track).packets(undefined, undefined, { metadataOnly: true });
     const times: number[] = [];
