@@ -189,7 +189,7 @@ export async function createCaptureEditorWindow(
   if (!(await closeEditorWindow('capture'))) return false;
   const capture = await readCapture(pngPath, captureTimestamp, facts, recovery);
   const { manifest, startWithSystemWallpaper } = capture.data;
-  // The page stays blank until the wallpaper behind a new screenshot is available.
+  // Imported early, because the page stays blank until the wallpaper behind a new screenshot is available.
   if (manifest === null && startWithSystemWallpaper) services.desktopWallpaper.warmCurrentDesktopWallpaper();
   await allowFolderAccess(pngPath);
   // Another screenshot has been opened in the meantime, so it must be closed first.

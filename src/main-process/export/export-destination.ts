@@ -8,7 +8,7 @@ import { choosePathToSave } from '../shell/windows/file-panels';
 
 const isGif = (extension: unknown) => typeof extension === 'string' && /^\.*gif$/i.test(extension);
 
-/** Returns null if the user cancels. */
+/** Asks where to save an export. Returns null if the user cancels. */
 async function chooseOutputPath(page: WebContents, wantedExtension: unknown): Promise<string | null> {
   const extension = isGif(wantedExtension) ? 'gif' : 'mp4';
   const filePath = await choosePathToSave(BrowserWindow.fromWebContents(page), {

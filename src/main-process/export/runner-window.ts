@@ -18,7 +18,7 @@ export function openRunnerWindow(job: ExportJobHandle): EngineRun {
   const window = createHiddenExportWindow(getExportBridgeScriptPath());
   const page = window.webContents;
   const reportLoss = () => {
-    // A quit also closes this window, after the last editor.
+    // A quit closes this window after the last editor, which counts as a cancelled export.
     const isCancelled = job.cancelRequested || appState.isAppQuitting;
     job.report(isCancelled ? CANCELLED : failed('Export runner window closed unexpectedly.'));
   };

@@ -63,7 +63,7 @@ function prepareToQuit(): void {
     'give the shortcuts back': () => globalKeys.suspend(),
     'stop transcripts': stopTranscripts,
     'clean the recordings folder': () => {
-      // An editor that stays open continues to play its recording, even an old one.
+      // An open editor may still be playing an old recording, so nothing is deleted then.
       const isNothingOpen = getPreferredEditorWindow() === null;
       if (appState.areRecoveryLeasesKnown && isNothingOpen) void services.recordingsFolder.cleanupRecordingsDir();
     },

@@ -27,7 +27,7 @@ let reportSystemDock: (bounds: Rectangle | null) => void;
 let shownOverlays: string[];
 let isRecording: boolean;
 let hasModeKey: boolean;
-/** Never goes back between tests, because repeated commands are dropped. */
+/** Time of the fake clock. It never goes back between tests, because repeated commands are dropped. */
 let now = 0;
 const note = (call: string) => () => void calls.push(call);
 

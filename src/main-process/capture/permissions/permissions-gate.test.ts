@@ -29,7 +29,7 @@ const pane = (name: string) => `x-apple.systempreferences:com.apple.preference.s
 
 let folder: string;
 let isSignedIn: boolean;
-/** The clock never goes back between tests, so that cached answers of earlier tests have expired. */
+/** Time of the fake clock. It never goes back between tests, so that cached answers of earlier tests have expired. */
 let now = 0;
 const boot = vi.fn();
 const restart = vi.fn(() => true);

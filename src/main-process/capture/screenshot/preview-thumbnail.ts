@@ -4,7 +4,7 @@ import { cropPng } from './crop-png';
 
 /** Size of the card's window in points. */
 export const CAPTURE_PREVIEW_SIZE: Size = { width: 222, height: 152 };
-/** Sharp on displays with two pixels per point. */
+/** Size of the picture on the card in pixels, for displays with two pixels per point. */
 const THUMBNAIL_SIZE: Size = { width: CAPTURE_PREVIEW_SIZE.width * 2, height: CAPTURE_PREVIEW_SIZE.height * 2 };
 
 /** Returns the largest centred part of a picture that has the card's aspect ratio. */

@@ -7,7 +7,6 @@ import { CAPTURE_MODES, type CaptureMode } from '#contracts/capture/screenshot';
 import { readRectangle } from '../desktop/read-rectangle';
 import { regionArguments } from './screencapture';
 
-/** A page's request to take a screenshot. */
 export interface ScreenshotRequest {
   mode: CaptureMode;
   /** The selected area in points, relative to the corner of its display. */

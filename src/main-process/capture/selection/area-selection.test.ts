@@ -319,7 +319,7 @@ test('while its area is recorded, the overlay is a frame that lets every click t
   await request('lock-area-overlay');
   expect(overlay().isVisible()).toBe(true);
   expect(takesMouse()).toBe(false);
-  // Lets Escape cancel the countdown instead.
+  // Escape must cancel the countdown instead of a selection.
   expect(areaSelection.isAreaSelectionShown).toBe(false);
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(left.bounds);

@@ -95,7 +95,7 @@ test('a save right before a crash is still known as the own one', async () => {
   await save({ savedAt: 'Monday' });
   await save({ savedAt: 'Tuesday' }, { knownSavedAt: 'Monday' });
   const shownBefore = dialog.shown.length;
-  // The page was restored from an older checkpoint.
+  // Saves from a page that was restored from an older checkpoint.
   expect(await save({ savedAt: 'Wednesday' }, { knownSavedAt: 'Monday' })).toMatchObject({ success: true });
   // Simulates a crash before the save has replaced the file.
   const replaced = readFileSync(path.join(projectDir, 'project.json'));

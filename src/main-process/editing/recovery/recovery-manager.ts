@@ -244,7 +244,7 @@ export class EditorRecoveryManager {
     if (this.suppressed.delete(sessionId)) this.notify();
   }
 
-  /** Returns null unless the session is offered for recovery. */
+  /** Returns the data of a lost session, by default the latest, or null if it isn't offered for recovery. */
   async openLatest(sessionId = this.getLatestSummary()?.sessionId): Promise<RecoveryLaunch | null> {
     const session = sessionId === undefined ? undefined : this.sessions.get(sessionId);
     return session?.manifest.status === 'recoverable' ? this.readLaunch(session.manifest.sessionId) : null;

@@ -174,7 +174,7 @@ async function reopenOnce({ sessionId, pngPath }: LostWork): Promise<BrowserWind
   } finally {
     if (!window) offerAgain();
   }
-  // The page may fail before it takes over the session.
+  // Offers the work again if the editor closes before its page has taken over the session.
   window?.once('closed', offerAgain);
   return window;
 }
