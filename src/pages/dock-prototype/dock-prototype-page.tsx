@@ -56,7 +56,7 @@ function useSimulatedTime(
   }, [phase, isPaused, change]);
 }
 
-/** Drives the dock's bar through all its views without an application behind it. */
+/** Test page that shows the dock's bar in all its views, with simulated recordings instead of the application. */
 function DockPrototypePage() {
   const [state, setState] = useState(initialState);
   useSimulatedTime(state, setState);

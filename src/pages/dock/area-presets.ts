@@ -16,10 +16,13 @@ import {
 } from '#page-services/presets/remote-presets';
 import type { Dock } from './dock-store';
 
-/** Another window may change the areas at the same time. */
+/** Attempts to save the merged areas. An attempt fails if another window changes the areas at the same time. */
 const MAX_ATTEMPTS = 2;
 
-/** Takes over the areas of the person's other machines, if they are newer. Gives null if nothing has changed. */
+/**
+ * Replaces the stored areas with those of the user's other machines, if those are newer. Returns null if nothing has
+ * changed.
+ */
 async function takeRemoteAreas(stored: PresetCacheSnapshot): Promise<PresetCacheSnapshot | null> {
   const remote = await listUserPresets('area');
   if (!remote.ok) return null;
@@ -42,7 +45,7 @@ async function takeRemoteAreas(stored: PresetCacheSnapshot): Promise<PresetCache
   return newest;
 }
 
-/** Keeps the stored areas at hand for their shortcuts. Gives the function that ends this. */
+/** Keeps the stored areas in the dock's state, for their shortcuts. Returns a function that stops this. */
 export function followAreaPresets(dock: Dock): () => void {
   const apply = ({ records }: PresetCacheSnapshot) =>
     dock.update({ areaPresets: decodeAreaPresets(records).slice(0, AREA_PRESET_LIMIT) });

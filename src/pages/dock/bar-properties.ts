@@ -20,7 +20,7 @@ import { discardRecording, pauseRecording, restartRecording, resumeRecording } f
 import { takeScreenshot } from './recording/screenshots';
 import { stopRecording } from './recording/stop-recording';
 
-/** What the bar's options change. */
+/** Returns the callbacks for the options in the bar's menu. */
 function settingsOf(dock: Dock) {
   const { state } = dock;
   return {
@@ -46,7 +46,7 @@ function settingsOf(dock: Dock) {
   } satisfies Partial<RecordCaptureDockShellProps>;
 }
 
-/** Binds the bar to the dock. */
+/** Returns the props of the dock's bar, with callbacks that control the dock. */
 export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
   const { state } = dock;
   return {
@@ -54,7 +54,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     ...settingsOf(dock),
     onSelectIntent: (intent) => selectIntent(dock, intent),
     onCaptureModeChange(mode) {
-      // The countdown belongs to the target that it was started with.
+      // The capture mode can't be changed during a countdown, which has already started with its own.
       if (isCountingDown(state)) return;
       if (state.intent === 'capture') selectCaptureTarget(dock, mode);
       else selectRecordTarget(dock, mode);
@@ -69,7 +69,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
 
     onSelectedMicIdChange: (id) => selectMicrophone(dock, id),
     onSelectedCameraIdChange: (id) => selectCamera(dock, id),
-    // Until the main process has told what the recorder can do, microphones count as supported.
+    // Microphones count as supported until the main process has reported what the recorder can do.
     microphoneSupported:
       !hasPageBridge() || !state.capabilitiesLoaded || state.nativeCaptureCapabilities.sckMicrophoneAvailable,
     loadMicrophoneDevices: () => loadMicrophoneDevices(dock),
@@ -83,7 +83,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
       !isCountingDown(state) &&
       !showsRecording(state),
 
-    // A browser has nowhere to keep a recording.
+    // Outside the application, a recording can't be saved, so it is discarded.
     onStop: () => void (hasPageBridge() ? stopRecording(dock) : discardRecording(dock)),
     onPause: () => pauseRecording(dock),
     onResume: () => resumeRecording(dock),

@@ -3,7 +3,7 @@ import { CaptureDockPage } from './capture-dock-page';
 import type { DockState } from './dock-state';
 import { createTestDock } from './testing/create-test-dock';
 
-/** The lower part of the dock's window, on a desktop. */
+/** Renders the lower part of the dock's window in front of a desktop. */
 const page = (state: Partial<DockState>, ground = 'linear-gradient(135deg, #24406b, #7a4a7c 60%, #c98a6b)') => ({
   width: 888,
   height: 240,

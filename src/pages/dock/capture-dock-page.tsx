@@ -23,7 +23,7 @@ import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
 import { warmSelectedCamera } from './recording/media/camera';
 
-// Loaded when they are first opened: the dock is what the user waits for at every start.
+// The dialogs are loaded when they are first opened, so that the dock itself appears sooner.
 const SettingsModal = lazy(async () => ({
   default: (await import('#shared/settings/settings-modal.tsx')).SettingsModal,
 }));
@@ -31,7 +31,7 @@ const AccountModal = lazy(async () => ({ default: (await import('#shared/account
 
 const ABOVE_THE_BAR = { placement: 'dock', dockBottomOffset: 72, closeOnOutsideClick: true } as const;
 
-/** The dock as its window shows it: the bar at the bottom, notices above it, and dialogs over both. */
+/** Content of the dock's window: the bar at the bottom, banners above it and dialogs in front. */
 export function CaptureDockPage({ dock }: { dock: Dock }) {
   const state = useDockState(dock);
   const bar = useRef<HTMLDivElement>(null);
@@ -44,7 +44,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
   const { recordingNotice, isDrawing } = state;
   const isAboveBar = isNoticeAboveBar(state);
   const shownBanner =
-    // While drawing, the palette of pen colours takes the notice's place.
+    // While the user is drawing, the colour palette takes the banner's place.
     (isAboveBar && !isDrawing && 'recording') ||
     (isRecoveryPromptShown(state) && 'recovery') ||
     (isUpdateNoticeShown(state) && state.updateBanner);
@@ -58,13 +58,13 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
 
   const { dockOnScreen, view } = state;
   useEffect(() => {
-    // Else Enter would press what was pressed last, such as the button that closed the dock.
+    // Focuses the main button. Otherwise Enter would press the last used button, such as "Close".
     if (dockOnScreen && view === 'controls' && !isDialogOpen(dock.state)) mainButton.current!.focus();
   }, [dock, dockOnScreen, view]);
 
   const isUsedByKeys = state.barTakesKeys && !state.pendingRecordingBar && !state.stopping;
   useEffect(() => {
-    // Not on "Stop recording": whoever goes on typing must not end it.
+    // Focuses "More controls" instead of "Stop recording", so that a key press by mistake doesn't end the recording.
     if (isUsedByKeys) moreButton.current!.focus();
   }, [isUsedByKeys]);
 
@@ -95,7 +95,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
           onSeeChanges={() => openExternalLink(UPDATE_NOTES_URL)}
         />
       )}
-      {/* After the banners, since its menus and tooltips cover them. */}
+      {/* The bar comes after the banners, because its menus and tooltips must cover them. */}
       <div
         className={styles.stage}
         data-state={state.areaDrawingActive ? 'drawing' : isModalOpen ? 'behind' : undefined}

@@ -1,7 +1,7 @@
 import type { DockContentBounds } from '#contracts/capture/dock';
 import { getPageBridge } from '#page-services/page-bridge';
 
-/** The rectangle around all elements that have a size, in fractions of the window. Null without any. */
+/** Returns the bounding box of all visible elements as fractions of the window, or null if there are none. */
 function measureContent(elements: Element[]): DockContentBounds | null {
   const boxes = elements.map((element) => element.getBoundingClientRect()).filter((box) => box.width && box.height);
   if (boxes.length === 0 || innerWidth <= 0 || innerHeight <= 0) return null;
@@ -16,8 +16,9 @@ function measureContent(elements: Element[]): DockContentBounds | null {
 }
 
 /**
- * Tells the main process where the dock's content is, whenever that changes: the rest of its window lets clicks through.
- * The bar's own content may stand out of it, as the drawing colours do. Gives the function that stops this.
+ * Reports the position of the dock's content to the main process whenever it changes, because the rest of the window
+ * lets clicks through. Includes the colour palette, which extends beyond the bar. Returns a function that stops the
+ * reports.
  */
 export function reportDockBounds(bar: HTMLElement, banners: HTMLElement[]): () => void {
   let reported = '';

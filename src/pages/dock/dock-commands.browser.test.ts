@@ -33,7 +33,7 @@ function openDock(state?: Partial<DockState>, answers: BridgeAnswers = {}) {
   return {
     dock,
     main,
-    /** What the page has asked of the main process, in order. */
+    /** Names of the functions that the page has called in the main process, in order. */
     asked: () => main.calls.map(({ member }) => member),
     send: (command: DockShortcutCommand, reveal = false) => handleDockShortcutCommand(dock, command, { reveal }),
   };
@@ -88,7 +88,7 @@ test.each<{ when: Partial<DockState>; command: DockShortcutCommand }>([
   const { dock, asked, send } = openDock({ view: 'controls', ...when });
   dock.update({ areaPresets: [area] });
   await send(command, true);
-  // The dock was hidden for this one.
+  // Without `reveal`, the main process has hidden the dock before this command.
   await send(command, false);
   expect(asked()).toEqual(['dockShortcutRendered', 'showDock']);
   expect(dock.state).toMatchObject({ ...when, view: 'controls' });

@@ -25,13 +25,13 @@ import { copyArea, isUsableArea } from './remembered-area';
 
 interface CommandRun {
   options: DockShortcutOptions;
-  /** False once a newer command has come. */
+  /** Returns false once a newer command has started. */
   isCurrent: () => boolean;
 }
 
 type CommandAction = (dock: Dock, run: CommandRun) => Promise<void> | void;
 
-/** Shows the controls for recordings or screenshots with this target, and remembers it for the next time. */
+/** Shows the controls for a recording or screenshot with the given target, and remembers the target. */
 function aimAt(dock: Dock, intent: DockIntent, target: CaptureMode): void {
   dock.fields[intent === 'capture' ? 'lastCaptureTarget' : 'lastRecordTarget'] = target;
   resetDockViewState(dock, surfaceOfIntent(intent), { captureMode: target });
@@ -42,7 +42,7 @@ const showModePicker: CommandAction = async (dock, { options, isCurrent }) => {
   if (await showDockAfterSurfaceReset(dock, show, options, isCurrent)) void hideSelections();
 };
 
-/** Shows the controls with the target that they had last. */
+/** Creates a command that shows the controls with their last target. */
 const showControls =
   (intent: DockIntent): CommandAction =>
   async (dock, { options, isCurrent }) => {
@@ -105,14 +105,14 @@ const captureArea: CommandAction = async (dock) => {
 type AreaPresetCommand = Extract<DockShortcutCommand, `area-preset-${string}`>;
 const isAreaPreset = (command: DockShortcutCommand): command is AreaPresetCommand => command.startsWith('area-preset-');
 
-/** Selects a stored area for whatever the controls are for. */
+/** Selects a stored area for a recording or screenshot, depending on the current controls. */
 async function selectAreaPreset(dock: Dock, slot: number, { options, isCurrent }: CommandRun): Promise<void> {
   const preset = dock.state.areaPresets[slot - 1];
   if (dock.state.view !== 'controls' || !isUsableArea(preset)) return;
   trackEvent('area_preset_shortcut_used', { index: slot });
 
   const bridge = getPageBridge();
-  // What the overlay reports next is this preset: nothing that waits for a selection may take it.
+  // Clears pending selections. The overlay is about to report the stored area, which must not trigger a screenshot.
   dock.update({ failure: null, areaDrawingActive: false, areaCaptureShortcutPending: false });
   forgetCaptureSelection(dock);
   await hidePickers();
@@ -139,10 +139,10 @@ const actions: Record<Exclude<DockShortcutCommand, AreaPresetCommand>, CommandAc
   'open-account': (dock) => openAccount(dock, false),
 };
 
-/** These leave the dock's view alone, so a countdown goes on behind them. */
+/** Commands that are allowed during a countdown, because they don't change the dock's view. */
 const commandsBesideCountdown: DockShortcutCommand[] = ['open-project', 'open-settings', 'open-account'];
 
-/** Does what a global shortcut, a menu or the library asks of the dock. A newer command stops an older one. */
+/** Runs a command from a global shortcut, a menu or the library. A newer command cancels an older one. */
 export async function handleDockShortcutCommand(
   dock: Dock,
   command: DockShortcutCommand,
@@ -151,11 +151,10 @@ export async function handleDockShortcutCommand(
   if (!hasPageBridge()) return;
   const isCounting = isCountingDown(dock.state);
   const isRecording = showsRecording(dock.state);
-  // The main process has hidden the dock or made it transparent before it sent the command, and without the dock a
-  // running recording can't be stopped. Acknowledging the reveal brings back only a transparent dock; a hidden one is
-  // shown by a request.
+  // Brings the dock back, since the main process has hidden it for this command and a running recording must be
+  // stoppable. With `reveal`, the window is only transparent and must be acknowledged; otherwise it must be shown.
   if (isCounting || isRecording) await (options.reveal ? acknowledgeReveal() : quietly(getPageBridge().showDock()));
-  // The recording may have ended meanwhile.
+  // Checks the state again, since the recording may have ended during the request.
   if (isRecording && command === 'show-recording-dock' && showsRecording(dock.state)) {
     dock.update({ barTakesKeys: true });
   }
@@ -165,11 +164,11 @@ export async function handleDockShortcutCommand(
   dock.fields.isByPointer = false;
   dock.fields.closeSequence.cancel();
   const isCurrent = dock.fields.commandSequence.begin();
-  // The overlays of a selection that an older command has begun would go on covering every other application, with
-  // nobody listening for Escape.
+  // Closes the overlays of an older selection. They would cover all other applications, and nothing would handle
+  // Escape.
   const isSelectingArea = dock.state.areaCaptureShortcutPending && command !== 'capture-area-select';
   if (dock.state.sourcePickerOpen || isSelectingArea) void hideSelections();
-  // The bar may have been left invisible by a reveal that this command has stopped.
+  // Makes the bar visible again, in case this command has interrupted its appearance.
   dock.update({ dissolving: false, revealPending: false, sourcePickerOpen: false });
   if (command === 'capture-area-select') getPageBridge().markAreaCaptureRendererEntered();
 

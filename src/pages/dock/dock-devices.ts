@@ -9,7 +9,7 @@ import { quietly } from './quietly';
 const defaultFirst = (one: NativeMicrophoneDevice, other: NativeMicrophoneDevice) =>
   Number(other.isDefault) - Number(one.isDefault) || one.label.localeCompare(other.label);
 
-/** The microphones that a recording can use: in the application, those of the system's recorder. */
+/** Lists the microphones for recordings. In the application, these come from the system's recorder. */
 export async function loadMicrophoneDevices({ state }: Dock): Promise<DockDeviceOption[]> {
   if (!hasPageBridge()) return listMediaDevices('audioinput');
   if (!state.nativeCaptureCapabilities.sckMicrophoneAvailable) return [];
@@ -19,13 +19,13 @@ export async function loadMicrophoneDevices({ state }: Dock): Promise<DockDevice
 
 export const loadCameraDevices = (): Promise<DockDeviceOption[]> => listMediaDevices('videoinput');
 
-/** The person's own choice. Whoever turns the microphone off gets the same one again. */
+/** Selects a microphone, or none with null. The last microphone is remembered for the next time one is needed. */
 export function selectMicrophone(dock: Dock, selectedMicId: string | null): void {
   dock.update({ selectedMicId });
   if (selectedMicId !== null) void quietly(updateAppPreferences({ lastMicrophoneDeviceId: selectedMicId }));
 }
 
-/** What the system's recorder can do. A main process that can't tell counts as having none. */
+/** Loads the features of the system's recorder. If this fails, the recorder counts as unavailable. */
 async function loadCapabilities(dock: Dock): Promise<void> {
   const nativeCaptureCapabilities = await getPageBridge()
     .getNativeCaptureCapabilities()
@@ -59,9 +59,8 @@ const defaultDevices = [
 ] as const;
 
 /**
- * Chooses a device for a person who wants one by default: once after the start, and when they turn that setting on.
- * Whoever then turns the device off has it off until the next start. The system's own device may only stand in for one
- * that is unplugged, so it isn't remembered.
+ * Selects a device if the user has enabled it by default: once after the start, and whenever that setting is enabled.
+ * The choice isn't remembered, because it may only replace a device that is unplugged.
  */
 const chooseByDefault = (dock: Dock, { setting, last, listed, selected }: (typeof defaultDevices)[number]) => {
   let isDue = true;
@@ -78,7 +77,7 @@ const chooseByDefault = (dock: Dock, { setting, last, listed, selected }: (typeo
   );
 };
 
-/** Lists the devices, and chooses those that are on by default. */
+/** Loads the available devices and selects those that are enabled by default. */
 export function followDevices(dock: Dock): (() => void)[] {
   if (hasPageBridge()) loadCapabilities(dock);
   return [

@@ -11,38 +11,38 @@ import type { PerformanceRun, RecordingPreflight, RecordingStartRequest } from '
 
 type Timer = ReturnType<typeof setTimeout>;
 
-/** A camera that is open, or about to be, before anything records it. */
+/** A camera that is opened ahead of a recording, because this takes time. */
 export interface WarmCamera {
   deviceId: string;
-  /** Null when it is no longer wanted by then. */
+  /** Resolves with the camera's stream, or with null if the camera isn't needed any more. */
   opened: Promise<MediaStream | null>;
-  /** Null until it delivers pictures. */
+  /** The camera's stream, or null until the first frame has arrived. */
   stream: MediaStream | null;
-  /** Monotonic. */
+  /** Time of the first frame, as in `performance.now()`. */
   readyAtMs: number;
-  /** The browser puts a camera to sleep that nobody watches, here and in every other window. */
+  /** Plays the camera's stream, since the browser suspends a camera whose video isn't shown anywhere. */
   viewer: HiddenVideo | null;
 }
 
-/** What to record or capture. */
+/** Fields for the target of recordings and screenshots. */
 interface TargetFields {
-  /** The last area, offered again. */
+  /** The last selected area, which is offered again. */
   rememberedAreaRect: DisplayArea | null;
-  /** When it last served, in wall-clock time. */
+  /** Time of the last recording or screenshot of the area, in epoch milliseconds. */
   rememberedAreaUsedAt: number | null;
   lastRecordTarget: CaptureMode;
   lastCaptureTarget: CaptureMode;
   selectedCaptureWindowId: number | null;
   selectedCaptureDisplay: DisplaySelection | null;
-  /** An area screenshot is being taken. */
+  /** Whether a screenshot of an area is being taken. */
   areaCaptureInFlight: boolean;
-  /** The dock was in view when a picker took its place. */
+  /** Whether the dock was visible before it was hidden for a picker. */
   isDockBehindPicker: boolean;
-  /** The last capture or recording was asked for by a click, and not by keys or a command. */
+  /** Whether the last recording or screenshot was started with the mouse, and not with the keyboard or a command. */
   isByPointer: boolean;
 }
 
-/** Each lets the newest of some actions stop the older ones. */
+/** Guards for actions that are cancelled by a newer one of their kind. */
 interface SequenceFields {
   commandSequence: LatestWins;
   closeSequence: LatestWins;
@@ -52,70 +52,73 @@ interface SequenceFields {
 
 interface StartFields {
   pendingCountdownRequest: RecordingStartRequest | null;
-  /** What is recorded, or was recorded last. */
+  /** Request of the current or last recording. */
   lastRequest: RecordingStartRequest | null;
-  /** Resolves with null when the preparation failed. */
+  /** Checks for the next recording, made during the countdown. Resolves with null if they have failed. */
   preflight: Promise<RecordingPreflight | null> | null;
-  /** Settles when the recorder and everything around it runs, or the start has failed. */
+  /** The running start of a recording. Settles when all recorders are running, or the start has failed. */
   startUnderWay: Promise<unknown> | null;
   performanceRun: PerformanceRun | null;
 }
 
 interface RecordingFields {
   cursorPositions: CursorPoint[];
-  /** Seconds of recorded time at each pause. */
+  /** Positions of the pauses, in seconds of recorded time. */
   sliceMarkers: number[];
-  /** The next samples are the first after a pause. */
+  /** Whether the next cursor positions are the first after a pause. */
   isTrackResumed: boolean;
   captureRect: GlobalRectangle | null;
-  /** The system's recorder runs. */
+  /** Whether the system's recorder is running. */
   isNativeRecording: boolean;
-  /** It has said that it pauses. */
+  /** Whether the system's recorder has confirmed a pause. */
   nativePaused: boolean;
   pendingNativeAction: 'pause' | 'resume' | null;
-  /** The last failure that it has told of. */
+  /** Last error message of the system's recorder. */
   recorderProblem: string | null;
-  /** Strokes on the recorded window are kept. */
+  /** Whether drawings on the recorded window are saved separately from the video. */
   isRecordingAnnotations: boolean;
   hasMicAudio: boolean;
   screenRecorder: ScreenMediaRecorder | null;
-  /** Ends the cutting of an area out of the screen's stream. */
+  /** Stops cropping the screen's stream to the recorded area. */
   cleanUpCrop: (() => void) | null;
-  /** Wall-clock time of the recording's first frame or, until that is known, of its start. */
+  /** Time of the recording's first frame in epoch milliseconds, or of its start until the first frame is known. */
   screenStartedAtEpochMs: number | null;
   hasFirstSample: boolean;
-  /** Wall-clock time at which the screen's pictures stopped for the last pause. */
+  /** Start of the last pause of the screen recording, in epoch milliseconds. */
   screenPausedAtEpochMs: number;
-  /** The length of all pauses that are over. */
+  /** Total length of all completed pauses in milliseconds. */
   screenPausedMs: number;
   hasUsedDrawing: boolean;
-  /** The stop that is under way or has failed. */
+  /** The steps that end the recording. Kept after a failure, so that they can be continued. */
   finish: RecordingFinish | null;
 
-  /** The recorded time before the running stretch. */
+  /** Recorded time before the last pause, in milliseconds. */
   accumulatedActiveMs: number;
-  /** Wall-clock time at which the running stretch began. */
+  /** Time at which the recording was started or last resumed, in epoch milliseconds. */
   stretchStartedAtMs: number;
   elapsedTicker: Timer | undefined;
 }
 
 interface CameraFields {
-  /** A recording can take it over. */
+  /** Camera that is opened ahead of a recording. */
   warmCamera: WarmCamera | null;
-  /** Closes it again when nobody comes to record. */
+  /** Closes the warm camera if no recording starts. */
   warmCameraTimer: Timer | undefined;
-  /** A start is taking the warm camera, which nobody may release. */
+  /** Whether a recording is about to use the warm camera, which must not be closed then. */
   cameraArming: boolean;
   cameraRecorder: ScreenMediaRecorder | null;
-  /** How much longer than the screen's the camera's pauses have been, after each of them. */
+  /**
+   * Total pause time of the camera minus that of the screen, in seconds, after each pause. The editor uses it to
+   * synchronise both videos.
+   */
   cameraPauseShiftsSeconds: number[];
 }
 
-/** What the dock knows and doesn't show: it changes without a redraw. */
+/** Internal data of the dock. Changes don't render the page again. */
 export interface DockFields extends TargetFields, SequenceFields, StartFields, RecordingFields, CameraFields {
-  /** The dock has not taken its first view from the preferences, nor from a command. */
+  /** Whether the dock still has to open the view that is set in the preferences. */
   isLaunchViewDue: boolean;
-  /** Ends the first moments, in which the bar shows changes without motion. */
+  /** Turns the bar's animations on after it has appeared. */
   instantTimer: Timer | undefined;
 }
 

@@ -5,9 +5,8 @@ import styles from './dock-notice.module.css';
 import type { RecordingNotice } from './dock-state';
 
 /**
- * Tells what has happened to a recording or a screenshot, with what can be done about it. It takes the keyboard from an
- * application in which the person may be typing. So the focus starts on the text: on a button, the next Space would close
- * the notice unread.
+ * Dialog about a failed recording or screenshot, with possible actions. The focus starts on the text, because the user
+ * may be typing in another application and the next space would press a button.
  */
 export function DockNotice({ notice, onClose }: { notice: RecordingNotice; onClose: () => void }) {
   const { title, message, actions = [] } = notice;
@@ -22,7 +21,7 @@ export function DockNotice({ notice, onClose }: { notice: RecordingNotice; onClo
       }
       initialFocus={text}
       hasBackdrop={false}
-      // A stray click must not put it away.
+      // Prevents closing the dialog with a click outside of it.
       isAlert
       showCloseButton={false}
       zIndex={stacking.recordingError}

@@ -4,20 +4,20 @@ import { twoFrames } from '#page-services/window/animation-frames';
 import type { Dock } from './dock-store';
 import { quietly } from './quietly';
 
-/** The bar's entry has ended by then. */
+/** Duration of the bar's appearance in milliseconds. */
 const ENTRY_MS = 532;
 
 export const stopInstantTimer = ({ fields }: Dock): void => clearTimeout(fields.instantTimer);
 
-/** From the end of the bar's entry on, its changes show their motion. */
+/** Turns the bar's animations on once it has appeared. */
 export function endInstantAfterEntry(dock: Dock): void {
   stopInstantTimer(dock);
   dock.fields.instantTimer = setTimeout(() => dock.update({ instant: false }), ENTRY_MS);
 }
 
 /**
- * Has the main process make the transparent window visible. If that fails, the dock is shown by a plain request: it
- * must never stay invisible.
+ * Asks the main process to make the transparent window visible. If this fails, shows the dock without a transition, so
+ * that it never stays invisible.
  */
 export async function acknowledgeReveal(): Promise<void> {
   const bridge = getPageBridge();
@@ -25,8 +25,8 @@ export async function acknowledgeReveal(): Promise<void> {
 }
 
 /**
- * Changes the dock's view by `apply`. While the window is still transparent, the new view is drawn first; then the
- * window becomes visible and the bar enters. False when something newer came in between.
+ * Changes the dock's view with `apply` and reveals the dock. The new view is rendered while the window is still
+ * transparent. Resolves with false if a newer action has started.
  */
 export async function showDockAfterSurfaceReset(
   dock: Dock,

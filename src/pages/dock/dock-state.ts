@@ -9,11 +9,11 @@ import type { DockView, RecordCaptureDockShellProps } from '#shared/dock-bar/rec
 
 export type RecordingBackend = 'native-sck' | 'media-recorder';
 
-/** What a person must know of a recording that has begun. */
+/** A message about a running or ended recording. */
 export interface RecordingNotice {
   title: string;
   message: string;
-  /** What can be done about it, the likeliest last. */
+  /** Buttons of the message. The last one is the default. */
   actions?: { label: string; run: () => void }[];
 }
 
@@ -22,7 +22,7 @@ type Settings = Pick<
   'fps' | 'recordingResolution' | 'countInSeconds' | 'showCameraPreviewEnabled' | 'showDesktopIcons' | 'showAreaGrid'
 >;
 
-/** What the dock shows. Whoever changes it makes a new record, through the store. */
+/** State that the dock displays. Only changed by `Dock.update`, which replaces the object. */
 export interface DockState extends Settings {
   intent: DockIntent;
   view: DockView;
@@ -34,59 +34,59 @@ export interface DockState extends Settings {
   selectedMicId: string | null;
   selectedCameraId: string | null;
 
-  /** The seconds left, as the countdown shows them. */
+  /** Remaining seconds of the countdown, or null if none is running. */
   countdown: number | null;
-  /** A recording is about to start: the screen is made ready for it, or the countdown runs. */
+  /** Whether a recording is about to start. True while the screen is being prepared and during the countdown. */
   countdownActive: boolean;
-  /** The bar of a recording whose recorder still starts. */
+  /** Whether the recording bar is already visible while the recorder is still starting. */
   pendingRecordingBar: boolean;
   stopping: boolean;
-  /** The recorder was asked to pause or resume and has not confirmed it. */
+  /** Whether the recorder still has to confirm a pause or resume. */
   nativePauseResumePending: boolean;
   isDrawing: boolean;
   drawingColor: string;
 
-  /** Changes of the bar show without their motion. */
+  /** Whether the bar changes without animations. */
   instant: boolean;
-  /** The bar fades away before its window closes. */
+  /** Whether the bar is fading out before its window closes. */
   dissolving: boolean;
-  /** The bar is held invisible until its window is. */
+  /** Whether the bar stays invisible until its window is visible. */
   revealPending: boolean;
   areaDrawingActive: boolean;
-  /** The stored areas that have a shortcut. */
+  /** Stored areas that have a shortcut. */
   areaPresets: PageRectangle[];
-  /** A window or a display is being picked, in place of the dock. */
+  /** Whether a window or display picker has replaced the dock. */
   sourcePickerOpen: boolean;
-  /** The area that is selected next is captured at once. */
+  /** Whether to take a screenshot as soon as an area is selected. */
   areaCaptureShortcutPending: boolean;
 
-  /** Why nothing was recorded or captured, or why a screenshot isn't in the chosen folder. */
+  /** Reason why a recording or screenshot has failed, or why a screenshot was saved in another folder. */
   failure: { title: string; message: string } | null;
   recordingNotice: RecordingNotice | null;
   settingsOpen: boolean;
   accountOpen: boolean;
-  /** The open settings or account came from the bar's menu, not from a command. */
+  /** Whether the settings or account dialog was opened from the bar's menu, and not by a command. */
   modalFromDockMenu: boolean;
   settingsInitialCategory: 'general' | 'shortcuts';
-  /** Another program holds one of the application's shortcuts. */
+  /** Whether another program uses one of the application's global shortcuts. */
   globalShortcutBlocked: boolean;
   devicePickerOpen: boolean;
 
   appPreferences: AppPreferences | null;
   nativeCaptureCapabilities: NativeCaptureCapabilities;
-  /** The capabilities are known, or can't be. */
+  /** Whether the recorder's features are loaded, or could not be loaded. */
   capabilitiesLoaded: boolean;
   /**
-   * The system's recorder is used. After its first failure the page records until it is loaded anew, except with a
-   * microphone.
+   * Whether to use the system's recorder. After its first failure, the page records by itself until it is reloaded,
+   * except with a microphone.
    */
   nativeRecorderEnabled: boolean;
-  /** Null until they have been listed. */
+  /** Available microphones, or null while they are loading. */
   prefetchedMicDevices: DockDeviceOption[] | null;
   prefetchedCameraDevices: DockDeviceOption[] | null;
   dockOnScreen: boolean;
   windowFocused: boolean;
-  /** The person has called the bar of a recording, to use it by keys. */
+  /** Whether the recording bar has the keyboard focus, after the user has requested it with a shortcut. */
   barTakesKeys: boolean;
 
   updateBanner: 'restart-required' | 'updated' | null;
@@ -97,7 +97,7 @@ export interface DockState extends Settings {
 export const isCountingDown = ({ countdownActive, countdown }: Readonly<DockState>): boolean =>
   countdownActive || countdown !== null;
 
-/** A recording runs, is paused, or waits for its recorder to start. */
+/** Whether a recording is running, paused or starting. */
 export const showsRecording = ({ dockState, pendingRecordingBar }: Readonly<DockState>): boolean =>
   dockState !== 'idle' || pendingRecordingBar;
 

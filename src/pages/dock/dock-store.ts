@@ -5,17 +5,16 @@ import { type DockState, initialDockState } from './dock-state';
 type Cleanup = () => void;
 
 /**
- * The one record behind the dock. Everything the dock does is a function that takes it first, so it runs without the
- * page, too.
+ * State and functions of the dock. All actions take it as their first argument, so they can be tested without a page.
  */
 export interface Dock {
   readonly state: Readonly<DockState>;
-  /** What belongs together changes in one call. */
+  /** Changes several fields at once, with a single notification. */
   update(changes: Partial<DockState>): void;
   subscribe(listener: () => void): Cleanup;
   /**
-   * Reacts to the chosen values now and whenever one of them has changed, once the code that changes them has run to
-   * its next wait. The reaction may give a function that ends it. Gives the function that stops all this.
+   * Calls `react` with the chosen values now and after each change. Changes are checked in a microtask, so that several
+   * updates in a row cause one call. `react` may return a clean-up function. Returns a function that stops watching.
    */
   watch<Values extends unknown[] | []>(
     choose: (state: Readonly<DockState>) => Values,
@@ -69,5 +68,5 @@ export function createDock(): Dock {
   };
 }
 
-/** The state for a component, which is drawn again whenever it changes. */
+/** Returns the dock's state, and renders the component again when it changes. */
 export const useDockState = (dock: Dock): Readonly<DockState> => useSyncExternalStore(dock.subscribe, () => dock.state);

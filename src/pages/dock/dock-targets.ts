@@ -16,7 +16,7 @@ export const hidePickers = () => {
 
 export const hideSelections = () => Promise.all([quietly(getPageBridge().hideAreaOverlay()), hidePickers()]);
 
-/** Opens the area overlay with nothing but its request to draw. */
+/** Opens the area overlay without a selection, and asks the user to draw an area. */
 export async function askForArea({ state }: Dock): Promise<void> {
   const bridge = getPageBridge();
   await bridge.openAreaOverlay();
@@ -24,8 +24,8 @@ export async function askForArea({ state }: Dock): Promise<void> {
 }
 
 /**
- * Shows the overlay on which the person selects the current target, if it needs one, and hides all others. An area
- * begins with the last one.
+ * Opens the overlay to select the current target, if one is needed, and closes all others. For an area, the last one is
+ * already selected.
  */
 export async function openSelection(dock: Dock, intent: DockIntent, isCurrent = () => true): Promise<void> {
   const { captureMode } = dock.state;
@@ -41,7 +41,7 @@ export async function openSelection(dock: Dock, intent: DockIntent, isCurrent = 
   if (captureMode === 'area') await askForArea(dock);
 }
 
-/** The dock would be in the picker's way, and so would another picker. */
+/** Hides the dock and all other overlays before a picker opens. */
 async function makeRoomForPicker(dock: Dock): Promise<void> {
   const bridge = getPageBridge();
   dock.fields.isDockBehindPicker = dock.state.dockOnScreen;
@@ -49,7 +49,7 @@ async function makeRoomForPicker(dock: Dock): Promise<void> {
   await Promise.all([quietly(bridge.minimizeDock()), quietly(bridge.closeAreaOverlay()), hidePickers()]);
 }
 
-/** Has the person pick one of several displays. */
+/** Opens the picker for one of several displays. */
 export async function openDisplayPicker(dock: Dock, isCurrent = () => true): Promise<void> {
   await makeRoomForPicker(dock);
   if (isCurrent()) await getPageBridge().openDisplaySelect({ takesKeyboard: !dock.fields.isByPointer });
@@ -60,14 +60,14 @@ export async function openWindowPicker(dock: Dock, intent: DockIntent, isCurrent
   if (isCurrent()) await getPageBridge().openWindowSelect({ intent, takesKeyboard: !dock.fields.isByPointer });
 }
 
-/** What the person records from now on. */
+/** Changes the target for recordings, and opens the overlay to select it. */
 export async function selectRecordTarget(dock: Dock, mode: CaptureMode): Promise<void> {
   dock.fields.lastRecordTarget = mode;
   dock.update({ captureMode: mode, areaDrawingActive: false });
   if (hasPageBridge()) await openSelection(dock, 'record');
 }
 
-/** What the person captures from now on. */
+/** Changes the target for screenshots, and opens the overlay to select it. */
 export async function selectCaptureTarget(dock: Dock, mode: CaptureMode): Promise<void> {
   dock.fields.lastCaptureTarget = mode;
   forgetCaptureSelection(dock);
@@ -77,7 +77,10 @@ export async function selectCaptureTarget(dock: Dock, mode: CaptureMode): Promis
   await openSelection(dock, 'capture');
 }
 
-/** One of the mode picker's two choices. It begins with the area that has served a moment ago, or with the display. */
+/**
+ * Opens the controls for recordings or screenshots. Starts with an area that was used recently, or else with the
+ * display.
+ */
 export async function selectIntent(dock: Dock, intent: DockIntent): Promise<void> {
   stopInstantTimer(dock);
   const area = getRecentAreaRect(dock);

@@ -5,7 +5,7 @@ import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 import { quietly } from './quietly';
 
-/** How the main process calls what the dock shows. */
+/** Returns the main process's name for the visible part of the dock. */
 export function surfaceOf({ view, intent }: Pick<DockState, 'view' | 'intent'>): DockShortcutSurface {
   if (view === 'picker') return 'mode-picker';
   if (view === 'recording') return 'bar';
@@ -13,14 +13,14 @@ export function surfaceOf({ view, intent }: Pick<DockState, 'view' | 'intent'>):
 }
 
 const viewsOfSurfaces: Record<DockShortcutSurface, Partial<Pick<DockState, 'view' | 'intent'>>> = {
-  // Its choices set the intent.
+  // No intent: the user chooses it in this view.
   'mode-picker': { view: 'picker' },
   bar: { view: 'recording' },
   'capture-dock': { view: 'controls', intent: 'capture' },
   dock: { view: 'controls', intent: 'record' },
 };
 
-/** Shows a surface, together with whatever else changes with it. */
+/** Shows a part of the dock and applies other state changes at the same time. */
 export function resetDockViewState(
   dock: Dock,
   surface: DockShortcutSurface = 'dock',
@@ -34,7 +34,7 @@ export function forgetCaptureSelection({ fields }: Dock): void {
   fields.selectedCaptureDisplay = null;
 }
 
-/** Opens the area overlay with an area already selected. False when something newer came in between. */
+/** Opens the area overlay with the given area selected. Resolves with false if a newer action has started. */
 export async function restoreAreaForSurface(
   dock: Dock,
   surface: 'dock' | 'capture-dock',

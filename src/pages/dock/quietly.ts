@@ -1,4 +1,4 @@
-/** Waits for something that may fail without changing what comes next. */
+/** Waits for a step whose failure doesn't matter. */
 export const quietly = async (step: Promise<unknown> | undefined): Promise<void> => {
   await step?.catch(() => {});
 };

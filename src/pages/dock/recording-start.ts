@@ -2,35 +2,35 @@ import type { DisplayRectangle, GlobalRectangle } from '#contracts/base/geometry
 import type { NativeCaptureCapabilities, NativeMicrophoneDevice } from '#contracts/capture/recording';
 import type { DockState } from './dock-state';
 
-/** What a video is recorded with. */
+/** Microphone, camera and frame rate of a recording. IDs are null if the device is off. */
 export interface RecordingInputs {
   micId: string | null;
   cameraId: string | null;
   fps: DockState['fps'];
 }
 
-/** What every start of a recording carries, whoever asks for it. */
+/** All parameters to start a recording. */
 export interface RecordingStartRequest extends RecordingInputs {
-  /** The capture source of a window, if its picker found one. */
+  /** ID of a window's capture source, or null if it is unknown or another target is recorded. */
   sourceId: string | null;
-  /** Recordings of a window only. */
+  /** ID of the recorded window, if a window is recorded. */
   windowId?: number;
   displayId?: number;
-  /** Where the cursor is tracked; null is the primary display. */
+  /** Rectangle in which the cursor is tracked, or null for the primary display. */
   cursorRect: GlobalRectangle | null;
-  /** Recordings of an area only. */
+  /** The recorded area, if an area is recorded. */
   cropRect?: DisplayRectangle;
-  /** Null starts at once. */
+  /** Seconds to count down, or null to start immediately. */
   countdownSeconds: number | null;
-  /** The area's overlay stays up during the recording and lets clicks through. */
+  /** Whether the area overlay stays visible during the recording and lets clicks through. */
   lockAreaOverlay?: boolean;
-  /** A picker has hidden the dock, which comes back before the countdown. */
+  /** Whether to show the dock before the countdown, because a picker has hidden it. */
   restoreDockAfterSelection?: boolean;
 }
 
-/** What was asked of the main process while the countdown ran. Null stands for what the request didn't need. */
+/** Answers of the main process to the checks during a countdown. Null stands for checks that weren't necessary. */
 export interface RecordingPreflight {
-  /** Monotonic. */
+  /** Time of the answers, as in `performance.now()`. */
   createdAtMs: number;
   micId: string | null;
   windowId: number | null;
@@ -41,9 +41,9 @@ export interface RecordingPreflight {
   displayId: number | null;
 }
 
-/** What the measured phases of one recording have in common. */
+/** Start time and common details of the performance samples of one recording. */
 export interface PerformanceRun {
-  /** Monotonic. */
+  /** Time of the start, as in `performance.now()`. */
   startedAtMs: number;
   details: Record<string, unknown>;
 }

@@ -2,7 +2,7 @@ import type { Rectangle } from '#contracts/base/geometry';
 import type { DisplayArea } from '#contracts/capture/area-selection';
 import type { Dock } from './dock-store';
 
-/** How long after its last use the mode picker's choices begin with an area. */
+/** Time in milliseconds after its last use in which an area is selected again by default. */
 const RECENT_AREA_MS = 180_000;
 
 export const isUsableArea = (rect: Rectangle | null | undefined): rect is Rectangle =>
@@ -12,7 +12,10 @@ export const copyArea = ({ x, y, width, height }: Rectangle): Rectangle => ({ x,
 
 const mayRemember = (dock: Dock) => dock.state.appPreferences?.preserveLatestAreaSelection !== false;
 
-/** Keeps an area for the next time. Gives null if it isn't kept. */
+/**
+ * Remembers an area for the next recording or screenshot. Returns null if the area is invalid or the user has turned
+ * this off.
+ */
 export function rememberAreaRect(dock: Dock, rect: DisplayArea): DisplayArea | null {
   if (!mayRemember(dock)) {
     dock.fields.rememberedAreaRect = null;
@@ -24,16 +27,16 @@ export function rememberAreaRect(dock: Dock, rect: DisplayArea): DisplayArea | n
   return rect;
 }
 
-/** The area has just been recorded or captured. */
+/** Remembers an area and the time of its use, after a successful recording or screenshot. */
 export function markAreaActionSucceeded(dock: Dock, rect: DisplayArea): void {
   if (rememberAreaRect(dock, rect)) dock.fields.rememberedAreaUsedAt = Date.now();
 }
 
-/** The last area, whatever its age. */
+/** Returns the last area, regardless of its age. */
 export const getRememberedAreaRect = (dock: Dock): DisplayArea | null =>
   mayRemember(dock) ? dock.fields.rememberedAreaRect : null;
 
-/** The last area, if it has served a moment ago. */
+/** Returns the last area if it was used recently. */
 export function getRecentAreaRect(dock: Dock): DisplayArea | null {
   const { rememberedAreaUsedAt } = dock.fields;
   const isRecent = rememberedAreaUsedAt !== null && Date.now() - rememberedAreaUsedAt <= RECENT_AREA_MS;

@@ -16,7 +16,9 @@ import { followRecording } from './recording/follow-recording';
 
 const launchSurfaces = { 'mode-picker': 'mode-picker', recorder: 'dock', capture: 'capture-dock' } as const;
 
-/** What the main process must know of the dock to give it the mouse, the keyboard and its shortcuts. */
+/**
+ * Reports the dock's state to the main process, which controls mouse events, keyboard focus and shortcuts accordingly.
+ */
 function reportState(dock: Dock): (() => void)[] {
   const bridge = offeredBridge();
   return [
@@ -30,8 +32,8 @@ function reportState(dock: Dock): (() => void)[] {
       ],
       (count) => bridge.setAreaPresetShortcuts?.(count),
     ),
-    // Menus and dialogs reach beyond the bar, where the window otherwise lets clicks through. A dock that is hidden
-    // loses mouse and keyboard, so a dialog that has stayed open must ask for them again.
+    // Accepts clicks in the whole window while a menu or dialog is open, since they are larger than the bar. Hiding the
+    // dock resets this, so it is requested again when the dock is visible.
     dock.watch(
       (state) => [state.dockOnScreen && (isDialogOpen(state) || state.devicePickerOpen)],
       (takesEveryClick) => void quietly(bridge.setDockInteractiveHold?.(takesEveryClick)),
@@ -71,10 +73,10 @@ function followFocus(dock: Dock): () => void {
   };
 }
 
-/** The bar of a recording gives the keyboard back at Escape, and when the person turns to another window. */
+/** Returns the keyboard focus from the recording bar on Escape, and when the user switches to another window. */
 function releaseKeysOfBar(dock: Dock): () => void {
   const release = () => dock.update({ barTakesKeys: false });
-  // Before a dialog over the bar has closed by the same key.
+  // Registered for the capture phase, to run before a dialog closes on the same key press.
   const handleKey = ({ key }: KeyboardEvent) => {
     if (key === 'Escape' && !isDialogOpen(dock.state)) release();
   };
@@ -93,7 +95,7 @@ function releaseKeysOfBar(dock: Dock): () => void {
   };
 }
 
-/** The main process looks for updates while somebody is at the controls. */
+/** Reports when the controls become visible, because the main process then checks for updates. */
 const reportControls = (dock: Dock) =>
   dock.watch(
     (state) => [state.dockOnScreen && state.view === 'controls' && surfaceOf(state)],
@@ -102,7 +104,7 @@ const reportControls = (dock: Dock) =>
     },
   );
 
-/** Brings the dock to life. Gives the function that ends it. */
+/** Starts all listeners of the dock. Returns a function that stops them. */
 export function startDock(dock: Dock): () => void {
   endInstantAfterEntry(dock);
   const stops = [

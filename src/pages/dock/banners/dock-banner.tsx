@@ -2,11 +2,11 @@ import type { ComponentProps } from 'react';
 import styles from './dock-banner.module.css';
 
 interface DockBannerProps extends ComponentProps<'section'> {
-  /** Sinks away, and takes no more clicks. */
+  /** Whether the closing animation is running. The banner then ignores clicks. */
   isLeaving?: boolean;
 }
 
-/** What the page sets on every banner. */
+/** Props that the dock's page passes to every banner. */
 export type BannerPlace = Pick<ComponentProps<'section'>, 'ref' | 'inert' | 'onPointerEnter'>;
 
 /** A notice above the dock's bar, with one action. */
@@ -16,10 +16,9 @@ export function DockBanner({ isLeaving = false, inert = false, ...rest }: DockBa
   );
 }
 
-/** The notice's text. */
 export const BannerText = (props: ComponentProps<'div'>) => <div className={styles.text} {...props} />;
 
-/** Dismisses the notice. */
+/** Small button that dismisses a banner. */
 export const BannerDismissal = (props: ComponentProps<'button'>) => (
   <button type="button" className={styles.dismissal} {...props} />
 );

@@ -5,7 +5,7 @@ import type { DockState } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
 
-/** How long the notice of an installed update stays in view. */
+/** Time in milliseconds for which the "App updated" notice is visible. */
 const UPDATED_MS = 15_000;
 
 function bannerOf(status: AppUpdateStatus): DockState['updateBanner'] {
@@ -20,7 +20,7 @@ const hasRoomForBanner = (state: Readonly<DockState>) =>
   !state.accountOpen &&
   !state.areaDrawingActive;
 
-/** Lost work comes before an update. */
+/** Whether to show the notice of an update. The offer to recover unsaved work takes precedence. */
 export const isUpdateNoticeShown = (state: Readonly<DockState>): boolean =>
   state.updateBanner !== null && state.recoverySummary === null && state.view === 'controls' && hasRoomForBanner(state);
 
@@ -52,14 +52,14 @@ export function followBanners(dock: Dock): (() => void)[] {
 
 export const dismissUpdateNotice = (dock: Dock): void => dock.update({ updateBanner: null });
 
-/** Gives the session that is offered and takes the offer back. */
+/** Returns the recovery session that is on offer, and hides the offer. */
 function takeRecoverySession(dock: Dock): string | undefined {
   const sessionId = dock.state.recoverySummary?.sessionId;
   dock.update({ recoverySummary: null });
   return sessionId;
 }
 
-/** Reopens the lost editor. If that fails, it is offered again. */
+/** Reopens an editor that has crashed. If this fails, the recovery is offered again. */
 export async function continueEditing(dock: Dock): Promise<void> {
   const sessionId = takeRecoverySession(dock);
   if (!sessionId) return;

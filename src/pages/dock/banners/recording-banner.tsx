@@ -7,7 +7,7 @@ interface RecordingBannerProps extends BannerPlace {
   onClose: () => void;
 }
 
-/** Something has happened to the recording, which goes on. */
+/** Banner for a problem that doesn't stop the recording, such as a lost camera. */
 export const RecordingBanner = ({ notice: { title, message }, onClose, ...banner }: RecordingBannerProps) => (
   <DockBanner role="alert" {...banner}>
     <BannerText>

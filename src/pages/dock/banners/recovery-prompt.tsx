@@ -6,7 +6,7 @@ interface RecoveryPromptProps extends BannerPlace {
   onDiscard: () => void;
 }
 
-/** An editor was lost with its work, which can be opened again. */
+/** Banner that offers to reopen the unsaved work of an editor that has crashed. */
 export const RecoveryPrompt = ({ onContinue, onDiscard, ...banner }: RecoveryPromptProps) => (
   <DockBanner aria-label="Recovery" {...banner}>
     <BannerText>

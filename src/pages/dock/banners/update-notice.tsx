@@ -4,7 +4,7 @@ import { BannerAction, BannerDismissal, type BannerPlace, BannerText, DockBanner
 
 const LEAVE_MS = 160;
 
-/** A round arrow, with the rest of its way in dashes. */
+/** A circular arrow whose second half is dotted. */
 const UpdateIcon = () => (
   <svg
     aria-hidden
@@ -29,7 +29,7 @@ interface UpdateNoticeProps extends BannerPlace {
   onSeeChanges: () => void;
 }
 
-/** An update is ready to be installed, or has been. */
+/** Banner for an update that is ready to be installed, or was just installed. */
 export function UpdateNotice({ state, onRestart, onDismiss, onSeeChanges, ...banner }: UpdateNoticeProps) {
   const [isLeaving, setLeaving] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the notice leaves once

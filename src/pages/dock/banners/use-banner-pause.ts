@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 const PAUSE_MS = 1000;
 
 /**
- * Whether a banner takes no clicks yet, because it has just replaced another one. It looks much the same, so a second
- * click on the first one's bin would discard other work.
+ * Whether a banner must ignore clicks, because it has just replaced another one in the same place. A second click could
+ * otherwise discard the wrong work.
  */
 export function useBannerPause(banner: string | null): boolean {
   const [active, setActive] = useState<string | null>(null);

@@ -22,7 +22,7 @@ const display = {
 const rect = { x: 100, y: 50, width: 640, height: 360 };
 const getAreaRect = () => ({ displayId: 2, ...rect });
 
-/** Lets the requests of one step be answered. */
+/** Waits until the pending requests are answered. */
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
 test('each second of the countdown ticks, and the recorder starts at its end', async () => {
@@ -148,7 +148,7 @@ test('the page, too, records an area where its display lies', async () => {
   const { dock, main } = openRecordingDock({ captureMode: 'area' }, answers);
   await handleRecord(dock);
   expect(main.callsOf('getPrimaryScreenSourceId')).toEqual([[2]]);
-  // Half of the width and 0.45 of the height of a picture with 320 × 180 pixels.
+  // The area covers 0.5 of the width and 0.45 of the height of a stream with 320 × 180 pixels.
   const [track] = dock.fields.screenRecorder!.stream.getVideoTracks();
   expect(track!.getSettings()).toMatchObject({ width: 160, height: 81 });
 });

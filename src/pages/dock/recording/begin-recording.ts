@@ -17,10 +17,10 @@ import { startRecordingPreflight } from './preflight';
 import { clearPendingRecorderAction, isRecording, resetRecordingBuffers } from './recording-session';
 import { startScreenRecording } from './start-screen-recording';
 
-/** A Finder that takes longer to hide its icons doesn't hold the recording up. */
+/** Maximum wait for the Finder to hide its icons before a recording starts. */
 const ICONS_LIMIT_MS = 3000;
 
-/** Ends whatever comes before a recording: a picker, a countdown, a start. */
+/** Cancels everything before a recording: the picker, the countdown and the start. */
 function forgetStart(dock: Dock): void {
   const { fields } = dock;
   fields.countdownGeneration.cancel();
@@ -37,12 +37,12 @@ function forgetStart(dock: Dock): void {
   });
 }
 
-/** Shows the idle controls again, and the desktop as it was. */
+/** Returns to the controls and restores the desktop icons, after a recording was cancelled. */
 export async function restoreDockFromHiddenState(dock: Dock): Promise<void> {
   forgetStart(dock);
   dock.update({ view: 'controls' });
   const bridge = getPageBridge();
-  // A restart has kept the desktop's icons hidden for a recording that now doesn't start.
+  // The icons may still be hidden from a previous recording that was being restarted.
   void quietly(bridge.hideDesktopIcons(false));
   await quietly(bridge.showDock());
 }
@@ -62,33 +62,33 @@ export function handleRecordingStartFailure(dock: Dock, label: string, error: un
   void quietly(bridge.terminateAnnotationRecording());
 }
 
-/** What the person can still change while the dock counts down. */
+/** Returns the current devices and frame rate, which the user may still change during the countdown. */
 export const chosenInputs = ({ state }: Dock): RecordingInputs => ({
   micId: state.selectedMicId,
   cameraId: state.selectedCameraId,
   fps: state.fps,
 });
 
-/** Hides or shows the icons of the desktop, as the person has chosen it for the video. */
+/** Hides or shows the desktop icons, depending on the user's setting for recordings. */
 async function applyIconChoice({ state }: Dock, { windowId }: RecordingStartRequest): Promise<void> {
-  // A window's picture has no icons, and hiding them closes the Finder's own windows.
+  // A window is recorded without desktop icons. Hiding them would close the Finder's windows.
   if (windowId === undefined) await quietly(getPageBridge().hideDesktopIcons(!state.showDesktopIcons));
 }
 
-/** An editor that opens before the recorder runs hides the dock, and nothing else could stop the recording. */
+/** Shows the dock if an editor has hidden it during the start. Otherwise nothing could stop the recording. */
 function keepBarOnScreen({ state }: Dock): void {
   if (!state.dockOnScreen) void quietly(offeredBridge().showDock?.());
 }
 
 function showPendingRecordingBar(dock: Dock, request: RecordingStartRequest): void {
-  // Settings that were opened during the countdown would cover the way to stop.
+  // Closes the settings, which may have been opened during the countdown and would cover the "Stop" button.
   dock.update({ ...modalsClosed, pendingRecordingBar: true, view: 'recording' });
   keepBarOnScreen(dock);
-  // The choice may have changed during the countdown.
+  // Applied again, since the user may have changed the setting during the countdown.
   void applyIconChoice(dock, request);
 }
 
-/** The recorder runs, and everything around it. */
+/** Updates the dock after the recorder and all companions have started. */
 export function finalizeRecordingStart(dock: Dock, backend: RecordingBackend): void {
   dock.update({ pendingRecordingBar: false, recordingBackend: backend, dockState: 'recording', view: 'recording' });
   keepBarOnScreen(dock);
@@ -117,7 +117,10 @@ async function startRecorder(dock: Dock, request: RecordingStartRequest): Promis
   }
 }
 
-/** Never rejects: the person hears of a failure. Who stops the recording waits until it has started. */
+/**
+ * Starts the recorder and resolves with whether it is running. Never rejects; failures are shown to the user. A stop
+ * has to wait for this promise.
+ */
 function startRecordingNow(dock: Dock, askedFor: RecordingStartRequest): Promise<boolean> {
   const request = { ...askedFor, ...chosenInputs(dock) };
   addPerformanceDetails(dock, describeInputs(request));
@@ -136,8 +139,8 @@ async function startRecordingAfterCountdown(dock: Dock, request: RecordingStartR
 }
 
 /**
- * Makes the screen ready for the video: closes everything but the overlay of the area to record, brings back a dock that
- * a picker has hidden, and waits until the icons of the desktop are as the person wants them.
+ * Prepares the screen for the recording: closes all overlays except for a recorded area, shows a hidden dock and waits
+ * for the desktop icons.
  */
 async function clearTheScreen(dock: Dock, request: RecordingStartRequest): Promise<void> {
   const bridge = getPageBridge();
@@ -151,7 +154,7 @@ async function clearTheScreen(dock: Dock, request: RecordingStartRequest): Promi
   await Promise.race([iconsChanged, new Promise((resolve) => setTimeout(resolve, ICONS_LIMIT_MS))]);
 }
 
-/** Shows each second with its tick, unless something newer comes. */
+/** Counts down with a sound for each second, then starts the recording. Stops if a newer action has started. */
 async function countDown(
   dock: Dock,
   request: RecordingStartRequest,
@@ -167,15 +170,18 @@ async function countDown(
   await startRecordingAfterCountdown(dock, request);
 }
 
-/** What every start comes to, one at a time. Rejects when it can't even begin. */
+/**
+ * Starts a recording, after a countdown if requested. All starts go through this function. Rejects if the screen can't
+ * be prepared.
+ */
 export async function beginRecordingOrCountdown(dock: Dock, request: RecordingStartRequest): Promise<void> {
-  // An earlier click has already started a recording.
+  // Ignores a second click while a recording is starting or running.
   if (dock.state.pendingRecordingBar || isRecording(dock)) return;
   const { countdownSeconds, lockAreaOverlay } = request;
   const isCurrent = dock.fields.countdownGeneration.begin();
   beginPerformanceRun(dock, request);
   dock.fields.pendingCountdownRequest = request;
-  // Also without a countdown: Escape has to call off a recording that waits for the screen to be ready.
+  // Set even without a countdown, so that Escape can cancel the recording while the screen is being prepared.
   dock.update({
     ...modalsClosed,
     countdownActive: true,
@@ -205,7 +211,7 @@ export function cancelCountdown(dock: Dock): void {
   void restoreDockFromHiddenState(dock);
 }
 
-/** During a countdown, Escape in the dock calls it off. Gives the function that ends this. */
+/** Cancels a countdown when Escape is pressed in the dock. Returns a function that stops listening. */
 export const followCountdownEscape = (dock: Dock): (() => void) =>
   dock.watch(
     ({ countdown }) => [countdown !== null],

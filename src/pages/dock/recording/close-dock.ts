@@ -9,10 +9,10 @@ import { quietly } from '../quietly';
 import { cancelCountdown } from './begin-recording';
 import { releaseWarmCamera } from './media/camera';
 
-/** The bar has faded away by then. */
+/** Duration of the bar's fade-out in milliseconds. */
 const DISSOLVE_MS = 200;
 
-/** Hides the dock. It comes back with the mode picker. */
+/** Closes the dock, or cancels the countdown if one is running. The dock will open with its first view again. */
 export async function closeDock(dock: Dock): Promise<void> {
   const { fields, state } = dock;
   if (isCountingDown(state)) {
@@ -39,24 +39,27 @@ export async function closeDock(dock: Dock): Promise<void> {
   dock.update({ instant: true, dissolving: false, intent: 'record', captureMode: 'full-screen', view: 'picker' });
 }
 
-/** Escape takes back one thing after another: a message, the countdown, the target, the dock. */
+/**
+ * Handles Escape, which closes a message, cancels the countdown, resets the target or closes the dock, in this order.
+ */
 async function handleEscape(dock: Dock): Promise<void> {
   const { view, captureMode, intent, failure, recordingNotice } = dock.state;
-  // The key comes here only while no overlay shows. A selection that an editor has closed would hold it for good.
+  // Escape only reaches the dock when no overlay is visible. Resets selections whose overlay was closed by an editor,
+  // or the dock would keep the key reserved.
   dock.update({ areaCaptureShortcutPending: false, sourcePickerOpen: false });
   if (failure || recordingNotice) dock.update({ failure: null, recordingNotice: null });
   else if (isCountingDown(dock.state) || view !== 'controls' || captureMode === 'full-screen') await closeDock(dock);
   else await (intent === 'capture' ? selectCaptureTarget : selectRecordTarget)(dock, 'full-screen');
 }
 
-/** Follows Escape, which the main process takes from every other application only while the dock can use it. */
+/** Handles the global Escape key. The main process only reserves the key while the dock can use it. */
 export function followEscape(dock: Dock): (() => void)[] {
   if (!hasPageBridge()) return [];
   const bridge = getPageBridge();
   return [
     bridge.onDockEscFired(() => void handleEscape(dock)),
     dock.watch(
-      // An open menu hears the key itself.
+      // An open menu handles Escape by itself.
       ({ areaCaptureShortcutPending, sourcePickerOpen, modalFromDockMenu, devicePickerOpen, dockOnScreen, view }) => [
         areaCaptureShortcutPending ||
           sourcePickerOpen ||

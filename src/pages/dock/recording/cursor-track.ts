@@ -6,21 +6,21 @@ export function addCursorPoints({ fields }: Dock, points: readonly CursorPoint[]
   const [first] = points;
   if (fields.nativePaused || !first) return;
   fields.cursorPositions.push(...points);
-  // Where the cursor jumps while nobody records, the track must be cut to the sample.
+  // The cursor may have moved during the pause, so the marker must be exactly at the first position after it.
   if (fields.isTrackResumed && fields.sliceMarkers.length > 0) {
     fields.sliceMarkers[fields.sliceMarkers.length - 1] = first.timestamp / 1000;
   }
   fields.isTrackResumed = false;
 }
 
-/** What the tracker still held belongs to the track, too. */
+/** Stops tracking the cursor, and adds the positions that weren't sent yet. */
 export async function endCursorTrack(dock: Dock): Promise<void> {
   addCursorPoints(dock, await getPageBridge().stopCursorTracking());
 }
 
 /**
- * The system's recorder has told in time when its video begins, and leaves the cursor out of it. That of the page's own is
- * only known at its end.
+ * Returns the cursor data for the editor. The start of a page recording is only known at its end, so the timestamps are
+ * corrected with `videoStartedAtEpochMs`. Such a recording already shows the cursor.
  */
 export function describeCursorTrack({ fields }: Dock, videoStartedAtEpochMs?: number): CursorData {
   const { cursorPositions, captureRect, sliceMarkers, screenStartedAtEpochMs } = fields;

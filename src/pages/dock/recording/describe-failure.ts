@@ -1,5 +1,5 @@
 import { isDiskFull } from '#contracts/base/is-disk-full';
 import { messageOf } from '#contracts/base/message-of';
 
-/** What a person reads of a failure. */
+/** Returns the error message for the user. */
 export const describeFailure = (error: unknown): string => (isDiskFull(error) ? 'The disk is full.' : messageOf(error));

@@ -2,15 +2,15 @@ import { getPageBridge, hasPageBridge, offeredBridge } from '#page-services/page
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
 
-/** The overlay completes its strokes and lets them fade. */
+/** Ends drawing. The overlay completes the last stroke and fades out. */
 function finishDrawing(dock: Dock): void {
   void quietly(getPageBridge().finishDrawOverlay());
   dock.update({ isDrawing: false });
 }
 
 export async function toggleDrawing(dock: Dock): Promise<void> {
-  // The shortcut works until the recording has left the bar. An overlay that opens after the end would lie over the
-  // editor and take every click.
+  // The shortcut still works while a recording is ending. An overlay that opens then would cover the editor and block
+  // all clicks.
   if (!hasPageBridge() || dock.state.stopping || dock.fields.finish) return;
   if (dock.state.isDrawing) {
     finishDrawing(dock);
@@ -19,7 +19,8 @@ export async function toggleDrawing(dock: Dock): Promise<void> {
   const bridge = getPageBridge();
   dock.update({ isDrawing: true });
   try {
-    // Sent together: whatever closes the overlay from now on comes after its opening.
+    // Both requests are sent without waiting in between, so that a later request to close the overlay can't overtake
+    // them.
     await Promise.all([bridge.setDrawColor(dock.state.drawingColor), bridge.openDrawOverlay()]);
     dock.fields.hasUsedDrawing = true;
   } catch (error) {
@@ -33,7 +34,7 @@ export function changeDrawingColor(dock: Dock, drawingColor: string): void {
   void quietly(offeredBridge().setDrawColor?.(drawingColor));
 }
 
-/** Follows the draw overlay and has the main process keep drawing's shortcut during recordings. */
+/** Listens to the draw overlay, and keeps the shortcut for drawing active during recordings. */
 export function followDrawing(dock: Dock): (() => void)[] {
   if (!hasPageBridge()) return [];
   const bridge = getPageBridge();

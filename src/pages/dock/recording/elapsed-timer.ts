@@ -1,10 +1,10 @@
 import type { Dock } from '../dock-store';
 
 const TICK_MS = 250;
-/** Two pauses this close are one place in the recording. */
+/** Two pauses within this time count as one marker. */
 const LEAST_MARKER_DISTANCE_SECONDS = 0.001;
 
-/** How long the recording has run, without its pauses. */
+/** Returns the recorded time in milliseconds, without pauses. */
 function getActiveMs({ fields }: Dock): number {
   const { accumulatedActiveMs, stretchStartedAtMs, elapsedTicker } = fields;
   return accumulatedActiveMs + (elapsedTicker === undefined ? 0 : Date.now() - stretchStartedAtMs);
@@ -17,7 +17,7 @@ export function stopElapsedTicker({ fields }: Dock): void {
   fields.elapsedTicker = undefined;
 }
 
-/** Counts from a moment of the wall clock on; nothing happens if it counts already. */
+/** Starts or resumes the timer at the given time. Does nothing if it is already running. */
 export function startElapsedTimer(dock: Dock, fromEpochMs = Date.now()): void {
   const { fields } = dock;
   if (fields.elapsedTicker !== undefined) return;
@@ -38,7 +38,7 @@ export function resetElapsedTimer(dock: Dock): void {
   dock.update({ elapsedMs: 0 });
 }
 
-/** Remembers where in the recording it was paused. */
+/** Stores the position of a pause in the recording. */
 export function addSliceMarker(dock: Dock): void {
   const { sliceMarkers } = dock.fields;
   const seconds = getActiveMs(dock) / 1000;

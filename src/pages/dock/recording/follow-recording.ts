@@ -9,7 +9,7 @@ import { followCameraBubble, keepCameraWarm } from './media/camera';
 import { followRecorder } from './recorder-events';
 import { followSelections } from './selections';
 
-/** A shortcut, a picker or the editor may have hidden the dock that has something to tell. */
+/** Shows the dock when there is a message, since a shortcut, a picker or an editor may have hidden it. */
 const showWithMessages = (dock: Dock) =>
   dock.watch(
     ({ failure, recordingNotice }) => [failure, recordingNotice],
@@ -18,7 +18,7 @@ const showWithMessages = (dock: Dock) =>
     },
   );
 
-/** Follows everything that a recording or a screenshot depends on. Gives the function that ends it. */
+/** Starts all listeners for recordings and screenshots. Returns a function that stops them. */
 export function followRecording(dock: Dock): () => void {
   const stops = [
     ...followRecorder(dock),

@@ -16,7 +16,7 @@ export const describeInputs = ({ fps, micId, cameraId }: RecordingInputs): Detai
   hasCamera: cameraId !== null,
 });
 
-/** From here on, the phases of one recording are timed. */
+/** Starts the performance measurements of a recording. */
 export function beginPerformanceRun({ fields }: Dock, request: RecordingStartRequest): void {
   const { countdownSeconds } = request;
   fields.hasUsedDrawing = false;
@@ -36,7 +36,7 @@ export function addPerformanceDetails({ fields }: Dock, details: Details): void 
   Object.assign(fields.performanceRun?.details ?? {}, details);
 }
 
-/** The start is on the monotonic clock. */
+/** Records the time since `startMs`, which must come from `performance.now()`. */
 export function recordRecorderDuration(
   { fields }: Dock,
   metric: RecorderMetric,

@@ -2,7 +2,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 import type { RecordingPreflight, RecordingStartRequest } from '../recording-start';
 
-/** Permissions and devices may have changed since. */
+/** Time in milliseconds after which permissions and devices must be checked again. */
 const STALE_AFTER_MS = 15_000;
 
 async function ask({ micId, windowId }: RecordingStartRequest): Promise<RecordingPreflight> {
@@ -27,7 +27,7 @@ async function ask({ micId, windowId }: RecordingStartRequest): Promise<Recordin
   };
 }
 
-/** Asks during the countdown what the start needs to know, so that it doesn't wait then. */
+/** Checks permissions and devices during the countdown, so that the recording can start without a delay. */
 export function startRecordingPreflight({ fields }: Dock, request: RecordingStartRequest): void {
   const preflight = ask(request).catch((error) => {
     console.warn('Recording pre-flight failed; will retry inline at start:', error);
@@ -36,7 +36,7 @@ export function startRecordingPreflight({ fields }: Dock, request: RecordingStar
   fields.preflight = preflight;
 }
 
-/** What was asked for this start. Null when the start must ask itself. */
+/** Returns the results of the checks, or null if they are outdated or were made for another request. */
 export async function takeRecordingPreflight(
   { fields }: Dock,
   { micId, windowId }: RecordingStartRequest,

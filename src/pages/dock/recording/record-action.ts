@@ -15,7 +15,7 @@ import { armCameraRecorder, prepareCamera } from './media/camera-recorder';
 import { ScreenMediaRecorder } from './media/screen-media-recorder';
 import { beginPerformanceRun } from './performance-run';
 
-/** A recording of the only display, with everything as it is chosen in the dock. */
+/** Returns a request to record the primary display with the current settings of the dock. */
 export const describeRecordingStart = (dock: Dock): RecordingStartRequest => ({
   sourceId: null,
   cursorRect: null,
@@ -57,14 +57,14 @@ async function recordDisplay(dock: Dock, isCurrent?: () => boolean): Promise<voi
   }
   await beginRecordingOrCountdown(dock, {
     ...describeRecordingStart(dock),
-    // Another display may be the primary one by the time that this recording is replayed.
+    // Stores the display, since another one may be the primary display when this recording is restarted.
     displayId: displays[0]!.id,
-    // The status menu hides the dock, but a recording must be seen, and stopped.
+    // Shows the dock, which the status menu has hidden, so that the user can stop the recording.
     restoreDockAfterSelection: true,
   });
 }
 
-/** Outside the application the browser itself asks what to record, and nothing is kept. */
+/** Records in a browser without the application. The browser asks what to record, and the video can't be saved. */
 async function recordInBrowser(dock: Dock): Promise<void> {
   const request = describeRecordingStart(dock);
   beginPerformanceRun(dock, request);
@@ -80,7 +80,7 @@ async function recordInBrowser(dock: Dock): Promise<void> {
   finalizeRecordingStart(dock, 'media-recorder');
 }
 
-/** The bar's Record button, and the commands like it, of which a newer one stops the older. */
+/** Handles the "Record" button and equivalent commands. A newer command cancels an older one. */
 export async function handleRecord(dock: Dock, isCurrent?: () => boolean): Promise<void> {
   try {
     if (!hasPageBridge()) await recordInBrowser(dock);
@@ -92,7 +92,7 @@ export async function handleRecord(dock: Dock, isCurrent?: () => boolean): Promi
   }
 }
 
-/** Where the recorded window or display is now; null if it is gone. */
+/** Returns the current position of the recorded window or display, or null if it no longer exists. */
 async function findTarget({ windowId, displayId }: RecordingStartRequest): Promise<GlobalRectangle | null> {
   const bridge = getPageBridge();
   const found =
@@ -104,7 +104,10 @@ async function findTarget({ windowId, displayId }: RecordingStartRequest): Promi
   return { x, y, width, height };
 }
 
-/** Records the same target as before, with the devices that are chosen now. Only if it is gone is another one picked. */
+/**
+ * Records the previous target again, with the current devices. The user only has to select a target if the previous one
+ * no longer exists.
+ */
 export async function recordAgain(dock: Dock): Promise<void> {
   const { lastRequest } = dock.fields;
   if (!lastRequest || lastRequest.cropRect) return handleRecord(dock);

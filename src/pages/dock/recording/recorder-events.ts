@@ -6,7 +6,7 @@ import { pauseAlong, resumeAlong } from './recording-controls';
 import { clearPendingRecorderAction } from './recording-session';
 import { stopRecording } from './stop-recording';
 
-/** The bar follows a pause only if the person asked for it here. */
+/** Updates the dock after the recorder has paused or resumed, but only if the user has requested it here. */
 function confirmAction(dock: Dock, action: 'pause' | 'resume', wallClock?: number): void {
   const { pendingNativeAction } = dock.fields;
   dock.fields.nativePaused = action === 'pause';
@@ -30,12 +30,12 @@ function handleStatus(dock: Dock, event: SCKStatusEvent): void {
   }
   clearPendingRecorderAction(dock);
   if (event.error) console.error('Native SCK status error:', event.error, event.message);
-  // The reason arrives before the event that it has ended.
+  // Stores the reason, which arrives before the event for the end of the recording.
   if (event.error !== RECORDER_ENDED) fields.recorderProblem = event.message ?? null;
   else if (fields.isNativeRecording) void stopRecording(dock, fields.recorderProblem ?? event.message);
 }
 
-/** Listens to the system's recorder and to the cursor's track. Gives the functions that stop it. */
+/** Listens to the system's recorder and the cursor tracker. Returns functions that stop listening. */
 export function followRecorder(dock: Dock): (() => void)[] {
   const { onSckStatus, onCursorPositionBatch } = offeredBridge();
   const stops = [

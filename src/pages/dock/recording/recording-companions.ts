@@ -3,8 +3,7 @@ import { quietly } from '../quietly';
 import type { RecordingStartRequest } from '../recording-start';
 
 /**
- * What goes along with every recording: the cursor's track and, for an area, its overlay, which stays up and lets clicks
- * through.
+ * Starts to track the cursor. For a recorded area, also locks its overlay, which stays visible and lets clicks through.
  */
 export async function startCompanions(
   { cursorRect, lockAreaOverlay }: RecordingStartRequest,
@@ -15,7 +14,7 @@ export async function startCompanions(
   if (lockAreaOverlay) await bridge.lockAreaOverlay();
 }
 
-/** For a start that has failed, however far it came. */
+/** Stops the cursor tracking and unlocks the overlay after a failed start. */
 export async function stopCompanions({ lockAreaOverlay }: RecordingStartRequest): Promise<void> {
   const bridge = getPageBridge();
   await Promise.all([quietly(bridge.stopCursorTracking()), lockAreaOverlay && quietly(bridge.unlockAreaOverlay())]);

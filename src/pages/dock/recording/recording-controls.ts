@@ -6,7 +6,7 @@ import { recordAgain } from './record-action';
 import { clearPendingRecorderAction, discardRecorders, isRecording } from './recording-session';
 import { leaveRecording } from './stop-recording';
 
-/** Pauses everything that records beside the screen. The system's recorder has paused by itself, a little earlier. */
+/** Pauses everything but the system's recorder, which has already paused by itself at the given time. */
 export function pauseAlong(dock: Dock, pausedAtEpochMs = Date.now()): void {
   const { screenRecorder, cameraRecorder } = dock.fields;
   const bridge = offeredBridge();
@@ -37,7 +37,7 @@ export function resumeAlong(dock: Dock, resumedAtEpochMs = Date.now()): void {
   dock.update({ dockState: 'recording' });
 }
 
-/** The bar waits for the recorder's confirmation: what it shows must be true of the video. */
+/** Asks the system's recorder to pause or resume. The bar only changes once the recorder has confirmed this. */
 function askNativeRecorder(dock: Dock, action: 'pause' | 'resume'): void {
   const { sckPause, sckResume } = getPageBridge();
   dock.fields.pendingNativeAction = action;
@@ -62,7 +62,7 @@ export function resumeRecording(dock: Dock): void {
   else resumeAlong(dock);
 }
 
-/** Throws the recording away. False when there is none. */
+/** Stops and deletes the current recording. Resolves with false if there is none. */
 async function dropRecording(dock: Dock): Promise<boolean> {
   if (dock.state.stopping || !isRecording(dock)) return false;
   const bridge = offeredBridge();
@@ -86,12 +86,12 @@ export async function discardRecording(dock: Dock): Promise<void> {
   if (!(await dropRecording(dock))) return;
   const bridge = offeredBridge();
   void quietly(bridge.hideDesktopIcons?.(false));
-  // The area stays selected for the next recording, so it must stay in view.
+  // A selected area stays visible for the next recording.
   void quietly(dock.state.captureMode === 'area' ? bridge.unlockAreaOverlay?.() : bridge.closeAreaOverlay?.());
   void quietly(bridge.closeWindowSelect?.());
 }
 
-/** The desktop's icons stay hidden for the new recording, and the area's overlay stays up. */
+/** Deletes the recording and starts again. The desktop icons and the area overlay don't change in between. */
 export async function restartRecording(dock: Dock): Promise<void> {
   if (await dropRecording(dock)) await recordAgain(dock);
 }

@@ -13,26 +13,25 @@ import { addPerformanceDetails, measureRecorderDuration } from './performance-ru
 type Video = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'> & Pick<RecordedStream, 'startedAtEpochMs'>;
 
 /**
- * The end of one recording, in steps that keep their results: a stop that is tried again goes on at the step that has
- * failed.
+ * The steps that end a recording. Each step keeps its result, so that a second attempt continues at the failed step.
  */
 export interface RecordingFinish {
   readonly backend: RecordingBackend;
-  /** Why the recording has ended by itself, for the person. Null if the person has stopped it. */
+  /** Explains to the user why the recording has ended by itself. Null if the user has stopped it. */
   readonly endedBecause: string | null;
   saveScreen(): Promise<Video>;
-  /** Null without a camera, and when nothing of it could be saved. */
+  /** Resolves with the camera's video, or with null if there is none or it can't be saved. */
   saveCamera(): Promise<RecordedStream | null>;
-  /** Null when nothing was drawn on a window. */
+  /** Resolves with the path of the drawings, or with null if there are none. */
   saveAnnotations(): Promise<string | null>;
   saveCursor(): Promise<string>;
-  /** The person wants the recording without the cursor's track, which can't be saved. */
+  /** Whether the user has agreed to open the recording without the cursor data, which can't be saved. */
   leavesOutCursor: boolean;
-  /** An editor was asked to open it, and may have it although the request has failed. */
+  /** Whether an editor was asked to open the recording. It may be using the files even if the request has failed. */
   isHandedOver: boolean;
-  /** Deletes what the steps have saved, for a person who gives the recording up after all. */
+  /** Deletes all saved files, if the user discards the recording after a failed stop. */
   discard(): Promise<void>;
-  /** What else the editor must know, as it was when the recording ended. */
+  /** Further data for the editor, from the time when the recording ended. */
   readonly facts: Omit<RecordingHandoff, 'videoPath' | 'annotationPath'>;
 }
 
@@ -47,7 +46,7 @@ function untilDone<Result>(step: () => Promise<Result>): () => Promise<Result> {
   };
 }
 
-/** Where the camera's video belongs in the screen's. */
+/** Returns when the camera's video starts relative to the screen's, and how the pauses shift it. */
 export function placeCamera(
   dock: Dock,
   screen: Video,
@@ -76,7 +75,7 @@ async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<Reco
   }
 }
 
-/** Nothing of the screen was recorded, so that trying again can't help. */
+/** The recorder has left no video, so another attempt is pointless. */
 export class LostRecordingError extends Error {}
 
 const NO_VIDEO = 'The recorder has left no video.';
@@ -103,12 +102,15 @@ async function stopNativeRecording(dock: Dock): Promise<NativeRecordingResult> {
   throw new LostRecordingError(NO_VIDEO);
 }
 
-/** Ends everything that records, the screen first: nothing of what the desktop looks like afterwards belongs in it. */
+/**
+ * Stops all recorders and returns the steps to save their files. The screen recorder is stopped first, so that the
+ * video doesn't show the desktop changing afterwards.
+ */
 export function beginRecordingFinish(dock: Dock, endedBecause: string | null): RecordingFinish {
   const { fields, state } = dock;
   const { screenRecorder, cameraRecorder, captureRect, isRecordingAnnotations } = fields;
   const bridge = getPageBridge();
-  // Nothing follows the pause in which the recording ends.
+  // Removes the marker of a pause at the end of the recording.
   if (state.dockState === 'paused') fields.sliceMarkers.pop();
   const endTrack = untilDone(() => endCursorTrack(dock));
 

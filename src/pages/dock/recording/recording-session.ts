@@ -1,14 +1,14 @@
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
 
-/** A recorder runs, or has ended and waits for the rest of its stop. */
+/** Whether a recording is running, or has ended but isn't saved completely. */
 export const isRecording = ({ fields }: Dock): boolean =>
   fields.isNativeRecording ||
   fields.screenRecorder !== null ||
   fields.cameraRecorder !== null ||
   fields.finish !== null;
 
-/** Lets go of what the page has recorded from: the screen and the camera. */
+/** Closes the streams of the screen and the camera. */
 export function releaseRecorders({ fields }: Dock): void {
   fields.screenRecorder?.stopTracks();
   fields.cameraRecorder?.stopTracks();
@@ -18,14 +18,14 @@ export function releaseRecorders({ fields }: Dock): void {
   fields.cleanUpCrop = null;
 }
 
-/** Throws away what the page has recorded. */
+/** Stops the page's recorders and deletes their files. */
 export async function discardRecorders(dock: Dock): Promise<void> {
   const { screenRecorder, cameraRecorder } = dock.fields;
   releaseRecorders(dock);
   await Promise.all([quietly(screenRecorder?.discard()), quietly(cameraRecorder?.discard())]);
 }
 
-/** Makes room for the next recording. */
+/** Resets the data of the last recording. */
 export function resetRecordingBuffers(dock: Dock): void {
   const { fields } = dock;
   fields.cursorPositions = [];

@@ -12,9 +12,9 @@ import { describeFailure } from './describe-failure';
 
 export const SCREENSHOT_FAILED = "Couldn't take the screenshot";
 
-/** Takes a screenshot. When that fails, the person reads why. */
+/** Takes a screenshot and resolves with whether it was saved. Shows an error message if it wasn't. */
 export async function captureOrTell(dock: Dock, what: string, options: CaptureTakeOptions): Promise<boolean> {
-  // A window's picture has no icons, and hiding them closes the Finder's own windows.
+  // A screenshot of a window has no desktop icons. Hiding them would close the Finder's windows.
   const hideDesktopIcons = !dock.state.showDesktopIcons && options.mode !== 'window';
   let error: string;
   try {
@@ -35,7 +35,10 @@ export async function captureOrTell(dock: Dock, what: string, options: CaptureTa
   return false;
 }
 
-/** One at a time: a shortcut and the bar may ask for the same area. */
+/**
+ * Takes a screenshot of an area. The flag prevents a second one, since a shortcut and the bar may request it at the
+ * same time.
+ */
 async function captureArea(
   dock: Dock,
   what: string,
@@ -53,7 +56,7 @@ async function captureArea(
   }
 }
 
-/** The area that the person has just selected after the shortcut for it. */
+/** Takes a screenshot of the area that the user has selected after pressing the shortcut. */
 export async function captureShortcutArea(dock: Dock, area: DisplayArea): Promise<void> {
   dock.update({ areaCaptureShortcutPending: false, areaDrawingActive: false });
   await captureArea(dock, 'shortcut area capture', area, { useFrozenAreaScreenshot: true });
@@ -78,7 +81,7 @@ async function takeArea(dock: Dock): Promise<boolean> {
 async function takeWindow(dock: Dock): Promise<boolean> {
   const { selectedCaptureWindowId: windowId } = dock.fields;
   if (windowId !== null) return captureOrTell(dock, 'capture', { mode: 'window', windowId });
-  // The picker beside the dock has no keyboard.
+  // Opens the picker again, this time with the keyboard focus, which it doesn't have beside the dock.
   await openWindowPicker(dock, 'capture');
   return false;
 }
@@ -94,7 +97,7 @@ async function takeDisplay(dock: Dock): Promise<boolean> {
   return false;
 }
 
-/** The bar's Capture button. */
+/** Handles the "Capture" button of the bar. */
 export async function takeScreenshot(dock: Dock): Promise<void> {
   if (!hasPageBridge()) return;
   const { captureMode } = dock.state;

@@ -142,7 +142,7 @@ test('Escape is taken from other applications only while the dock has a use for 
   expect(await isWatched()).toBe(false);
   dock.update({ areaCaptureShortcutPending: true });
   expect(await isWatched()).toBe(true);
-  // An editor has closed the overlay, so the key comes to the dock.
+  // Simulates Escape after an editor has closed the overlay, which would otherwise handle the key.
   main.push('dock:esc-fired');
   expect(await isWatched()).toBe(false);
 });

@@ -19,7 +19,7 @@ function handleAreaSelected(dock: Dock, area: DisplayArea): void {
   if (dock.state.areaCaptureShortcutPending && !dock.fields.areaCaptureInFlight) void captureShortcutArea(dock, area);
 }
 
-/** Enter in the area's overlay does what the bar's blue button does. */
+/** Handles Enter in the area overlay like a click on the bar's main button. */
 function handleAreaConfirmed(dock: Dock): void {
   const { captureMode, dockState, intent } = dock.state;
   if (captureMode !== 'area' || dockState !== 'idle') return;
@@ -94,7 +94,10 @@ function handlePickerCancelled(dock: Dock): void {
   }
 }
 
-/** Does what the person wants with the area, window or display that they select. Gives the functions that stop it. */
+/**
+ * Starts a recording or screenshot when the user has selected an area, window or display. Returns functions that stop
+ * listening.
+ */
 export function followSelections(dock: Dock): (() => void)[] {
   if (!hasPageBridge()) return [];
   const bridge = getPageBridge();

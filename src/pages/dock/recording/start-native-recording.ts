@@ -39,7 +39,7 @@ async function describeRecording(
   };
 }
 
-/** Records with the system's own recorder, which the main process runs. */
+/** Starts the system's recorder, which runs in the main process. */
 export function startNativeRecording(
   dock: Dock,
   request: RecordingStartRequest,
@@ -58,7 +58,7 @@ export function startNativeRecording(
       fields.isNativeRecording = true;
       fields.hasMicAudio = micId !== null;
       const startedAtEpochMs = Date.now();
-      // The event of the first frame may have arrived before this reply.
+      // The event for the first frame may have arrived before this reply, and is more precise.
       if (!fields.hasFirstSample) fields.screenStartedAtEpochMs = startedAtEpochMs;
       onStarted(startedAtEpochMs);
       await startCompanions(request);

@@ -43,13 +43,13 @@ async function openStream({ state, fields }: Dock, request: RecordingStartReques
   return stream;
 }
 
-/** Ends a recording whose recorder has ended by itself. */
+/** Stops the recording if the recorder ends by itself. */
 async function watchScreenRecorder(dock: Dock, recorder: ScreenMediaRecorder): Promise<void> {
   await recorder.ended;
   if (dock.fields.screenRecorder === recorder) await stopRecording(dock, recorder.problem);
 }
 
-/** Records in this page, without sound: for a system that has no recorder, or one that has failed. */
+/** Records in this page, without sound. Used if the system's recorder isn't available or has failed. */
 export function startPageRecording(
   dock: Dock,
   request: RecordingStartRequest,
@@ -63,7 +63,7 @@ export function startPageRecording(
       if (micId !== null) throw new Error('Microphone capture must use native ScreenCaptureKit.');
       fields.captureRect = cursorRect;
       stream = await openStream(dock, request);
-      // From then on, the recorder gets its first picture at once.
+      // Waits for the first frame, so that the recorder receives video from its start.
       await waitForVideoReady(stream);
       const recorder = new ScreenMediaRecorder(stream, { kind: 'screen', frameRate });
       recorder.start();

@@ -12,7 +12,7 @@ import { discardRecorders } from './recording-session';
 import { startNativeRecording } from './start-native-recording';
 import { startPageRecording } from './start-page-recording';
 
-/** The recorder runs: its time counts from here. */
+/** Updates the dock when the recorder is running, and starts its timer. */
 function markRecordingStarted(dock: Dock, startedAtEpochMs: number): void {
   dock.update({ pendingRecordingBar: false, dockState: 'recording' });
   startElapsedTimer(dock, startedAtEpochMs);
@@ -24,7 +24,7 @@ async function startScreenRecorder(
   onStarted: (startedAtEpochMs: number) => void,
   preflight: RecordingPreflight | null,
 ): Promise<RecordingBackend> {
-  // The page can't record sound, so a microphone has the system's recorder tried again even after a failure.
+  // With a microphone, the system's recorder is tried again even after a failure, because the page can't record sound.
   const hasMicrophone = request.micId !== null;
   if (hasMicrophone || dock.state.nativeRecorderEnabled) {
     try {
@@ -42,7 +42,7 @@ async function startScreenRecorder(
   return 'media-recorder';
 }
 
-/** Strokes belong to the picture of a window, so only recordings of one keep them apart from it. */
+/** Starts to save the user's drawings separately. Only done for windows, whose video doesn't include them. */
 async function startAnnotations({ fields }: Dock, windowId: number | undefined): Promise<void> {
   const bridge = getPageBridge();
   fields.isRecordingAnnotations = false;
@@ -58,7 +58,7 @@ async function startAnnotations({ fields }: Dock, windowId: number | undefined):
   }
 }
 
-/** Starts a recording. An error's message is for the person. */
+/** Starts all recorders and resolves with the kind of screen recorder. Rejects with an error message for the user. */
 export async function startScreenRecording(dock: Dock, request: RecordingStartRequest): Promise<RecordingBackend> {
   const { fields } = dock;
   const bridge = getPageBridge();
@@ -66,7 +66,7 @@ export async function startScreenRecording(dock: Dock, request: RecordingStartRe
   fields.cameraArming = cameraId !== null;
   let cameraStream: MediaStream | null = null;
   let hasStarted = false;
-  // The camera's video begins when the screen's does.
+  // Starts the camera's recorder at the same time as the screen's.
   const handleStarted = (startedAtEpochMs: number) => {
     if (hasStarted) return;
     hasStarted = true;
@@ -84,7 +84,7 @@ export async function startScreenRecording(dock: Dock, request: RecordingStartRe
     cameraStream = cameraId === null ? null : await prepareCamera(dock, cameraId);
     const backend = await startScreenRecorder(dock, request, handleStarted, preflight);
     await startAnnotations(dock, windowId);
-    // Not awaited: a stop that comes now has to wait for the start, which shouldn't take longer because of a window.
+    // Not awaited, because a stop waits for the end of this function and shouldn't be delayed by a window.
     void quietly(bridge.prepareDrawOverlay());
     return backend;
   } catch (error) {

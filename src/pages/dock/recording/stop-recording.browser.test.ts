@@ -16,7 +16,7 @@ test('a recording goes from the display to the editor, with its cursor and its p
   expect(main.callsOf('sckStart')).toEqual([[{ type: 'display', displayId: 1, fps: 60, resolution: '1080p' }]]);
 
   main.push('cursor-position-batch', [point(1)]);
-  // A pause at the very start is no mark in the track.
+  // Waits a moment, because a pause at the very start wouldn't be stored.
   await new Promise((resolve) => setTimeout(resolve, 10));
   pauseRecording(dock);
   expect(dock.state.dockState).toBe('recording');
@@ -54,7 +54,7 @@ test('a recording that is stopped in a pause isn’t divided there', async () =>
     [resumeRecording, 'resumed'],
     [pauseRecording, 'paused'],
   ] as const) {
-    // Pauses in the same moment are one.
+    // Waits a moment, because two pauses at the same time would be stored as one.
     await new Promise((resolve) => setTimeout(resolve, 10));
     act(dock);
     main.push('sck:status', { status });
@@ -251,7 +251,7 @@ test('the camera is recorded beside the screen, and the editor hears how they fi
   await handleRecord(dock);
   main.push('sck:status', { status: 'firstSample', firstSampleWallClock: 5000 });
   await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 10_000);
-  // The screen's recorder has paused 300 ms before the dock hears of it, and has gone on 100 ms before.
+  // The screen recorder reports that it paused 300 ms ago, and that it resumed 100 ms ago.
   pauseRecording(dock);
   main.push('sck:status', { status: 'paused', wallClock: Date.now() - 300 });
   resumeRecording(dock);
@@ -277,7 +277,7 @@ test.each([
   await handleRecord(dock);
   for (const { value } of getUserMedia.mock.results) {
     const stream = await value.catch(() => null);
-    // A track that ends by itself tells so.
+    // Simulates an unplugged camera. The browser only emits "ended" if a track ends by itself.
     for (const track of stream?.getTracks() ?? []) {
       track.stop();
       track.dispatchEvent(new Event('ended'));

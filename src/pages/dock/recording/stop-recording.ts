@@ -21,8 +21,8 @@ async function saveCursor(finish: RecordingFinish): Promise<string | null> {
 }
 
 /**
- * A failure loses only the strokes. On a full disk, saving the cursor's track fails as well, and the stop is tried
- * again with both.
+ * Saves the drawings. The recording is kept without them if this fails. On a full disk, saving the cursor data fails as
+ * well, so the user can retry both.
  */
 const saveAnnotations = (finish: RecordingFinish) =>
   finish.saveAnnotations().catch((error) => {
@@ -34,7 +34,8 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
   const { backend } = finish;
   const { hasMicAudio, ...facts } = finish.facts;
   const cursorSaved = saveCursor(finish);
-  // Awaited below. If saving the video fails first, that is the error to report.
+  // Prevents an unhandled rejection, because the promise is awaited later. If saving the video fails first, its error
+  // is reported.
   cursorSaved.catch(() => {});
   const screen = await finish.saveScreen();
   const { videoPath, videoPaths } = screen;
@@ -70,7 +71,7 @@ function trackRecording({ state, fields }: Dock, { hasMicAudio, cameraPath }: Re
   });
 }
 
-/** Shows the idle controls, ready for the next recording. */
+/** Returns to the controls, ready for the next recording. */
 export function leaveRecording(dock: Dock): void {
   dock.fields.isNativeRecording = false;
   releaseRecorders(dock);
@@ -82,8 +83,8 @@ export function leaveRecording(dock: Dock): void {
 }
 
 /**
- * Describes how a stop has turned out. If the recording has ended by itself, the notice begins with that and the reason,
- * because the person may still be talking, and goes on with `rest`.
+ * Returns the notice about the end of a recording. If the recording has ended by itself, the notice starts with this
+ * fact and the reason, since the user may still be talking, and continues with `rest`.
  */
 const describeEnd = ({ endedBecause }: RecordingFinish, notice: RecordingNotice, rest: string): RecordingNotice =>
   endedBecause === null ? notice : { ...notice, title: 'The recording has ended', message: `${endedBecause} ${rest}` };
@@ -95,7 +96,7 @@ function describeOpened(finish: RecordingFinish, isCameraLost: boolean): Recordi
   return describeEnd(finish, notice, `What was recorded until then is open in the editor${exception}.`);
 }
 
-/** Offers what can be done about a stop that has failed. The recording is kept, whatever the person does. */
+/** Returns a notice with the possible actions after a failed stop. The recording is kept in any case. */
 function describeStopFailure(dock: Dock, finish: RecordingFinish, error: unknown): RecordingNotice {
   const message = describeFailure(error);
   const cause = message === finish.endedBecause ? '' : ` ${message}`;
@@ -116,7 +117,7 @@ function describeStopFailure(dock: Dock, finish: RecordingFinish, error: unknown
   return describeEnd(finish, notice, `What was recorded until then is saved, but not the mouse cursor.${cause}`);
 }
 
-/** Returns what the person should know of the end, if anything. */
+/** Saves the recording and opens it in the editor. Returns a notice for the user, or null. */
 async function finishRecording(dock: Dock, reason: string | null): Promise<RecordingNotice | null> {
   const { fields } = dock;
   const startMs = performance.now();
@@ -142,8 +143,8 @@ async function finishRecording(dock: Dock, reason: string | null): Promise<Recor
 }
 
 /**
- * Ends the recording and opens it in the editor. When that fails, everything that is already done is kept and the next
- * stop goes on from there. `reason` says why a recording has ended by itself.
+ * Stops the recording and opens it in the editor. If this fails, the next call continues at the failed step. `reason`
+ * explains why a recording has ended by itself.
  */
 export async function stopRecording(dock: Dock, reason: string | null = null): Promise<void> {
   if (dock.state.stopping || !isRecording(dock)) return;

@@ -1,7 +1,7 @@
 import type { DockState } from '../dock-state';
 import { createDock } from '../dock-store';
 
-/** A dock in the given state, without a page. */
+/** Creates a dock with the given state, without a page. */
 export function createTestDock(state: Partial<DockState> = {}) {
   const dock = createDock();
   dock.update(state);

@@ -6,7 +6,7 @@ import { followRecording } from '../recording/follow-recording';
 
 const nothing = () => {};
 
-/** A main process with one display and a recorder, on which everything works. */
+/** Answers of a main process with one display and a working recorder. */
 const workingAnswers = (): BridgeAnswers => ({
   getDisplays: () => [
     { id: 1, x: 0, y: 0, width: 1600, height: 1000, scaleFactor: 1, internal: true, primary: true, label: 'Display 1' },
@@ -67,7 +67,7 @@ const workingAnswers = (): BridgeAnswers => ({
   hideCameraPreview: nothing,
 });
 
-/** A dock at the controls of recordings, which start at once, and the main process behind it. */
+/** Creates a dock with the recording controls and no countdown, and a fake main process. */
 export function openRecordingDock(state: Partial<DockState> = {}, answers: BridgeAnswers = {}) {
   const main = installFakePageBridge({ ...workingAnswers(), ...answers });
   const dock = createDock();
@@ -79,12 +79,12 @@ export function openRecordingDock(state: Partial<DockState> = {}, answers: Bridg
     vi.restoreAllMocks();
     vi.useRealTimers();
   });
-  /** What the editor was given, parsed. */
+  /** Returns the data that was passed to editors. */
   const openedRecordings = () => main.callsOf('openEditorWindow').map(([json]) => JSON.parse(json));
   return { dock, main, openedRecordings };
 }
 
-/** A camera or screen whose pictures change all the time. */
+/** Creates a video stream whose content changes all the time, as a fake camera or screen. */
 export function openTestStream(): MediaStream {
   const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 180 });
   const context = canvas.getContext('2d')!;
@@ -96,7 +96,7 @@ export function openTestStream(): MediaStream {
   return canvas.captureStream(30);
 }
 
-/** Gives every page that asks for a camera or a screen a stream of its own. */
+/** Fakes `getUserMedia`, which then returns a new stream for each call. */
 export function provideStreams(open: () => MediaStream | Promise<MediaStream> = openTestStream) {
   return vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async () => open());
 }

@@ -6,12 +6,12 @@ import { ScreenMediaRecorder } from './screen-media-recorder';
 
 const CAMERA_FRAME_RATE = 30;
 
-/** A recording is worth more than its camera, so it goes on, and the person hears of it while there is time to act. */
+/** Informs the user that the recording continues without the camera. */
 function tellOfLostCamera(dock: Dock, message: string): void {
   dock.update({ recordingNotice: { title: 'Recording without the camera', message } });
 }
 
-/** Opens the camera that a recording wants. Gives null if it can't. */
+/** Opens the camera for a recording. Returns null if this fails. */
 export async function prepareCamera(dock: Dock, cameraId: string): Promise<MediaStream | null> {
   try {
     const stream = await warmCamera(dock, cameraId);
@@ -27,14 +27,14 @@ export async function prepareCamera(dock: Dock, cameraId: string): Promise<Media
   return null;
 }
 
-/** Tells of a camera that ends before its recording: it was unplugged, or its video can't be written. */
+/** Informs the user if the camera stops before the recording, because it was unplugged or its video can't be saved. */
 async function watchCameraRecorder(dock: Dock, recorder: ScreenMediaRecorder): Promise<void> {
   await recorder.ended;
   if (dock.fields.cameraRecorder !== recorder || dock.state.stopping) return;
   tellOfLostCamera(dock, `${recorder.problem} What the camera has recorded until now is kept.`);
 }
 
-/** Starts to record the camera. Without a picture from it the recording goes on alone. */
+/** Starts to record the camera. If it delivers no video, the recording continues without it. */
 export function armCameraRecorder(dock: Dock, stream: MediaStream): void {
   const { fields } = dock;
   const startMs = performance.now();

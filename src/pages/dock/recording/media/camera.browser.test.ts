@@ -3,7 +3,7 @@ import type { DockState } from '../../dock-state';
 import { openRecordingDock, openTestStream, provideStreams } from '../../testing/open-recording-dock';
 import { selectCamera, warmCameraForPicker, warmSelectedCamera } from './camera';
 
-/** The cameras that were opened, in order. */
+/** Fakes the cameras, and returns functions that list the opened ones. */
 function provideCameras() {
   const streams: MediaStream[] = [];
   const getUserMedia = provideStreams(() => {

@@ -10,16 +10,16 @@ import { HiddenVideo } from './hidden-video';
 import { probeCameraSettle, waitForVideoReady } from './video-frames';
 
 const CAMERA_FRAME_RATE = 30;
-/** A camera has found its rhythm by then. */
+/** Time in milliseconds after which a camera's frame rate is stable. */
 const SETTLED_AFTER_MS = 2500;
-/** How long the camera stays open for somebody who does nothing. */
+/** Time in milliseconds after which an unused camera is closed. */
 const IDLE_RELEASE_MS = 180_000;
 const PICKER_RELEASE_MS = 15_000;
 
 export const hasLiveVideo = (stream: MediaStream): boolean =>
   stream.getVideoTracks().some(({ readyState }) => readyState === 'live');
 
-/** Opens the camera for as long as it is the dock's warm one. Gives null when it no longer is. */
+/** Opens a camera and stores its stream. Returns null if another camera, or none, is needed by then. */
 async function openCamera(dock: Dock, camera: WarmCamera): Promise<MediaStream | null> {
   const startMs = performance.now();
   let success = false;
@@ -49,7 +49,7 @@ async function openCamera(dock: Dock, camera: WarmCamera): Promise<MediaStream |
   }
 }
 
-/** Leaves the open camera to whoever has its stream. */
+/** Drops the reference to the warm camera without closing it, because a recorder now uses its stream. */
 export function forgetWarmCamera({ fields }: Dock): void {
   fields.warmCamera?.viewer?.end();
   fields.warmCamera = null;
@@ -61,8 +61,8 @@ function closeWarmCamera(dock: Dock): void {
 }
 
 /**
- * A camera takes long to open and its first pictures are poor, so it is opened before a recording needs it. Gives null
- * when another camera was wanted, or none, before it was open.
+ * Opens a camera before a recording needs it, because this takes time and the first frames are poor. Returns null if
+ * another camera, or none, is needed before it is open.
  */
 export async function warmCamera(dock: Dock, deviceId: string): Promise<MediaStream | null> {
   const { warmCamera: warm } = dock.fields;
@@ -74,28 +74,28 @@ export async function warmCamera(dock: Dock, deviceId: string): Promise<MediaStr
   return camera.opened;
 }
 
-/** Lets go of the open camera. A start that is taking it over keeps it. */
+/** Closes the warm camera, unless a recording is about to use it. */
 export function releaseWarmCamera(dock: Dock): void {
   if (!dock.fields.cameraArming) closeWarmCamera(dock);
 }
 
-/** Opens the camera for a recording that may come, and closes it after a while in which none does. */
+/** Opens a camera ahead of a possible recording, and closes it after the given delay. */
 function warmCameraFor(dock: Dock, deviceId: string, delayMs: number): void {
   warmCamera(dock, deviceId).catch((error) => console.warn('[camera] It could not be opened ahead of time:', error));
   clearTimeout(dock.fields.warmCameraTimer);
-  // A countdown takes the camera over, or lets go of it at its end.
+  // During a countdown, the camera stays open until the recording starts or the countdown is cancelled.
   if (dock.state.countdownActive) return;
   dock.fields.warmCameraTimer = setTimeout(() => releaseWarmCamera(dock), delayMs);
 }
 
-/** The dock is hidden, too, while the person picks what to record. */
+/** Whether a recording may start soon. Includes the time in which a picker replaces the dock. */
 function isNearRecording(state: Readonly<DockState>): boolean {
   const { view, intent, dockOnScreen, sourcePickerOpen, countdownActive, dockState } = state;
   if (view !== 'controls' || intent !== 'record') return false;
   return countdownActive || (dockState === 'idle' && (dockOnScreen || sourcePickerOpen));
 }
 
-/** Keeps the chosen camera open while a recording may be near. Gives the function that ends this. */
+/** Keeps the selected camera open while a recording may start soon. Returns a function that stops this. */
 export function keepCameraWarm(dock: Dock): () => void {
   const stopWatching = dock.watch(
     (state) => [state.selectedCameraId, isNearRecording(state), state.countdownActive],
@@ -111,14 +111,14 @@ export function keepCameraWarm(dock: Dock): () => void {
   };
 }
 
-/** Somebody comes to the bar. */
+/** Opens the selected camera when the pointer moves over the dock. */
 export function warmSelectedCamera(dock: Dock): void {
   const { selectedCameraId, dockOnScreen } = dock.state;
   if (selectedCameraId === null || !dockOnScreen || !isNearRecording(dock.state) || dock.fields.cameraArming) return;
   warmCameraFor(dock, selectedCameraId, IDLE_RELEASE_MS);
 }
 
-/** Opens the camera that is the likeliest choice in the menu that has just opened. */
+/** Opens the most likely camera when the user opens the camera menu. */
 export function warmCameraForPicker(dock: Dock): void {
   const { selectedCameraId, prefetchedCameraDevices, appPreferences } = dock.state;
   if (selectedCameraId !== null) return;
@@ -127,7 +127,7 @@ export function warmCameraForPicker(dock: Dock): void {
   if (likeliest) warmCameraFor(dock, likeliest.id, PICKER_RELEASE_MS);
 }
 
-/** Waits until the camera delivers its pictures in a steady rhythm. */
+/** Waits until the camera has a stable frame rate. */
 export async function settleCamera(dock: Dock, stream: MediaStream): Promise<void> {
   const startMs = performance.now();
   const { warmCamera: warm } = dock.fields;
@@ -142,7 +142,7 @@ export async function settleCamera(dock: Dock, stream: MediaStream): Promise<voi
   record({ skipped: false, ...result, medianIntervalMs: medianIntervalMs && Math.round(medianIntervalMs) });
 }
 
-/** The person's own choice. Whoever turns the camera off gets the same one again. */
+/** Selects a camera, or none with null. The last camera is remembered for the next time one is needed. */
 export function selectCamera(dock: Dock, cameraId: string | null): void {
   dock.update({ selectedCameraId: cameraId });
   if (cameraId !== null) void quietly(updateAppPreferences({ lastCameraDeviceId: cameraId }));
@@ -151,8 +151,8 @@ export function selectCamera(dock: Dock, cameraId: string | null): void {
 const isNearOrInRecording = (state: Readonly<DockState>) => isNearRecording(state) || showsRecording(state);
 
 /**
- * Shows the chosen camera in its bubble for a person who wants that. It goes with the controls for recordings: nothing
- * else could turn the camera off. Gives the function that ends this.
+ * Shows the preview of the selected camera, if the user has enabled it. Hidden together with the recording controls,
+ * since the camera can't be turned off without them. Returns a function that stops this.
  */
 export function followCameraBubble(dock: Dock): () => void {
   if (!hasPageBridge()) return () => {};

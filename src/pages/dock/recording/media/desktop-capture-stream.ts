@@ -10,7 +10,9 @@ interface DesktopCaptureOptions {
   maxHeight?: number;
 }
 
-/** The pictures of a capture source. They show the mouse cursor, which no constraint takes out of them. */
+/**
+ * Opens the video stream of a screen or window. It always includes the mouse cursor, which no constraint can remove.
+ */
 export async function openDesktopCaptureStream(
   sourceId: string,
   { frameRate = DEFAULT_FRAME_RATE, maxWidth, maxHeight }: DesktopCaptureOptions = {},
@@ -22,18 +24,18 @@ export async function openDesktopCaptureStream(
     ...(maxWidth !== undefined && { maxWidth }),
     ...(maxHeight !== undefined && { maxHeight }),
   };
-  // Chromium's own form, which the usual types lack.
+  // Chromium's own constraints, which TypeScript's types don't include.
   const video = { mandatory } as MediaTrackConstraints;
   return navigator.mediaDevices.getUserMedia({ audio: false, video });
 }
 
 interface CroppedStream {
   stream: MediaStream;
-  /** Ends the source, too. */
+  /** Stops cropping, and the source stream with it. */
   cleanUp: () => void;
 }
 
-/** Cuts an area out of the stream of its display, whose size is given in points. */
+/** Crops a display's stream to an area. `display` is the size in points, to which the area refers. */
 export function cropDisplayStream(
   source: MediaStream,
   area: DisplayRectangle,

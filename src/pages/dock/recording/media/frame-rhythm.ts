@@ -1,6 +1,6 @@
-/** This many intervals between pictures must be alike. */
+/** Number of intervals between frames that must be similar. */
 const STEADY_INTERVALS = 8;
-/** As a part of their median. */
+/** Maximum deviation of an interval, as a fraction of the median. */
 const LARGEST_DEVIATION = 0.3;
 
 export function medianOf(values: readonly number[]): number | null {
@@ -10,7 +10,7 @@ export function medianOf(values: readonly number[]): number | null {
   return sorted.length % 2 === 1 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2;
 }
 
-/** The last intervals between pictures are alike. */
+/** Whether the last intervals between frames are similar. */
 export function isSteady(intervals: readonly number[]): boolean {
   const last = intervals.slice(-STEADY_INTERVALS);
   const median = medianOf(last) ?? 0;

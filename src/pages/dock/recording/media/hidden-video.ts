@@ -1,10 +1,10 @@
-/** Plays a stream where nobody sees it. */
+/** Plays a stream in a video element that isn't part of the page. */
 export class HiddenVideo {
   readonly element = document.createElement('video');
   private nextFrame = 0;
   private hasBegun = false;
 
-  /** Calls back at each picture, with its time, until the video is ended. */
+  /** `onFrame` is called for each frame with its time, until `end` is called. */
   constructor(stream: MediaStream, onFrame?: VideoFrameRequestCallback) {
     const { element } = this;
     Object.assign(element, { muted: true, playsInline: true, autoplay: true, srcObject: stream });

@@ -44,12 +44,12 @@ test('a video is on disk but for its last moments, and is as long as it was reco
   await sleep(500);
   await recorder.stop();
   const recordedMs = performance.now() - startedAt - recorder.pausedMs;
-  // A busy machine may take its time for each call.
+  // Compares with a range, since each call may take long on a busy machine.
   expect(recorder.pausedMs).toBeGreaterThanOrEqual(beforeResume - afterPause);
   expect(recorder.pausedMs).toBeLessThanOrEqual(afterResume - beforePause);
   expect(await recorder.file!.finish()).toMatchObject({ filePath: '/tmp/video' });
   const seconds = await lengthOf(new Blob(chunks, { type: recorder.mimeType }));
-  // A busy machine may miss the first and the last pictures.
+  // On a busy machine, frames at the beginning and the end may be missing.
   expect(Math.abs(seconds * 1000 - recordedMs)).toBeLessThan(PAUSE_MS / 2);
 });
 
@@ -63,7 +63,7 @@ test('pictures have the time of the wall clock, though the machine has slept', a
   const { startedAtEpochMs, takenAtEpochMs } = recorder.pictureTimes;
   await vi.waitFor(() => expect(takenAtEpochMs.length).toBeGreaterThan(3), 10_000);
   expect(startedAtEpochMs).toBeGreaterThanOrEqual(before);
-  // The first picture may have been on its way when the recorder started.
+  // The first frame may have been captured shortly before the recorder started.
   const times = [before - MOST_DELIVERY_MS, ...takenAtEpochMs, Date.now()];
   expect(times).toEqual(times.toSorted((one, other) => one - other));
   await recorder.stop();

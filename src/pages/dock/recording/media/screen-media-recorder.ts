@@ -5,7 +5,7 @@ import { hasPageBridge } from '#page-services/page-bridge';
 import { describeFailure } from '../describe-failure';
 import { HiddenVideo } from './hidden-video';
 
-/** In order of preference. */
+/** Video formats in order of preference. */
 const RECORDER_MIME_CANDIDATES = [
   'video/mp4;codecs=h264,aac',
   'video/mp4',
@@ -15,16 +15,16 @@ const RECORDER_MIME_CANDIDATES = [
   'video/webm',
 ];
 /**
- * How often the recording is written to disk. The browser writes whole groups of pictures, each with the slice after its
- * end, so about twice as much is lost when the page dies.
+ * Interval in milliseconds at which the recording is written to disk. The browser only writes a group of frames after
+ * its end, so a crash loses about twice as much.
  */
 const SLICE_MS = 500;
 
-/** So many pictures tell when the video began, whichever of them are in it. */
+/** Number of frames whose time is stored, which is enough to find out when the video starts. */
 const TIMED_PICTURES = 200;
 
 const LEAST_BITS_PER_SECOND = 12_000_000;
-/** For 1920 × 1080 pixels at 30 pictures a second. */
+/** Bit rate for 1920 × 1080 pixels at 30 frames per second. */
 const USUAL_BITS_PER_SECOND = 18_000_000;
 
 function chooseBitsPerSecond(stream: MediaStream, frameRate: number): number {
@@ -39,19 +39,19 @@ interface RecorderOptions {
   videoBitsPerSecond?: number;
 }
 
-/** Records a stream with the browser's own recorder, to a file if the page is in the application. */
+/** Records a stream with the browser's `MediaRecorder`. In the application, the video is written to a file. */
 export class ScreenMediaRecorder {
   readonly mimeType: string;
-  /** Settles when nothing more comes: after a stop, or when the stream has ended or the recorder has failed. */
+  /** Resolves when the recorder has stopped, on request, at the end of the stream or after an error. */
   readonly ended: Promise<void>;
-  /** Present once it has started. */
+  /** The file that is being written, or null before the start and outside the application. */
   file: RecordingFile | null = null;
   readonly pictureTimes: PictureTimes = { startedAtEpochMs: 0, takenAtEpochMs: [] };
-  /** The length of all pauses that are over. */
+  /** Total length of all completed pauses in milliseconds. */
   pausedMs = 0;
 
   private readonly recorder: MediaRecorder;
-  /** In wall-clock time, also after it has gone on. */
+  /** Start of the last pause, in epoch milliseconds. */
   private pausedAtEpochMs = 0;
   private probe: HiddenVideo | null = null;
 
@@ -88,7 +88,7 @@ export class ScreenMediaRecorder {
     this.probe = null;
   }
 
-  /** Why it has ended though nobody has stopped it, for the person. */
+  /** Explains to the user why the recorder has stopped by itself. */
   get problem(): string {
     const { failure } = this.file ?? {};
     if (failure) return describeFailure(failure);
@@ -104,7 +104,8 @@ export class ScreenMediaRecorder {
     }
     const { takenAtEpochMs } = this.pictureTimes;
     this.probe = new HiddenVideo(this.stream, (time, { captureTime = time }) => {
-      // Not from the page's time origin: its clock stands still while the machine sleeps, and the dock lives for days.
+      // `performance.timeOrigin` can't be used for the conversion. The page's clock stops while the machine sleeps, and
+      // the dock runs for days.
       takenAtEpochMs.push(Date.now() - (performance.now() - captureTime));
       if (takenAtEpochMs.length === TIMED_PICTURES) this.endProbe();
     });
@@ -123,13 +124,13 @@ export class ScreenMediaRecorder {
     this.pausedMs += Date.now() - this.pausedAtEpochMs;
   }
 
-  /** Settles when everything recorded has been handed to the file. */
+  /** Stops the recorder. Resolves when all data has been passed to the file. */
   async stop(): Promise<void> {
     if (this.state !== 'inactive') this.recorder.stop();
     await this.ended;
   }
 
-  /** Leaves no file. */
+  /** Stops the recorder and deletes its file. */
   async discard(): Promise<void> {
     await this.stop();
     await this.file?.discard();
