@@ -31,7 +31,10 @@ interface RecordingEditorProps {
   startupPreset: StartupPreset;
 }
 
-/** The page's root. It starts the parts and gives each its place; each of them follows the state that it needs. */
+/**
+ * Root component of the page. Creates the parts of the editor and lays them out. Each part subscribes to the state that
+ * it needs.
+ */
 export function RecordingEditor({ editor, session, startupPreset }: RecordingEditorProps) {
   const { transport } = getActions(editor);
   useSystemState(editor);

@@ -16,7 +16,7 @@ export interface EditorState {
 
 export const isVoiceoverRecording = ({ view }: EditorState): boolean => view.voiceover.phase === 'recording';
 
-/** What the audio row shows: voiceover clips as soon as there is one, else the video's own sound. */
+/** Returns what the audio row shows: voiceovers if there are any, otherwise the video's own sound. */
 export const getAudioTrackMode = ({ document, view }: EditorState): 'video' | 'voiceover' =>
   view.voiceover.phase !== 'idle' || document.voiceoverSegments.length > 0 ? 'voiceover' : 'video';
 
@@ -27,7 +27,9 @@ export const hasAudioTrack = (state: EditorState): boolean =>
     (getAudioTrackMode(state) === 'voiceover' ||
       (state.document.hasRecordedAudio && segmentsKeepAudio(state.document))));
 
-/** A voiceover that begins here ends at the next clip at the latest, or with the timeline. */
+/**
+ * Returns the latest possible end of a voiceover with the given start: the next voiceover or the end of the timeline.
+ */
 export const getVoiceoverEndLimit = (document: RecordingProjectState, startTime: OutputTime): OutputTime =>
   Math.min(
     getTimeMaps(document).effectiveDuration,
@@ -59,7 +61,7 @@ function reconcileSelection(state: EditorState): EditorSelectionState {
   });
 }
 
-/** Deselects what is gone, and closes what was open for it. */
+/** Deselects deleted items, and closes the settings and the pending trim that belonged to them. */
 export function reconcile(state: EditorState): EditorState {
   const { view } = state;
   const selection = reconcileSelection(state);

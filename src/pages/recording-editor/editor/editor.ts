@@ -18,8 +18,8 @@ import {
 import { type EditorViewState, INITIAL_VIEW_STATE } from './view-state';
 
 /**
- * When an edit becomes an undo step: once the edits have stopped for a moment, at the end of the command that makes it,
- * before that command's next edit, or not by itself.
+ * When an edit becomes an undo step: "debounced" after a short pause, "immediate" at the end of the current command,
+ * "separate" before that command's next edit, "none" never by itself.
  */
 export type HistoryMode = 'debounced' | 'immediate' | 'separate' | 'none';
 
@@ -31,48 +31,54 @@ interface EditEvent {
   history: HistoryMode;
 }
 
-/** The one handle on the editor's state. It and its functions stay the same for as long as the page lives. */
+/** Access to the editor's state. The object and its functions stay the same for as long as the page exists. */
 export interface Editor {
   getState(): EditorState;
   getDocument(): RecordingProjectState;
   getSelection(): EditorSelectionState;
   getView(): EditorViewState;
   getTimeMaps(): TimeMaps;
-  /** Hears every change of the document, the selection or the view. Gives the function that ends this. */
+  /** Adds a listener for changes of the document, the selection or the view. Returns a function that removes it. */
   subscribe(listener: () => void): () => void;
   /**
-   * Applies an edit and the consistency step at once. Tells whether the document changed. With `isFromDragStart`, the edit
-   * replaces all that the drag under way has done so far.
+   * Applies an edit, then makes the document consistent. Returns whether the document changed. With `isFromDragStart`,
+   * the edit replaces all earlier edits of the current drag.
    */
   edit(change: Edit, options?: { history?: HistoryMode; isFromDragStart?: boolean }): boolean;
   /**
-   * Begins a drag, which may edit as it moves. The function that this gives ends it: what it has changed becomes one undo
-   * step, or is taken back and leaves none.
+   * Starts a drag, which may edit the document while it moves. The returned function ends the drag: all its changes
+   * become one undo step, or are reverted.
    */
   beginDrag(): EndDrag;
-  /** Keeps what the drag under way has done so far. Its own end then does nothing. */
+  /** Ends the current drag and keeps its changes. The function that `beginDrag` has returned then does nothing. */
   finishDrag(): void;
-  /** What the drag under way would put back; null without one. A save changes it in place, like the undo steps. */
+  /**
+   * Returns the state that cancelling the current drag would restore, or null. A save updates that state in place, like
+   * the undo steps.
+   */
   getDragStart(): EditorHistorySnapshot | null;
-  /** Hears each drag before it begins. */
+  /** Adds a listener that is called before each drag starts. */
   onDrag(listener: () => void): () => void;
   /**
-   * Brings into the document what the user has done but the document lacks: text in a field that is not left yet, words
-   * that still dissolve, and the trim that waits in the inspector. Needed before whatever reads the document for good, and
-   * before commands that move or replace clips. Selecting something else applies a trim by itself.
+   * Adds to the document what it still lacks: text in a focused field, an animated transcript cut, and the pending trim
+   * of the inspector. Must be called before saves and exports, and before commands that move or replace clips.
+   * Selecting something else applies a trim by itself.
    */
   finishPendingWork(): void;
-  /** Registers a function that `finishPendingWork` also calls. The transcript's one applies a cut that is still animated. */
+  /**
+   * Registers a function that `finishPendingWork` also calls. The transcript registers one that applies an animated
+   * cut.
+   */
   registerPendingWork(finish: () => void): void;
-  /** What a document becomes with that trim, which goes on waiting. */
+  /** Returns the document with the pending trim applied. The trim itself stays pending. */
   addPendingTrim(document: RecordingProjectState): RecordingProjectState;
-  /** Puts back a document that the editor has held before, exactly as it was. Makes no undo step. */
+  /** Restores an earlier document exactly as it was. Adds no undo step. */
   restoreDocument(document: RecordingProjectState): void;
-  /** Hears every change of the document, before the subscribers do. */
+  /** Adds a listener for document changes, which is called before the listeners of `subscribe`. */
   onEdit(listener: (event: EditEvent) => void): () => void;
   setView(patch: Partial<EditorViewState>): void;
   selection: SelectionActions;
-  /** The playhead. It changes 30 times a second, so it has its own subscribers. */
+  /** Playback state. The playhead moves 30 times a second, so the store has subscribers of its own. */
   store: MainEditorPlaybackController;
 }
 
@@ -104,11 +110,11 @@ export function createEditor(document = createRecordingProject()): Editor {
   }
 
   const edit: Editor['edit'] = (change, { history = 'debounced', isFromDragStart = false } = {}) => {
-    // The consistency step compares with the document that the edit was made from.
+    // Document that the edit is applied to. The consistency step must compare the result with the same document.
     const previous = isFromDragStart && drag ? merge(state.document, drag.start) : state.document;
     const next = change(previous);
     if (next === state.document) return false;
-    // A command that comes in the middle of a drag, such as an import that ends, is no part of it.
+    // A command with an undo step of its own, such as an import that finishes during a drag, isn't part of the drag.
     if (history === 'immediate' || history === 'separate') drag?.end(true);
     commit({ document: keepConsistent(previous, next) }, drag ? 'none' : history);
     return true;
@@ -151,7 +157,8 @@ export function createEditor(document = createRecordingProject()): Editor {
       drag?.end(true);
       for (const listener of dragListeners) listener();
       const before = state.document;
-      // Only the pieces of the history are put back. What was measured meanwhile, such as the size of a video, stays.
+      // Cancelling restores only what undo steps contain. Values measured during the drag, such as a video's size, are
+      // kept.
       const start = pickPieces(before, HISTORY_PIECES);
       const end: EndDrag = (isKept) => {
         if (drag?.end !== end) return;

@@ -1,6 +1,6 @@
 import { OVERLAY_KINDS, type OverlayKind } from '../document/overlay-edits';
 
-/** What is selected. It is no part of the project: never saved, never undone. */
+/** The selected items. The selection isn't part of the project, so it is neither saved nor undone. */
 export interface EditorSelectionState {
   readonly selectedZoomId: string | null;
   readonly selectedSegmentId: string | null;
@@ -8,9 +8,9 @@ export interface EditorSelectionState {
   readonly selectedBlurOverlayId: string | null;
   readonly selectedImageOverlayId: string | null;
   readonly selectedTextOverlayId: string | null;
-  /** "block" for the title card as a whole, else the id of one of its layers. */
+  /** "block" for the whole title card, otherwise the id of one of its layers. */
   readonly selectedFillerLayer: string;
-  /** A voiceover clip, or a video segment while the audio row shows the video's own sound. */
+  /** Id of a voiceover, or of a video segment while the audio row shows the video's own sound. */
   readonly selectedAudioSegmentId: string | null;
   readonly selectedCameraSegmentId: string | null;
 }
@@ -32,7 +32,7 @@ export const INITIAL_EDITOR_SELECTION: EditorSelectionState = {
 type SelectedIdField = Exclude<keyof EditorSelectionState, 'selectedFillerLayer'>;
 
 type EditorSelectionAction =
-  /** Changes these fields alone, as when a selection follows an item that was replaced. */
+  /** Changes only the given fields, for example when the selection follows an item that was replaced. */
   | { type: 'set_fields'; fields: Partial<EditorSelectionState> }
   | { type: 'reset_all' }
   | { type: 'select'; field: SelectedIdField; id: string | null }
@@ -55,7 +55,7 @@ export function editorSelectionReducer(
       };
     case 'select': {
       if (action.id !== null) return { ...INITIAL_EDITOR_SELECTION, [action.field]: action.id };
-      // Deselecting one kind leaves what is selected on the other tracks.
+      // Deselecting one item keeps the selection on the other tracks.
       const { selectedZoomId, selectedSegmentId, selectedAudioSegmentId, selectedCameraSegmentId } = state;
       const tracks = { selectedZoomId, selectedSegmentId, selectedAudioSegmentId, selectedCameraSegmentId };
       return { ...INITIAL_EDITOR_SELECTION, ...tracks, [action.field]: null };
@@ -69,7 +69,7 @@ export const SELECTED_OVERLAY_FIELDS = {
   text: 'selectedTextOverlayId',
 } as const satisfies Record<OverlayKind, SelectedIdField>;
 
-/** No two are selected at a time. */
+/** Returns the selected overlay. There is at most one. */
 export function getSelectedOverlay(selection: EditorSelectionState): { kind: OverlayKind; id: string } | null {
   for (const kind of OVERLAY_KINDS) {
     const id = selection[SELECTED_OVERLAY_FIELDS[kind]];

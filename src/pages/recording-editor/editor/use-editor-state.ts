@@ -1,6 +1,6 @@
 /*
- * A component renders again only when the value that it selected is another one. A selector must therefore give a piece
- * of the state, a primitive or a remembered value, never an object that it has just built.
+ * A component renders again only when its selected value changes. A selector must therefore return a part of the state,
+ * a primitive or a cached value, but never a new object.
  */
 import { useRef, useSyncExternalStore } from 'react';
 import { merge } from '../document/pieces';
@@ -14,7 +14,10 @@ import type { EditorViewState } from './view-state';
 export const useEditorState = <Value>(editor: Editor, select: (state: EditorState) => Value): Value =>
   useSyncExternalStore(editor.subscribe, () => select(editor.getState()));
 
-/** For a selector that builds a record with fixed keys: it stays the same object for as long as its fields do. */
+/**
+ * Like `useEditorState`, for selectors that build an object with fixed keys. Returns the same object until a field
+ * changes.
+ */
 export function useShallowEditorState<Value extends object>(
   editor: Editor,
   select: (state: EditorState) => Value,
@@ -33,7 +36,7 @@ export const useDocument = <Value>(editor: Editor, select: (document: RecordingP
 export const useView = <Value>(editor: Editor, select: (view: EditorViewState) => Value): Value =>
   useEditorState(editor, ({ view }) => select(view));
 
-/** Of the playhead, which changes 30 times a second while it plays. */
+/** Returns a value of the playback state, which changes 30 times a second during playback. */
 export const usePlayback = <Value>({ store }: Editor, select: (snapshot: PlaybackSnapshot) => Value): Value =>
   useSyncExternalStore(store.subscribe, () => select(store.getSnapshot()));
 

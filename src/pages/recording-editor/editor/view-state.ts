@@ -18,10 +18,10 @@ import { INITIAL_SESSION_VIEW_STATE, type SessionViewState } from '../session/se
 import type { Side, TrackType } from '../timeline/timeline-parts';
 import type { VideoRange } from '../transcript/text/source-to-timeline';
 
-/** A trim that the inspector shows and that is not yet applied. */
+/** A trim that the inspector shows, but that isn't applied to the document yet. */
 export interface PendingSegmentTrim {
   segmentId: string;
-  /** The edge that was dragged. */
+  /** Edge of the segment that was dragged. */
   side: Side;
   baselineStartTime: VideoTime;
   baselineEndTime: VideoTime;
@@ -29,7 +29,7 @@ export interface PendingSegmentTrim {
   draftEndTime: VideoTime;
 }
 
-/** The moment under the pointer on the timeline, which the preview shows without moving the playhead. */
+/** Time under the pointer on the timeline. The preview shows that frame without moving the playhead. */
 export interface HoverPreview {
   previewTime: VideoTime;
   isInFillerPeriod: boolean;
@@ -39,7 +39,7 @@ export interface HoverPreview {
 type VoiceoverActivity =
   | { phase: 'idle' }
   | { phase: 'countdown'; count: number }
-  /** While "saving", the recording has stopped and its clip is not yet in the project. */
+  /** In the phase "saving", the recording has stopped, but its clip isn't in the project yet. */
   | { phase: 'recording' | 'saving'; clip: Span<OutputTime> & { id: string } };
 
 interface SegmentProperties {
@@ -48,7 +48,9 @@ interface SegmentProperties {
   cursorHidden: boolean;
 }
 
-/** What can be pasted. Pictures and recordings in it are kept for that, though the document may no longer have them. */
+/**
+ * Copied items and settings. Their images and recordings are kept in memory, even if the document no longer uses them.
+ */
 export interface Clipboards {
   readonly copiedSegmentProperties: SegmentProperties | null;
   readonly copiedAudioProperties: AudioSettings | null;
@@ -67,49 +69,49 @@ export const EMPTY_CLIPBOARDS: Clipboards = {
   copiedTimelineItem: null,
 };
 
-/** What the editor shows beside the project. None of it is saved or undone. */
+/** State of the editor's user interface. None of it is saved or undone. */
 export interface EditorViewState extends SessionViewState, Clipboards {
   readonly preferences: AppPreferences;
-  /** The one failure that the dialog tells; a new one replaces it. */
+  /** Error that the dialog shows. A new error replaces it. */
   readonly error: AppUiError | null;
   readonly prefersReducedMotion: boolean;
-  /** Grows whenever the settings are replaced from outside their panels, which then start afresh. */
+  /** Incremented when the background settings change from outside their panels, which then reset their own state. */
   readonly backgroundStateRevision: number;
-  /** The background that the open project was saved with; null for a new recording. */
+  /** Background that the open project was saved with, or null for a new recording. */
   readonly savedBackground: BackgroundSettings | null;
 
   readonly isCropMode: boolean;
   readonly cropTarget: CropTarget;
   readonly pendingSegmentTrim: PendingSegmentTrim | null;
-  /** Where the playhead may rest outside every segment while one is being trimmed. */
+  /** Range outside all segments in which the playhead may stay while a segment is being trimmed. */
   readonly allowedTrimRange: Span<VideoTime> | null;
   readonly hoverPreview: HoverPreview | null;
-  /** Where "Add Zoom" would put a zoom, as the timeline last reported. */
+  /** Range where "Add Zoom" would insert a zoom, as reported by the timeline. */
   readonly zoomCandidate: Span<RecordingTime> | null;
-  /** By how much a click on the timeline can miss its aim, as that last reported. */
+  /** Distance in seconds by which a click on the timeline may miss its target, as reported by the timeline. */
   readonly clickReachSeconds: OutputTime;
-  /** The kind of the selected overlay while its settings are open. */
+  /** Kind of the selected overlay while its settings are open, otherwise null. */
   readonly editedOverlayKind: OverlayKind | null;
-  /** A text was just added, and its settings are about to show. */
+  /** True if a text was just added and its settings are about to open. */
   readonly hasNewText: boolean;
 
   readonly voiceover: VoiceoverActivity;
-  /** Why the last voiceover was not recorded. */
+  /** Reason why the last voiceover wasn't recorded, or null. */
   readonly voiceoverNotice: string | null;
   readonly sidebarMode: 'timeline' | 'transcript';
   readonly captionSettingsOpen: boolean;
   readonly layersHoverTimeRange: (OutputRange & { trackType: TrackType }) | null;
-  /** Null exactly while no transcript is being generated. */
+  /** Null if no transcript is being generated. */
   readonly transcriptProgress: TranscriptProgress | null;
   /** Whether the speech model is on disk. */
   readonly transcriptInstalled: boolean;
-  /** The words that are selected in the transcript. */
+  /** Time ranges of the words that are selected in the transcript. */
   readonly transcriptTimeSelections: readonly OutputRange[] | null;
-  /** What a transcript cut is about to remove, and the gaps that close after it. */
+  /** Ranges that a transcript cut is about to remove. */
   readonly transcriptDissolveRanges: readonly VideoRange[] | null;
   readonly transcriptClosingRanges: readonly VideoRange[] | null;
 
-  /** The export control starts an export for each id that it has not seen. */
+  /** Request to start an export. The export control handles each id only once. */
   readonly exportRequest: { id: number; format: ExportSettings['format'] } | null;
   readonly isExporting: boolean;
 }

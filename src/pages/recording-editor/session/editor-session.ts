@@ -37,12 +37,12 @@ function pickVideo(receive: (files: File[]) => void): void {
   input.click();
 }
 
-/** The life of the editor's project: how it is loaded, undone, kept safe, saved and closed. It lasts as the page does. */
+/** Creates the functions that load, undo, recover, save and close the editor's project. Called once per page. */
 export function createEditorSession(editor: Editor) {
   const workspace = createWorkspace(editor);
   const checkpoints = createCheckpointWriter(workspace);
   const metrics = createOpenMetrics();
-  /** Loads and saves run one at a time, so none of them finds another project than it began with. */
+  /** Runs loads and saves one after another, so that the project never changes during a save. */
   const enqueue = createSerialQueue();
   const { untilSavesHaveEnded, ...saveCommands } = createSaveCommands(workspace, checkpoints, enqueue);
   const openCommands = createOpenCommands(workspace, checkpoints, metrics, enqueue);
@@ -61,7 +61,7 @@ export function createEditorSession(editor: Editor) {
 
   offeredBridge().onEditorCloseRequest?.(async () => {
     const { isOpeningMedia, hasFailedToLaunch } = editor.getView();
-    // Agreeing to close would delete the recording and its checkpoints. An error keeps them recoverable.
+    // The error keeps the recording and its checkpoints recoverable. Agreeing to close would delete them.
     if (editor.getDocument().videoSrc === null && (isOpeningMedia || hasFailedToLaunch)) {
       throw new Error('The editor has not loaded what it was opened with.');
     }
@@ -71,23 +71,25 @@ export function createEditorSession(editor: Editor) {
     void checkpoints.flush();
     const findFailure = watchExportFailures();
     const answer = workspace.confirmDiscard();
-    // A quit asks a covered or minimised window too, and would seem to hang on a question that nobody sees.
+    // The window may be covered or minimised when the application quits. The user would then not see the question.
     if (workspace.overlays.getState().answerDiscard) void offeredBridge().showEditorWindow?.();
     if (!(await answer)) return false;
     if (isPreparingExport()) {
-      // The preparation may take minutes, in which nobody could stop what goes on playing or recording.
+      // Preparing the export may take minutes, in which the user can't stop playback or a recording in the hidden
+      // window.
       editor.store.setIsPlaying(false);
       for (const listener of hidingListeners) listener();
       void offeredBridge().hideEditorUntilClosed?.();
     }
     await untilExportsArePrepared();
-    // Also one that has failed behind the question: its error is still to be shown, and the recording is all there is.
+    // An export may also have failed during the question. Its error must be shown, and the recording may be the only
+    // copy of the work.
     const failure = findFailure();
     if (failure) {
       if (failure.error) editor.setView({ error: failure.error });
       return false;
     }
-    // A camera that is given up must not stay on the disk.
+    // The converted copy of a discarded camera video must not stay on the disk.
     await deleteHelperMediaFiles();
     return true;
   });
@@ -99,18 +101,24 @@ export function createEditorSession(editor: Editor) {
     overlays: workspace.overlays,
     pictureHolders: workspace.pictureHolders,
     history: workspace.history,
-    /** Gives each recording that only the page holds a file on disk. */
+    /** Writes recordings that exist only in the page's memory to files. */
     writeMediaFiles: workspace.files.readDocumentWithFiles,
     undo: workspace.history.undo,
     redo: workspace.history.redo,
     uploadVideo: () => pickVideo(openCommands.importVideoFiles),
     listMediaDevices: () => refreshMediaDevices(editor),
-    /** An editor that holds work which it can't load closes with its message: the dock then offers that work again. */
+    /**
+     * Closes the error dialog. An editor that couldn't load its work closes too, and the dock then offers that work
+     * again.
+     */
     dismissError(): void {
       editor.setView({ error: null });
       if (editor.getView().hasFailedToLaunch && editor.getDocument().videoSrc === null) window.close();
     },
-    /** Hears that the user has closed the window while its page still prepares an export. Gives the function that ends this. */
+    /**
+     * Adds a listener for when the user has closed the window, but the page still prepares an export. Returns a
+     * function that removes it.
+     */
     onHiding(listener: () => void): () => void {
       hidingListeners.add(listener);
       return () => void hidingListeners.delete(listener);

@@ -4,7 +4,7 @@ import { createSessionBench } from './testing/session-bench';
 
 const CROP = { x: 0, y: 0, width: 0.5, height: 0.5 };
 
-/** A new editor, with what a person does there, and with the question that closing it asks. */
+/** Opens an editor and returns functions for what a user does there. */
 async function openEditor(payload: object | null = SAMPLE_LAUNCH, bench = createSessionBench(SAMPLE_FILES)) {
   const page = await bench.open(payload, {
     getDefaultProjectPath: () => '/Walk.lumarek',
@@ -18,7 +18,7 @@ async function openEditor(payload: object | null = SAMPLE_LAUNCH, bench = create
     change: (filePath: string, newFilePath: string | null) =>
       bridge.push('dashboard:file-changed', filePath, newFilePath),
     crop: () => page.change({ cropRegion: CROP }),
-    /** Null when the editor closes without a question; else whether that warns of the recording's end. */
+    /** Requests to close the editor. Returns the question that it asks, or null if it closes without one. */
     async askToClose(): Promise<{ isRecordingAtStake: boolean } | null> {
       let question: { isRecordingAtStake: boolean } | null = null;
       const stop = session.overlays.subscribe(() => {

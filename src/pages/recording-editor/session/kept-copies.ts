@@ -4,27 +4,27 @@ import type { Editor } from '../editor/editor';
 
 const ADDED_PIECES = [...HISTORY_PIECES, 'transcriptData'] as const;
 
-/** Save dialogs of macOS may spell a letter with an accent as two characters. */
+/** Returns a path for comparisons. Save dialogs of macOS may return an accented letter as two characters. */
 const keyOf = (filePath: string) => filePath.normalize();
 
 /**
- * Knows which files of the user hold the open work: its project, its exports, and the video that was imported. Work that is
- * in none of them is lost when the editor closes. `isUndoing` tells whether an edit comes from Undo or Redo.
+ * Tracks which of the user's files contain the open work: its project, its exports and the imported video. Other work
+ * is lost when the editor closes. `isUndoing` tells whether an edit comes from Undo or Redo.
  */
 export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
-  /** The document as its project holds it. */
+  /** Document as it was last saved in its project. */
   let saved: RecordingProjectState | null = null;
-  /** The document as each video shows it, by the key of the file. */
+  /** Document that each exported or imported video shows, by the key of the file. */
   const videos = new Map<string, RecordingProjectState>();
-  /** The key of the user's file from which the open video was imported; null for a recording. */
+  /** Key of the user's file from which the open video was imported, or null for a recording. */
   let importedKey: string | null = null;
 
   editor.onEdit(({ previous, next, history: step }) => {
     const imported = importedKey === null ? undefined : videos.get(importedKey);
     if (!imported || step !== 'none') return;
-    // The user's own edits: those of a drag make their step at its end, and Redo makes none.
+    // Ignores edits of the user: a drag makes its undo step only at the end, and Undo and Redo make none.
     if (editor.getDragStart() || isUndoing()) return;
-    // The editor adds these by itself, such as the desktop's wallpaper.
+    // Changes by the editor itself, such as adding the desktop's wallpaper, don't count as unsaved work.
     const added = ADDED_PIECES.filter(
       (piece) => previous[piece] !== next[piece] && imported[piece] === previous[piece],
     );
@@ -32,7 +32,7 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
   });
 
   return {
-    /** Whether one of the files holds all of this document. */
+    /** Whether one of the user's files contains all work of the document. */
     include: (document: RecordingProjectState): boolean =>
       [saved, ...videos.values()].some((copy) => copy !== null && haveSamePieces(document, copy, WORK_PIECES)),
 
@@ -49,7 +49,10 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
       videos.set(keyOf(filePath), document);
     },
 
-    /** `document` is left out for lost work, which the imported video does not hold. */
+    /**
+     * Records which file the video was imported from. `document` is omitted for recovered work, which that file doesn't
+     * contain.
+     */
     noteImport(filePath: string, document?: RecordingProjectState): void {
       importedKey = keyOf(filePath);
       if (document) videos.set(importedKey, document);
@@ -59,7 +62,9 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
       for (const key of videos.keys()) if (key !== importedKey) videos.delete(key);
     },
 
-    /** To be called when the user has renamed a file in the library, or deleted it: the new path is null then. */
+    /**
+     * Called when the user has renamed a file in the library, or deleted it. `newFilePath` is null for a deleted file.
+     */
     followFile(filePath: string, newFilePath: string | null): void {
       const key = keyOf(filePath);
       const newKey = newFilePath === null ? null : keyOf(newFilePath);

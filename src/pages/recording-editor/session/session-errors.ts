@@ -16,7 +16,7 @@ const VIDEO_FORMAT_ERROR = error(
   'Convert it to an MP4 file with H.264 and open that.',
 );
 
-/** The video is there, and doesn't play. */
+/** Thrown if a video file exists, but can't be played. */
 export class VideoFormatError extends Error {}
 
 export const NO_ROOM_ERROR = error(
@@ -51,13 +51,13 @@ export const SAVE_AFTER_EXPORT_ERROR = error(
 
 const MAX_NAMED = 5;
 
-/** Such as "the background picture, the image overlay at 0:05, and 3 others". */
+/** Returns a list such as "the background picture, the image overlay at 0:05, and 3 others". */
 function listNames(names: readonly string[]): string {
   const others = names.length - MAX_NAMED;
   return new Intl.ListFormat('en').format(others > 1 ? [...names.slice(0, MAX_NAMED), `${others} others`] : names);
 }
 
-/** The files of the project were changed while it was open. More disk space would not help. */
+/** Thrown if files of the open project were deleted or moved. More disk space wouldn't help. */
 export class MissingMediaError extends Error {
   readonly forUser: AppUiError;
 
@@ -69,7 +69,7 @@ export class MissingMediaError extends Error {
   }
 }
 
-/** The project or the video of lost work. Its edits wait until it is back. */
+/** Thrown if the project or video of recovered work is missing. The edits are kept until it is back. */
 export class LostVideoError extends Error {
   readonly forUser: AppUiError;
 
@@ -86,7 +86,7 @@ export class LostVideoError extends Error {
 const ASSETS_MISSING = 'One or more project assets are missing or unreadable.';
 const CHECK_ASSETS = 'Check that the project folder still contains its assets directory and try again.';
 
-/** The project has opened: it can be edited without the camera, voiceover or picture that it lacks. */
+/** Shown after a project has opened without a missing camera video, voiceover or image. */
 export const INCOMPLETE_PROJECT_NOTICE = error(
   'Part of this project is missing',
   ASSETS_MISSING,

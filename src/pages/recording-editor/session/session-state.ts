@@ -5,26 +5,31 @@ interface MediaDevice {
   label: string;
 }
 
-/** The part of the editor's view state that its session keeps. */
+/** Part of the editor's view state that belongs to the session. */
 export interface SessionViewState {
   readonly isOpeningMedia: boolean;
-  /** The editor couldn't load the work that it was opened with. The main process keeps that until an editor shows it. */
+  /**
+   * True if the editor couldn't load the work that it was opened with. The main process keeps that work until an editor
+   * has loaded it.
+   */
   readonly hasFailedToLaunch: boolean;
-  /** Grows whenever another recording or project is loaded. Work that began under an older one drops its result. */
+  /** Incremented when another recording or project is loaded. Jobs that started earlier then discard their results. */
   readonly loadGeneration: number;
-  /** The load generation of a fresh recording whose transcript is to be made without being asked for. */
+  /** Value of `loadGeneration` for a new recording whose transcript is generated automatically, otherwise null. */
   readonly autoTranscriptGeneration: number | null;
   readonly canUndo: boolean;
   readonly canRedo: boolean;
-  /** The editor was reopened after a crash. It makes no playback proxies until the user asks for them. */
+  /**
+   * True if the editor was reopened after a crash. Playback proxies are then created only when the user asks for them.
+   */
   readonly recoveryMode: boolean;
   readonly isImportingProjectClip: boolean;
   readonly pendingWaveformJobCount: number;
-  /** For each source. */
+  /** Waveforms of the video's sound, by source index. */
   readonly audioWaveformStates: readonly WaveformState[];
-  /** By clip id. */
+  /** Waveforms of the voiceovers, by clip id. */
   readonly voiceoverWaveformStates: Readonly<Record<string, WaveformState>>;
-  /** For each source, a lighter copy of its pictures that the preview plays in its place. */
+  /** URLs of the playback proxies, by source index. The preview plays these smaller copies instead of the videos. */
   readonly proxyUrls: readonly (string | undefined)[];
   readonly microphones: readonly MediaDevice[];
   readonly cameras: readonly MediaDevice[];

@@ -14,11 +14,11 @@ import { followPieces } from './media/follow-pieces';
 import { createMediaFiles } from './media/media-files';
 import { listMediaUrls, mapMediaUrls } from './media/media-urls';
 
-/** What the session shows on top of the editor. */
+/** State of the notices and dialogs that the session shows above the editor. */
 export interface SessionOverlays {
-  /** Answers the open question about unsaved work: true discards it. */
+  /** Answers the open question about unsaved work. Null if no question is open. */
   answerDiscard: ((isDiscarded: boolean) => void) | null;
-  /** The recording is nowhere but in this editor, and would be deleted, too. */
+  /** True if the recording exists only in this editor, and would be deleted with the unsaved work. */
   isRecordingAtStake: boolean;
   recoveryNotice: string | null;
   proxyProgress: { phase: string; progress: number } | null;
@@ -29,7 +29,7 @@ export type Workspace = ReturnType<typeof createWorkspace>;
 const CLIPBOARDS = Object.keys(EMPTY_CLIPBOARDS) as (keyof Clipboards)[];
 const getClipboards = (view: EditorViewState): Clipboards => pickPieces(view, CLIPBOARDS);
 
-/** The project that is open, with all that goes with it: its history, its files, and whether it is saved. */
+/** Creates the state of the open project: its undo history, its files, and the copies that contain its work. */
 export function createWorkspace(editor: Editor) {
   const history = createEditHistory(editor, releaseDroppedTakes);
   const keptCopies = createKeptCopies(editor, history.isRestoring);
@@ -39,13 +39,13 @@ export function createWorkspace(editor: Editor) {
     recoveryNotice: null,
     proxyProgress: null,
   });
-  /** The open question about unsaved work. */
+  /** Answer to the open question about unsaved work. */
   let question: Promise<boolean> | null = null;
 
-  /** Panels that remember pictures which the document no longer shows. */
+  /** Components that remember images which the document no longer shows. */
   const pictureHolders = new Set<PictureHolder>();
 
-  /** All addresses that the editor shows, or can bring back with Undo, Redo, Paste or in a panel. */
+  /** Returns all media URLs that the editor shows or can bring back with Undo, Redo, Paste or a panel. */
   function listHeldUrls(): string[] {
     const document = editor.getDocument();
     const holders = [document, history.getEntries(), getClipboards(editor.getView())];
@@ -57,20 +57,23 @@ export function createWorkspace(editor: Editor) {
     const held = new Set(listHeldUrls());
     const unheld = [...urls].filter((url) => !held.has(url));
     const revoke = () => revokeManagedObjectUrls(unheld);
-    // An export that is being prepared may still have to read them.
+    // The export that is being prepared may still have to read these URLs.
     if (isPreparingExport()) void untilExportsArePrepared().then(revoke);
     else revoke();
     for (const url of unheld) takeUrls.delete(url);
   }
 
-  /** The sound and the camera video of voiceovers that are in the page's memory. */
+  /** URLs of voiceovers and their camera videos that exist only in the page's memory. */
   const takeUrls = new Set<string>();
   const listClipUrls = ({ voiceoverSegments, cameraSegments }: EditorHistorySnapshot) => [
     ...voiceoverSegments.map(({ audioUrl }) => audioUrl),
     ...cameraSegments.map(({ videoUrl }) => videoUrl),
   ];
 
-  /** Searching all that is held is slow in a long project, so it waits until no step has the clip on a track. */
+  /**
+   * Releases recordings that no undo step has on a track. Calls `releaseUnheld` only if there are any, because it is
+   * slow in long projects.
+   */
   function releaseDroppedTakes(): void {
     for (const url of listClipUrls(editor.getDocument())) if (url.startsWith('blob:')) takeUrls.add(url);
     if (takeUrls.size === 0) return;
@@ -86,7 +89,9 @@ export function createWorkspace(editor: Editor) {
     return editor.getView().voiceover.phase !== 'idle' || !keptCopies.include(document);
   }
 
-  /** Changes the states that Undo and Redo bring back, and those that are kept in files, along with the document. */
+  /**
+   * Applies a change to all undo steps and saved copies, so that it counts neither as an undo step nor as unsaved work.
+   */
   function rewriteStates(rewrite: <State extends EditorHistorySnapshot>(state: State) => State): void {
     keptCopies.rewrite(rewrite);
     history.rewriteEntries(rewrite);
@@ -99,18 +104,18 @@ export function createWorkspace(editor: Editor) {
     overlays,
     pictureHolders,
     files: createMediaFiles(editor),
-    /** For each file that a save has copied into a bundle, the file that it was copied from. */
+    /** Maps each file that a save has copied into a project folder to the file that it was copied from. */
     originalPaths: new Map<string, string>(),
     listHeldUrls,
     keptCopies,
 
-    /** Puts another recording or project in the place of the open one. `prepare` may edit it before Undo begins. */
+    /** Replaces the open recording or project. `prepare` may edit the new document before its undo history begins. */
     replaceDocument(document: RecordingProjectState, prepare?: () => void): void {
       const before = editor.getDocument();
       const heldBefore = listHeldUrls();
       const { loadGeneration, backgroundStateRevision } = editor.getView();
       keptCopies.forgetAll();
-      // Broken off later, a drag would put pieces of this project into the next one.
+      // Cancelling the drag later would put parts of the old project into the new one.
       editor.finishDrag();
       editor.store.reset();
       editor.selection.resetAllSelections();
@@ -128,20 +133,20 @@ export function createWorkspace(editor: Editor) {
       });
       editor.restoreDocument({
         ...keepConsistent(createRecordingProject(), document),
-        // A clip on the clipboard may be pasted into the new project.
+        // The user may paste a clip from the clipboard into the new project.
         cameraPathByUrl: { ...before.cameraPathByUrl, ...document.cameraPathByUrl },
         voiceoverPathByUrl: { ...before.voiceoverPathByUrl, ...document.voiceoverPathByUrl },
       });
       prepare?.();
-      // A title card may come first.
+      // The finished video may begin with a title card.
       getActions(editor).transport.jumpToStart();
       history.restart();
       releaseUnheld(heldBefore);
     },
 
     /**
-     * Points the document, its history, the clipboards and the panels at other addresses of the same media. It is no undo
-     * step.
+     * Replaces the URLs of media that has moved, in the document, its undo history, the clipboards and the panels. Adds
+     * no undo step.
      */
     replaceUrls(newUrls: ReadonlyMap<string, string>, patch: Partial<RecordingProjectState>): void {
       const getNewUrl = (url: string) => newUrls.get(url) ?? url;
@@ -154,7 +159,7 @@ export function createWorkspace(editor: Editor) {
       releaseUnheld(heldBefore);
     },
 
-    /** True when the open work may be given up: it is saved, or the user has said so. */
+    /** Asks the user about unsaved work if there is any. Resolves to true if the open work may be discarded. */
     confirmDiscard(): Promise<boolean> {
       overlays.getState().answerDiscard?.(false);
       editor.finishPendingWork();
@@ -174,7 +179,7 @@ export function createWorkspace(editor: Editor) {
       return asked;
     },
 
-    /** Waits for the user's answer if there is a question. */
+    /** Resolves to true if the user discards the work in an open question. Resolves to false if no question is open. */
     isGivenUp: async (): Promise<boolean> => (await question) ?? false,
   };
 }

@@ -10,7 +10,7 @@ function cropAt(x: number, mode: HistoryMode = 'debounced'): void {
   editor.edit((document) => ({ ...document, cropRegion: { x, y: 0, width: 1, height: 1 } }), { history: mode });
 }
 
-/** What each press of Undo shows, until there is nothing left to undo. */
+/** Returns the crop after each Undo, until there is nothing left to undo. */
 function undoAll(): (number | undefined)[] {
   const shown = [];
   while (editor.getView().canUndo) {

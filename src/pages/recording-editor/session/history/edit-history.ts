@@ -8,14 +8,14 @@ export const HISTORY_DELAY_MS = 300;
 
 export type EditHistory = ReturnType<typeof createEditHistory>;
 
-/** The undo steps of an editor. It records nothing until `restart` has been called for a loaded document. */
+/** Creates the undo history of an editor. Nothing is recorded until `restart` is called for a loaded document. */
 export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
   let isStarted = false;
   let isRestoring = false;
   const interceptors = new Set<() => boolean>();
 
   const takeSnapshot = () => pickPieces(editor.getDocument(), HISTORY_PIECES);
-  /** The document as the last step left it. What changes without a step becomes part of the next one. */
+  /** State at the end of the last undo step. Changes that make no step of their own become part of the next one. */
   let recorded = takeSnapshot();
   function restore(snapshot: EditorHistorySnapshot): void {
     isRestoring = true;
@@ -38,22 +38,25 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
       onStepsChanged?.();
     },
   });
-  /** All states that the editor may come back to. */
+  /** Returns all states that the editor may restore. */
   function getEntries(): readonly EditorHistorySnapshot[] {
     const { past, future } = steps.getSteps();
     const dragStart = editor.getDragStart();
-    // A set, because `past` ends with `recorded` while a step is open.
+    // The set removes a duplicate: `past` ends with `recorded` while a step is open.
     return [...new Set([...past, recorded, ...future, ...(dragStart ? [dragStart] : [])])];
   }
-  /** What is half dragged is no state to leave or to come back to. */
+  /** Whether Undo and Redo are blocked, for example because a drag is unfinished. */
   const isIntercepted = () => editor.getDragStart() !== null || [...interceptors].some((intercept) => intercept());
 
-  /** Changes the entries in place, because `markEdits` compares them by identity. */
+  /** Changes the undo steps in place, because `markEdits` compares them by identity. */
   function rewriteEntries(rewrite: (entry: EditorHistorySnapshot) => EditorHistorySnapshot): void {
     for (const entry of getEntries()) Object.assign(entry, rewrite(entry));
   }
 
-  /** A background that the editor has filled in by itself was always there: Undo doesn't bring its placeholder back. */
+  /**
+   * Replaces a placeholder background in all undo steps by the background that was loaded for it. Otherwise Undo would
+   * bring the placeholder back.
+   */
   function completeBackground(placeholder: BackgroundSettings, background: BackgroundSettings): void {
     rewriteEntries((entry) =>
       entry.settings.background === placeholder ? { ...entry, settings: { ...entry.settings, background } } : entry,
@@ -64,35 +67,36 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     const [before, after] = [previous.settings.background, next.settings.background];
     if (history === 'none' && before !== after && !isRestoring) completeBackground(before, after);
     if (history === 'none' && previous.activePresetId !== next.activePresetId && !isRestoring) {
-      // A preset that was registered or deleted is no step, and Undo of the next step doesn't bring back the one before.
+      // Registering or deleting a preset is no undo step, and the next Undo must not restore the earlier preset.
       steps.endStep();
       recorded = { ...recorded, activePresetId: next.activePresetId };
     }
     if (history === 'none' || !isStarted || HISTORY_PIECES.every((key) => previous[key] === next[key])) return;
     steps.addEdit('edit', recorded);
-    // Even an immediate step waits for the command to end, which may make several edits.
+    // An "immediate" step ends after the current command, which may make several edits.
     if (history === 'immediate') setTimeout(steps.endStep);
     if (history === 'separate') steps.endStep();
   });
-  // Ended any later, this step would include a part of the drag.
+  // Otherwise the open step would include a part of the drag.
   editor.onDrag(steps.endStep);
 
-  /** A trim that waits is no step yet. Its place is between the steps that Undo and Redo would take when it was made. */
+  /**
+   * Returns the undo steps before and after the current state. They remember the place of a pending trim, which isn't a
+   * step yet.
+   */
   const readNeighbours = () => ({ before: steps.getSteps().past.at(-1), after: steps.getSteps().future[0] });
   let trim = { pending: editor.getView().pendingSegmentTrim, ...readNeighbours() };
   editor.subscribe(() => {
     const pending = editor.getView().pendingSegmentTrim;
     if (pending !== trim.pending) trim = { pending, ...readNeighbours() };
   });
-  /** Whether what Redo would bring back was undone before the trim that waits. */
+  /** Whether Redo would restore a step that was undone before the pending trim was made. */
   const isRedoHeld = () => trim.pending !== null && trim.after === readNeighbours().after;
-  /** The running voiceover is no step yet: Undo would remove the one before it, which Redo could not bring back. */
+  /** Whether a voiceover is being recorded. Undo would remove the voiceover before it, which Redo couldn't restore. */
   const isVoiceoverRunning = () => editor.getView().voiceover.phase !== 'idle';
 
   return {
-    /** Whether the menu offers Undo. */
     canUndo: () => !isVoiceoverRunning() && (editor.getView().canUndo || trim.pending !== null),
-    /** Whether the menu offers Redo. */
     canRedo: () => !isVoiceoverRunning() && editor.getView().canRedo && !isRedoHeld(),
     undo(): void {
       if (isVoiceoverRunning() || isIntercepted()) return;
@@ -101,11 +105,14 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
       else steps.undo();
     },
     redo: () => isVoiceoverRunning() || isIntercepted() || isRedoHeld() || steps.redo(),
-    /** Whether the edit that is being told of puts an earlier or later state back. */
+    /** Whether the current edit event comes from Undo, Redo or `markEdits`. */
     isRestoring: () => isRestoring,
-    /** Ends the step that is under way, so that the next edit begins one of its own. */
+    /** Ends the open undo step, so that the next edit starts a new one. */
     recordPendingStep: steps.endStep,
-    /** Gives a function that takes back every edit made since, without an undo step. Redo may be left with them. */
+    /**
+     * Returns a function that reverts all edits made after this call, without an undo step. If `isRedoable` is true,
+     * Redo can restore them.
+     */
     markEdits(): (isRedoable?: boolean) => void {
       steps.endStep();
       const marked = new Set(steps.getSteps().past);
@@ -119,12 +126,15 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
         steps.replaceSteps(past.slice(0, past.indexOf(before)), [...undone, ...future]);
       };
     },
-    /** Clears the undo steps: Undo can't go back beyond the document as it is now. */
+    /** Clears the history. Undo then can't go back beyond the current document. */
     restart(): void {
       isStarted = true;
       steps.replaceSteps([], []);
     },
-    /** Lets an edit that is still under way take Undo and Redo for itself, by giving true. Gives the function that ends this. */
+    /**
+     * Registers a function that Undo and Redo call first. They do nothing if it returns true. Returns a function that
+     * removes it.
+     */
     interceptSteps(intercept: () => boolean): () => void {
       interceptors.add(intercept);
       return () => void interceptors.delete(intercept);

@@ -4,7 +4,7 @@ import { type RecordingFiles, readRecordingFiles } from './recording-files';
 
 interface CollectedLaunch {
   payload: Promise<RecordingEditorLaunchPayload | null>;
-  /** Null for anything but a fresh recording. */
+  /** Contents of a new recording. Null for projects and recovered work. */
   files: Promise<RecordingFiles | null>;
 }
 
@@ -24,17 +24,17 @@ async function readFiles(collecting: CollectedLaunch['payload']): Promise<Record
 function collect(): CollectedLaunch {
   const payload = collectPayload();
   const files = readFiles(payload);
-  // They can fail before the editor has loaded, which hears of it when it awaits them.
+  // The editor handles errors when it awaits these promises. Until then, they must not be reported as unhandled.
   for (const promise of [payload, files]) promise.catch(() => {});
   return { payload, files };
 }
 
-/** Begins before the editor has loaded, which then finds its recording read and the first frame decoded. */
+/** Starts to read the launch data and the recording while the editor's code is still loading. */
 export function collectLaunchEarly(): void {
   collected = collect();
 }
 
-/** What the window was created for. The main process gives it out once each time that the page loads. */
+/** Returns the data that the window was opened with. The main process provides the data only once per page load. */
 export function takeLaunch(): CollectedLaunch {
   const launch = collected ?? collect();
   collected = null;

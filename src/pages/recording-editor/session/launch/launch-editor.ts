@@ -12,7 +12,10 @@ import { loadRecording } from './load-recording';
 import type { OpenMetrics } from './open-metrics';
 import { type RecordingFiles, readRecordingFiles } from './recording-files';
 
-/** What a fresh recording gets before its history begins, and a project or recovered work never does. */
+/**
+ * Functions that prepare a new recording before its undo history begins. They aren't called for projects and recovered
+ * work.
+ */
 export interface NewRecordingSetup {
   applyStartupPreset(): void;
   applySuggestedZooms(): void;
@@ -23,15 +26,21 @@ interface Launch {
   checkpoints: CheckpointWriter;
   metrics: OpenMetrics;
   setup: NewRecordingSetup;
-  /** Renders the page at once. Called once, before its window is shown. */
+  /**
+   * Renders the page synchronously. Called once, before the window is shown. `shown` resolves when the window is
+   * visible.
+   */
   renderPage(shown: Promise<void>): void;
 }
 
 const REVEAL_TIMEOUT_MS = 50;
-/** Rendering and painting an empty editor would hold a new recording up for longer than it mostly takes to read. */
+/**
+ * Delay before the empty editor is shown while a new recording loads. Most recordings load faster than the empty editor
+ * renders.
+ */
 const NEW_RECORDING_WAIT_MS = 400;
 
-/** After the next frame, so that the window comes up painted. A hidden window may get no frames. */
+/** Shows the window once its first frame is painted. Hidden windows may get no frames, hence the timeout. */
 async function revealWindow(): Promise<void> {
   await new Promise((resolve) => {
     requestAnimationFrame(resolve);
@@ -64,10 +73,11 @@ async function openNewRecording(
   }
 }
 
-/** The editor shows an error and stays empty. The main process has kept the files. */
+/** Shows an error in the empty editor. The main process still has the files. */
 function reportLostPayload({ editor }: Workspace, error: unknown): null {
   console.error('Failed to collect recording:', error);
-  // Once there is room, the same video can be opened, and with it the edits that a lost editor has made.
+  // If the disk was full, the main process must keep the video and its recovered edits. The user can open them again
+  // later.
   editor.setView({ error: describeOpenFailure(error), hasFailedToLaunch: isDiskFull(error) });
   return null;
 }
@@ -94,10 +104,7 @@ async function openPayload(
   checkpoints.keepLaunchBase();
 }
 
-/**
- * Opens what the window was created for, as one sequence: the document arrives whole, with its segments, and only
- * then do history and checkpoints begin.
- */
+/** Opens what the window was created for. Undo history and checkpoints begin only when the document is complete. */
 export async function launchEditor(launch: Launch): Promise<void> {
   const { editor } = launch.workspace;
   let isRendered = false;
@@ -121,7 +128,7 @@ export async function launchEditor(launch: Launch): Promise<void> {
   let payload: RecordingEditorLaunchPayload | null = null;
   try {
     const given = takeLaunch();
-    // The main process may have a long video to copy first.
+    // The main process may have to copy a large video first, so the empty editor is shown after a delay.
     const waiting = setTimeout(reveal, NEW_RECORDING_WAIT_MS);
     payload = await given.payload.catch((error) => reportLostPayload(launch.workspace, error));
     editor.setView({ recoveryMode: payload?.recoveryMode === true });
@@ -130,13 +137,13 @@ export async function launchEditor(launch: Launch): Promise<void> {
       render();
     } else if (!payload || payload.recoveryMode) void reveal();
     const beginning = launch.checkpoints.begin();
-    // If the checkpoint crashes the page, the main process must know which session that was, so the session begins
-    // first. A new recording has no checkpoint and needn't wait.
+    // If a checkpoint crashes the page, the main process must know its session, so the session has to start first. A
+    // new recording has no checkpoint and needn't wait.
     if (payload?.recoveryMode) await beginning;
     await Promise.all([beginning, payload && openPayload(launch, payload, given.files)]);
   } catch (error) {
     console.error('Failed to open recording:', error);
-    // The user keeps an imported video, and nobody has worked on it yet.
+    // A newly imported video can't be lost: the user still has the file, and there are no edits yet.
     const isAtStake = !(payload && 'videoFilePath' in payload && payload.isImported && !payload.recoveryMode);
     editor.setView({ error: describeOpenFailure(error), hasFailedToLaunch: isAtStake });
   } finally {

@@ -1,4 +1,4 @@
-/** The first segments of a recording, from the lengths of its files. */
+/** Creates the first segments of a recording from the durations of its files. */
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -6,12 +6,15 @@ import { clipSegmentFrom, listPauses } from '#render-model/timeline/timeline-tim
 import { SHORTEST_CLIP_SECONDS } from '../../document/segment-edits';
 
 const SHORTEST_SEGMENT_SECONDS = 0.001;
-/** A camera that ends earlier was unplugged. Else it is only slower to stop and start than the screen. */
+/**
+ * Largest normal difference between the ends of the camera file and the screen file. A camera that ends earlier was
+ * unplugged.
+ */
 const CAMERA_DIFFERENCE_SECONDS = 1;
 
 /**
- * One file is split where it was paused. Nothing is cut out. A recorder runs on for a moment when it is stopped in a
- * pause, and a rest that no edit could make so short is no clip.
+ * Splits a single file at its pauses. A recorder that is stopped during a pause runs on for a moment. That rest is too
+ * short for a clip, so it gets none.
  */
 function layOutPauses(duration: number, pauseMarks: readonly unknown[]): VideoSegment[] {
   const segments: VideoSegment[] = [];
@@ -25,7 +28,7 @@ function layOutPauses(duration: number, pauseMarks: readonly unknown[]): VideoSe
   return segments;
 }
 
-/** A file that can't be played gets no segment, and keeps its index. */
+/** Creates one segment per file. A file that can't be played gets none, but still counts for `sourceIndex`. */
 function layOutSources(durations: readonly number[]): VideoSegment[] {
   const segments: VideoSegment[] = [];
   for (const [sourceIndex, duration] of durations.entries()) {
@@ -51,7 +54,7 @@ export const layOutVideo = (durations: readonly number[], pauseMarks: readonly u
 
 type CameraTiming = Pick<RecordingLaunchData, 'cameraStartOffsetSeconds' | 'cameraPauseShiftsSeconds'>;
 
-/** One camera segment over each video segment, from where the camera's file begins until it ends. */
+/** Creates one camera segment for each video segment, limited to the time that the camera file covers. */
 export function layOutCamera(
   segments: readonly VideoSegment[],
   videoUrl: string,

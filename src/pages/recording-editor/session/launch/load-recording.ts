@@ -24,12 +24,15 @@ const KEPT_FOR_NEW_VIDEO = [
 
 interface VideoFiles {
   urls: string[];
-  /** Empty for a video that is not on disk yet. */
+  /** Paths of the video files, or an empty text for a video that isn't on the disk yet. */
   paths: string[];
   cursorData?: CursorData | null;
 }
 
-/** A project of these videos, with the look of the one before it. Fails when none of them plays. */
+/**
+ * Creates a project from the given videos, with the look of the previous project. Throws if none of the videos can be
+ * played.
+ */
 export async function createVideoProject(
   before: RecordingProjectState,
   { urls, paths, cursorData = null }: VideoFiles,
@@ -59,7 +62,7 @@ export async function createVideoProject(
   };
 }
 
-/** Makes a whole project of a fresh recording. */
+/** Creates the project of a new recording from its files. */
 export async function loadRecording(
   before: RecordingProjectState,
   launch: RecordingLaunchData,

@@ -4,7 +4,7 @@ type Milestone = 'metadata' | 'first-frame';
 
 export type OpenMetrics = ReturnType<typeof createOpenMetrics>;
 
-/** Measures how long opening takes. Each milestone counts once for each start. */
+/** Measures how long it takes to open a project. Each milestone is recorded only once after `start`. */
 export function createOpenMetrics() {
   let startedAtMs = 0;
   let awaited = new Set<Milestone>();

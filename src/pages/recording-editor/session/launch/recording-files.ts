@@ -4,7 +4,7 @@ import { readJsonFile } from '../media/side-files';
 
 export type RecordingFiles = Awaited<ReturnType<typeof readRecordingFiles>>;
 
-/** The recording can be edited without it. */
+/** Reads a cursor track or strokes. Returns null on failure, because the editor can do without them. */
 const readSideFile = (filePath: string | null) =>
   filePath ? readJsonFile(filePath, filePath).catch(() => null) : null;
 
@@ -15,7 +15,7 @@ async function loadCamera(filePath: string | null) {
   return duration > 0 ? { url, filePath, duration } : null;
 }
 
-/** Reads all that a fresh recording consists of. The probes remember what they have read of its videos. */
+/** Reads all files of a new recording. Metadata of the videos is cached by `probeMedia`. */
 export async function readRecordingFiles(launch: RecordingLaunchData) {
   const paths = launch.videoFilePaths?.length ? launch.videoFilePaths : [launch.videoFilePath];
   const urls = await Promise.all(paths.map(toPlaybackUrl));

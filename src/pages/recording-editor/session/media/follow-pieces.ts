@@ -2,8 +2,8 @@ import type { Editor } from '../../editor/editor';
 import type { EditorState } from '../../editor/editor-state';
 
 /**
- * Calls back after one of the selected values has become another one. It waits for the command that changed it to
- * end, so the callback sees a whole state and may change it.
+ * Calls back when one of the selected values has changed. The callback runs after the current command, so it sees a
+ * consistent state and may change the state itself.
  */
 export function followPieces(editor: Editor, select: (state: EditorState) => unknown[], callback: () => void): void {
   let seen = select(editor.getState());

@@ -2,7 +2,7 @@ import { listMediaDevices } from '#page-services/media/list-media-devices';
 import { stopTracks } from '#page-services/media/stop-tracks';
 import type { Editor } from '../../editor/editor';
 
-/** The browser tells the names of devices only to a page that has been let use one. */
+/** Uses the microphone for a moment if necessary. Browsers hide the names of devices until the page has used one. */
 async function unlockDeviceNames(): Promise<void> {
   const devices = await navigator.mediaDevices.enumerateDevices();
   if (devices.some(({ kind, label }) => kind === 'audioinput' && label.trim())) return;
@@ -12,7 +12,7 @@ async function unlockDeviceNames(): Promise<void> {
 const listDevices = async (kind: 'audioinput' | 'videoinput') =>
   (await listMediaDevices(kind)).map(({ id, label }) => ({ deviceId: id, label }));
 
-/** Reads the microphones and cameras that a voiceover can be recorded with. */
+/** Updates the lists of microphones and cameras for voiceovers. */
 export async function refreshMediaDevices(editor: Editor): Promise<void> {
   editor.setView({ isEnumeratingDevices: true });
   await unlockDeviceNames().catch(() => {});

@@ -13,13 +13,15 @@ async function streamToDisk(url: string, kind: keyof typeof USUAL_TYPES): Promis
   return (await streamMediaBlobToDisk(media, { kind, mimeType: media.type || USUAL_TYPES[kind] })).filePath;
 }
 
-/** Gives each video and voiceover that only the page holds a file, which checkpoints and saves can name. */
+/**
+ * Writes videos and voiceovers that exist only in the page's memory to files, which checkpoints and saves can refer to.
+ */
 export function createMediaFiles(editor: Editor) {
   const filesByUrl = new Map<string, Promise<string>>();
 
   function remember(url: string, file: Promise<string>): Promise<string> {
     filesByUrl.set(url, file);
-    // After a failure, the next call writes the file again.
+    // After a failure, the next call tries again.
     file.catch(() => filesByUrl.delete(url));
     return file;
   }
@@ -39,7 +41,10 @@ export function createMediaFiles(editor: Editor) {
   }
 
   return {
-    /** A video that the user has picked is copied where it lies, if the main process can do that. */
+    /**
+     * Creates a file for a video that the user has picked. The main process copies the original if it can. Otherwise
+     * the page sends the data.
+     */
     adoptVideo(url: string, file: File): void {
       if (!hasPageBridge()) return;
       const bridge = getPageBridge();
@@ -48,7 +53,10 @@ export function createMediaFiles(editor: Editor) {
       remember(url, filePath ? bridge.importVideoFile(filePath).catch(stream) : stream());
     },
 
-    /** Gives the document as it is at the call, with a file for all of its media, and tells the editor those files. */
+    /**
+     * Returns the document as it was at the call, after writing files for all its media. Also adds the paths to the
+     * current document.
+     */
     async readDocumentWithFiles(): Promise<RecordingProjectState> {
       const document = editor.getDocument();
       const sourcePaths = new Map<string, string>();

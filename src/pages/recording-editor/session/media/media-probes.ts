@@ -3,9 +3,9 @@ import { toLocalFileUrl, toPlaybackMediaUrl } from '#page-services/media/local-a
 import { keepOpenedVideo, PREVIEW_MEDIA_SETTINGS } from '../../preview/playback/opened-video';
 
 interface MediaFacts {
-  /** Seconds; 0 for what can't be played. */
+  /** Duration in seconds, or 0 if the file can't be played. */
   duration: number;
-  /** Null for media without pictures. */
+  /** Null for media without a picture. */
   dimensions: Size | null;
 }
 
@@ -15,8 +15,8 @@ const probes = new Map<string, Promise<MediaFacts>>();
 const unplayableUrls = new Set<string>();
 
 /**
- * The browser keeps the bytes of a media address for minutes. A file that did not play gets a new address, or it would
- * stay broken after the user has put it back from a backup.
+ * Returns the URL that plays a file. Browsers cache the data of a URL for minutes, so a file that couldn't be played
+ * gets a new one. The user may have restored it from a backup.
  */
 export async function toPlaybackUrl(filePath: string): Promise<string> {
   const firstUrl = await toPlaybackMediaUrl(toLocalFileUrl(filePath));
@@ -43,7 +43,7 @@ function loadMetadata(url: string, isForPreview: boolean): Promise<MediaFacts> {
         video.load();
       }
     };
-    // A file that was recorded as a stream learns its length only when it is read to its end.
+    // The duration of a file that was recorded as a stream is unknown until the browser has read it to its end.
     const seekToEnd = () => {
       video.currentTime = FAR_BEYOND_ANY_END_SECONDS;
     };
@@ -53,10 +53,13 @@ function loadMetadata(url: string, isForPreview: boolean): Promise<MediaFacts> {
   });
 }
 
-/** Reads a file's length and size from its metadata, once. What could not be read is tried again the next time. */
+/**
+ * Returns the duration and size of a media file from its metadata. Results are cached, except for files that couldn't
+ * be read.
+ */
 export const probeMedia = (url: string): Promise<MediaFacts> => probeOnce(url, false);
 
-/** As `probeMedia`, and leaves the file open for a preview that has yet to start. */
+/** Like `probeMedia`, but keeps the video open, so that the preview can start with it. */
 export const probeVideoForPreview = (url: string): Promise<MediaFacts> => probeOnce(url, true);
 
 function probeOnce(url: string, isForPreview: boolean): Promise<MediaFacts> {

@@ -1,6 +1,6 @@
 /**
- * The addresses of pictures, camera videos and voiceovers, wherever in a project or a clipboard they stand. Saves, openings
- * and exports find them by the fields that are listed here: a picture's address must stand in one of `PICTURE_FIELDS`.
+ * Finds and replaces the URLs of images, camera videos and voiceovers anywhere in a project or a clipboard. Only the
+ * fields listed here are found. The URL of an image must be in one of `PICTURE_FIELDS`.
  */
 import { PICTURE_FIELDS } from '#shared/recovery/recovery-image-sidecars.ts';
 import type { RecordingProjectState } from '../../document/recording-project';
@@ -10,21 +10,24 @@ export type MediaKind = 'image' | 'camera' | 'voiceover';
 export interface MediaReference {
   url: string;
   kind: MediaKind;
-  /** Of the clip, overlay, layer or card that holds the address. */
+  /** Id of the clip, overlay, layer or card that contains the URL. */
   ownerId: string;
 }
 
-/** Gives the address to stand in its place, or null for media that is gone. */
+/** Returns the new URL, or null if the media is missing. */
 type MediaMapper = (reference: MediaReference) => string | null;
 
-/** A clip or a picture layer is nothing without its media; a background falls back to its colour. */
+/**
+ * Fields with media URLs. An item without its essential media is removed. A background without its image shows its
+ * colour.
+ */
 const URL_FIELDS = new Map<string, { kind: MediaKind; isEssential: boolean }>([
   ['videoUrl', { kind: 'camera', isEssential: true }],
   ['audioUrl', { kind: 'voiceover', isEssential: true }],
   ...PICTURE_FIELDS.map((field) => [field, { kind: 'image', isEssential: field === 'src' }] as const),
 ]);
 
-/** Large, and without addresses. */
+/** Large fields that contain no URLs. */
 const SKIPPED_FIELDS = new Set<string>([
   'cursorData',
   'annotationData',
@@ -57,7 +60,7 @@ function mapValue(value: unknown, map: MediaMapper): unknown {
   return mapped;
 }
 
-/** Replaces every address in a record. All that holds none that changes stays the same object. */
+/** Replaces all media URLs in an object. Parts without changed URLs stay the same objects. */
 export const mapMediaUrls = <Holder extends object>(holder: Holder, map: MediaMapper): Holder =>
   mapValue(holder, map) as Holder;
 
@@ -70,7 +73,7 @@ export function listMediaReferences(holder: object): MediaReference[] {
   return references;
 }
 
-/** Each address once, in the order of first use. */
+/** Returns each URL once, in the order of first use. */
 export const listMediaUrls = (holder: object, kind?: MediaKind): string[] => [
   ...new Set(
     listMediaReferences(holder)

@@ -1,6 +1,6 @@
 /**
- * The files from which saves have copied a project's file, one from the next, the latest first. `originalPaths` has the
- * source of each copy.
+ * Returns the files that a project's file was copied from by earlier saves, latest first. `originalPaths` maps each
+ * copy to its source.
  */
 export function listOriginals(originalPaths: ReadonlyMap<string, string>, filePath: string): string[] {
   const originals: string[] = [];

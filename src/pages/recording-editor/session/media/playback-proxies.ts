@@ -13,12 +13,12 @@ const ADOPT_RETRY_MS = 200;
 const LARGE_RECORDING = { seconds: 120, longSide: 2560 };
 const SLOW_SEEKS = { leastDistanceSeconds: 2, leastSamples: 3, keptSamples: 20, percentile: 0.95, latencyMs: 250 };
 
-/** All that is known about the proxies of one loaded project. */
+/** Creates the state of all proxy jobs for one loaded project. */
 const createLoad = (generation: number) => ({
   generation,
-  /** The request id of each running job, by source. Sources keep their index when a save moves their files. */
+  /** Request id of each running job, by source index. A save that moves the files doesn't change the index. */
   jobs: new Map<number, string>(),
-  /** These have had their proxy, or the user has called it off. */
+  /** Indexes of the sources that already have a proxy, or whose job the user has cancelled. */
   settledIndexes: new Set<number>(),
   seekLatenciesMs: [] as number[],
 });
@@ -33,7 +33,7 @@ function needsProxies({ document, view }: EditorState, seekLatenciesMs: number[]
   const { videoSourcePaths, sourceDurations, duration } = document;
   const played = [...listPlayedSources(document.videoSegments)];
   if (!view.preferences.optimizedPlaybackEnabled || view.recoveryMode || view.pendingWaveformJobCount > 0) return false;
-  // The video of a deleted clip may be gone.
+  // Ignores the videos of deleted clips, which may be missing.
   const isMeasured =
     sourceDurations.length === videoSourcePaths.length && played.every((index) => sourceDurations[index]! > 0);
   const { width = 0, height = 0 } = getReferenceVideoDimensions(document) ?? {};
@@ -41,7 +41,10 @@ function needsProxies({ document, view }: EditorState, seekLatenciesMs: number[]
   return videoSourcePaths.length > 0 && isMeasured && (isLarge || areSeeksSlow(seekLatenciesMs));
 }
 
-/** Has lighter copies made of sources that are slow to seek in, quietly and only while nothing else is going on. */
+/**
+ * Creates playback proxies, smaller copies of videos in which seeking is slow. Works in the background while the editor
+ * is idle.
+ */
 export function createPlaybackProxies({ editor, overlays }: Workspace) {
   let load = createLoad(editor.getView().loadGeneration);
   let cancelScheduledStart = () => {};
@@ -49,7 +52,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
   function adopt(generation: number, sourceIndex: number, playbackUrl: string, requestedAtMs: number): void {
     const { loadGeneration, proxyUrls } = editor.getView();
     if (generation !== loadGeneration) return;
-    // The picture would jump.
+    // Switching videos during playback would make the picture jump.
     if (editor.store.getSnapshot().isPlaying) {
       setTimeout(adopt, ADOPT_RETRY_MS, generation, sourceIndex, playbackUrl, requestedAtMs);
       return;

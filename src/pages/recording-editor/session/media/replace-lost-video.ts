@@ -3,7 +3,7 @@ import { RECORDING_OPEN_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { toPlaybackUrl } from './media-probes';
 
-/** Goes on with the editor's own copy of a video that was dropped on it, once the original can't be read any more. */
+/** Replaces a dropped video by the editor's own copy after the original has become unreadable. */
 export async function replaceLostVideo({ editor, files, replaceUrls }: Workspace, lostUrl: string): Promise<void> {
   try {
     const { videoSources, videoSourcePaths } = await files.readDocumentWithFiles();
@@ -11,7 +11,7 @@ export async function replaceLostVideo({ editor, files, replaceUrls }: Workspace
     if (!copyPath) return;
     const copyUrl = await toPlaybackUrl(copyPath);
     const document = editor.getDocument();
-    // A save has replaced the address already, or another project is open.
+    // A save may have replaced the URL already, or the user may have opened another project.
     if (!document.videoSources.includes(lostUrl)) return;
     replaceUrls(new Map(), {
       videoSources: changeEach(document.videoSources, (url) => (url === lostUrl ? copyUrl : url)),

@@ -17,7 +17,7 @@ export const isReadableFile = (filePath: string): Promise<boolean> => isReadable
 const isCursorPoint = (point: unknown) =>
   isJsonObject(point) && Number.isFinite(point.x) && Number.isFinite(point.y) && Number.isFinite(point.timestamp);
 
-/** Checked by hand: a schema takes too long for the 200 000 points of an hour. */
+/** Validates a cursor track by hand, because a schema takes too long for the 200,000 points of an hour. */
 export const isCursorData = (value: unknown): value is CursorData =>
   isJsonObject(value) &&
   Array.isArray(value.positions) &&

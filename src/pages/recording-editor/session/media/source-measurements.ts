@@ -5,7 +5,7 @@ import type { Workspace } from '../workspace';
 import { followPieces } from './follow-pieces';
 import { probeMedia } from './media-probes';
 
-/** Keeps the length and the size of each source in the document. */
+/** Updates the durations and dimensions of the sources in the document. */
 export function followSourceMeasurements({ editor, rewriteStates }: Workspace): void {
   followPieces(
     editor,
@@ -20,7 +20,8 @@ export function followSourceMeasurements({ editor, rewriteStates }: Workspace): 
       const measure = (document: RecordingProjectState) => ({ ...document, sourceDurations, sourceDimensions });
       editor.edit(measure, { history: 'none' });
       if (haveSamePieces(unmeasured, editor.getDocument(), HISTORY_PIECES)) return;
-      // What was fitted to the clips has always been so: it is no change to undo or to save.
+      // Undo steps and saved copies also get what the consistency step fitted to the measured sizes, so that nothing
+      // counts as edited.
       rewriteStates((state) => {
         const document = { ...unmeasured, ...state };
         return { ...state, ...pickPieces(keepConsistent(document, measure(document)), HISTORY_PIECES) };

@@ -15,20 +15,20 @@ import { readJsonFile } from './side-files';
 const PENDING: WaveformState = { status: 'pending' };
 const UNAVAILABLE: WaveformState = { status: 'unavailable' };
 
-/** A file with sound, and where its waveform lies if it has one. */
+/** A file with sound, and the path of its waveform if it has one. */
 interface SoundFile {
   filePath: string | undefined;
   artifactPath: string | null | undefined;
-  /** Absent for a voiceover. */
+  /** Undefined for a voiceover. */
   sourceIndex?: number;
 }
 
-/** All that is known about the waveforms of one loaded project. */
+/** Creates the state of all waveform jobs for one loaded project. */
 const createLoad = (generation: number) => ({
   generation,
-  /** The request id of each running job, by file. */
+  /** Request id of each running job, by file path. */
   jobs: new Map<string, string>(),
-  /** A file whose job has failed is not tried again. */
+  /** Files whose waveform was requested. A failed request isn't repeated. */
   requestedFiles: new Set<string>(),
   statesByArtifact: new Map<string, WaveformState>(),
 });
@@ -48,7 +48,7 @@ const noteArtifact =
 
 function listSoundFiles(document: RecordingProjectState) {
   const sources = document.videoSourcePaths.map((filePath, sourceIndex) => ({
-    // Without a length, it is the video of a deleted clip, which is gone.
+    // A duration of 0 means that the file is missing. It belonged to a deleted clip.
     filePath: document.hasRecordedAudio && document.sourceDurations[sourceIndex] !== 0 ? filePath : undefined,
     artifactPath: document.audioWaveformPaths[sourceIndex],
     sourceIndex,
@@ -60,7 +60,7 @@ function listSoundFiles(document: RecordingProjectState) {
   return { sources, voiceovers };
 }
 
-/** Has the main process make the waveform of each source and voiceover, and hands them to the timeline. */
+/** Requests the waveforms of all sources and voiceovers from the main process, and passes them to the timeline. */
 export function followWaveforms(editor: Editor): void {
   let load = createLoad(editor.getView().loadGeneration);
 
@@ -111,7 +111,7 @@ export function followWaveforms(editor: Editor): void {
 
   function stateOf({ artifactPath }: SoundFile, shown: WaveformState | undefined): WaveformState {
     const state = load.statesByArtifact.get(artifactPath ?? '') ?? UNAVAILABLE;
-    // After a save the same waveform is read again from the bundle, which must not make it blink.
+    // After a save, the same waveform is read again from the project. Showing the old one until then avoids flicker.
     if (state === PENDING && shown?.status === 'ready') return shown;
     return state === UNAVAILABLE && load.jobs.size > 0 ? PENDING : state;
   }

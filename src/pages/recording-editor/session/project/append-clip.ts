@@ -28,7 +28,10 @@ const shift = <Item extends { id: string; startTime: number; endTime: number }>(
 
 const UNSPLIT = { splitBoundaryLeft: undefined, splitBoundaryRight: undefined };
 
-/** With several sources, a segment's own times no longer tell where in a file or in the recording it lies. */
+/**
+ * Adds the segment's position in its file and in the recording. With several files, `startTime` alone doesn't determine
+ * them.
+ */
 const withSourceRange = (segment: VideoSegment) => ({
   ...segment,
   sourceIndex: segment.sourceIndex ?? 0,
@@ -69,12 +72,13 @@ function mergeAnnotations(current: AnnotationDocument | null, clip: AnnotationDo
   return { ...(current ?? clip), strokes: [...(current?.strokes ?? []), ...strokes] };
 }
 
-/** Where the footage of all segments ends, with what was trimmed from them and can be pulled back out. */
+/** Returns the end of the footage of all segments, including trimmed footage that the user can still restore. */
 const getVideoEnd = (project: RecordingProjectState) =>
   Math.max(0, ...project.videoSegments.map((segment) => getTrimBaseline(project, segment).endTime));
 
 /**
- * Where the clip's cursor track may begin. The project's own track also covers footage that was trimmed from the end.
+ * Returns the recording time at which the clip's cursor track may begin. The project's own track also covers footage
+ * that was trimmed from the end.
  */
 const getRecordingEnd = (project: RecordingProjectState) =>
   Math.max(
@@ -90,8 +94,8 @@ const hasCursor = ({ cursorData }: RecordingProjectState) =>
   Boolean(cursorData?.positions.length && !cursorData.isInVideo);
 
 /**
- * Of two projects, only one may have a cursor to draw. The other's footage would show that one at rest, or a second one,
- * so it is hidden there.
+ * Returns the segments that must not show a cursor. If only one of the projects has a cursor track, the cursor would
+ * rest on the other's footage, or appear twice.
  */
 function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjectState, clipIds: IdMap): string[] {
   if (hasCursor(project) === hasCursor(clip)) return [];
@@ -102,8 +106,8 @@ function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjec
 const isHeard = (project: RecordingProjectState) => project.hasRecordedAudio && segmentsKeepAudio(project);
 
 /**
- * The cursor is off where the video shows its own. A project that has none to draw takes this over from a clip that
- * differs: else that would show two of them, or none.
+ * Returns the cursor settings of the joined project. They hide the cursor if the video already shows one. A project
+ * without a cursor to draw therefore uses the clip's settings if they differ.
  */
 function mergeCursorSettings(project: RecordingProjectState, clip: RecordingProjectState) {
   const differs = Boolean(project.cursorData?.isInVideo) !== Boolean(clip.cursorData?.isInVideo);
@@ -113,7 +117,7 @@ function mergeCursorSettings(project: RecordingProjectState, clip: RecordingProj
     : project.cursorSettings;
 }
 
-/** The cards that end the project and those that begin the clip come to share a slot, in that order. */
+/** Appends the clip's title cards. The first ones follow the project's last ones in the same gap between segments. */
 function appendCards({ fillerBlocks, videoSegments }: RecordingProjectState, clip: RecordingProjectState) {
   const lastSlot = videoSegments.length;
   const closingCards = fillerBlocks.filter(({ sequenceIndex }) => sequenceIndex === lastSlot);
@@ -132,12 +136,12 @@ function appendCards({ fillerBlocks, videoSegments }: RecordingProjectState, cli
   return [...fillerBlocks, ...cards];
 }
 
-/** Where a clip goes in the project, on each time axis, and the new ids of its items. */
+/** End of the project on each time axis, where the clip is appended, and the new ids of the clip's items. */
 interface ClipPlace {
   videoEnd: VideoTime;
   recordingEnd: RecordingTime;
   outputEnd: OutputTime;
-  /** Of segments and voiceovers. */
+  /** New ids of segments and voiceovers. */
   ids: IdMap;
   cameraIds: IdMap;
 }
@@ -215,10 +219,10 @@ function joinVoiceovers(project: RecordingProjectState, clip: RecordingProjectSt
   };
 }
 
-/** Joins the overlays and the zooms. Those of the clip are already cropped like the project, and have new ids. */
+/** Joins the overlays and zooms. The overlays of `cropped` already fit the project's crop and have new ids. */
 function joinOverlays(project: RecordingProjectState, cropped: RecordingProjectState, place: ClipPlace) {
   const { videoEnd, recordingEnd } = place;
-  // A blurred area that waits behind the end, for footage that was deleted there, would lie on the clip.
+  // Removes blurred areas that lie behind the end, where footage was deleted. They would cover the clip.
   const blurOverlays = moveBlurs(project, [{ startTime: 0, endTime: videoEnd }], () => 0);
   const joined = changeOverlays({ ...project, blurOverlays }, (overlays, kind) => [
     ...overlays,
@@ -230,7 +234,10 @@ function joinOverlays(project: RecordingProjectState, cropped: RecordingProjectS
   };
 }
 
-/** Puts another project after the last segment, each of its items under a new id. Its look and transcript are left. */
+/**
+ * Appends another project after the last segment and gives its items new ids. The clip's look and transcript are
+ * ignored.
+ */
 export function appendClip(project: RecordingProjectState, clip: RecordingProjectState): RecordingProjectState {
   const place: ClipPlace = {
     videoEnd: getVideoEnd(project),
@@ -242,7 +249,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
   const renamed = changeOverlays(clip, (overlays) =>
     overlays.map((overlay) => ({ ...overlay, id: crypto.randomUUID() })),
   );
-  // The project's crop is the clip's too from now on.
+  // The project's crop now also applies to the clip.
   const cropped = cropVideo(renamed, project.cropRegion);
   const joined = {
     ...project,
@@ -256,8 +263,8 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     hasRecordedAudio: project.hasRecordedAudio || clip.hasRecordedAudio,
     audioTrackEnabled: project.audioTrackEnabled || clip.audioTrackEnabled,
   };
-  // Footage without sound would bring back an audio row that was removed, with nothing on it.
+  // Without this, a clip without sound would bring back an audio row that the user has removed.
   const isSilenced = joined.hasRecordedAudio && !isHeard(project) && !isHeard(clip);
-  // The clip may show larger than in its own project.
+  // The clip may now be displayed larger, which would weaken its blurred areas.
   return keepBlurStrength(cropped, isSilenced ? removeAudioTrack(joined) : joined);
 }

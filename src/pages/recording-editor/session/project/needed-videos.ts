@@ -1,4 +1,4 @@
-/** What a saved project needs of its videos. A clip that was deleted, or whose import was undone, must not go with it. */
+/** Selects what a saved project needs. Videos of deleted clips and undone imports must not be saved with it. */
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { TranscriptResult } from '#contracts/project/transcript';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -21,10 +21,12 @@ const listNeededSegments = ({ videoSegments, deletedTranscriptMarkers }: Segment
   ...deletedTranscriptMarkers.flatMap(({ recoverySnapshot }) => recoverySnapshot?.videoSegments ?? []),
 ];
 
-/** The indexes of the videos that a segment shows, or a deleted paragraph that can be recovered. */
+/** Returns the indexes of the videos that are used by a segment or by a deleted paragraph that can be recovered. */
 export const listNeededVideos = (document: Segments): Set<number> => listPlayedSources(listNeededSegments(document));
 
-/** The transcript without what was said in other videos. Their segments stay, empty: paragraph ids count them. */
+/**
+ * Removes words that were spoken in other videos. Their transcript segments stay, because ids of paragraphs count them.
+ */
 export function keepWordsOf(
   videos: ReadonlySet<number>,
   { transcriptData, transcriptWordEdits }: Pick<RecordingProjectState, 'transcriptData' | 'transcriptWordEdits'>,
@@ -45,7 +47,10 @@ export function keepWordsOf(
   };
 }
 
-/** The cursor track and the strokes without those of other videos. What was only trimmed away can be pulled back out. */
+/**
+ * Removes the parts of the cursor track and strokes that belong to other videos. Keeps those of trimmed footage, which
+ * can be restored.
+ */
 export function keepTracksOf(
   videos: ReadonlySet<number>,
   document: RecordingProjectState,

@@ -32,15 +32,18 @@ const SILENCED_NOTICE =
 
 const hasOwnSound = (project: RecordingProjectState) => project.hasRecordedAudio && isRecordingHeard(project);
 
-/** The container library is as large as the rest of the page, so it comes with the first video that is picked. */
+/**
+ * Whether the video has a sound track. The container library is loaded on demand, because it is as large as the rest of
+ * the page.
+ */
 async function hasSound(video: File): Promise<boolean> {
   const { hasSoundTrack } = await import('#export-engine/sources/has-sound-track');
   return hasSoundTrack(video).catch(() => false);
 }
 
 /**
- * Whether another project may take the place of what the editor holds. A recording without a project would be deleted, and
- * so would one that an export is still being prepared from. These keep their editor, and the other project gets its own.
+ * Whether the editor may replace its content by another project. A recording without a project would be deleted, and so
+ * would one whose export is still being prepared. The other project then opens in its own window.
  */
 function isReplaceable({ editor }: Workspace): boolean {
   const { videoSrc, projectDir } = editor.getDocument();
@@ -48,7 +51,9 @@ function isReplaceable({ editor }: Workspace): boolean {
   return videoSrc === null ? !editor.getView().hasFailedToLaunch : projectDir !== null && !isPreparingExport();
 }
 
-/** A video that lies in no file, or in one whose name no editor accepts, is given a file first. */
+/**
+ * Opens a dropped video in another editor window. If no editor could open its file, the video is written to a new one.
+ */
 async function openVideoElsewhere(video: File): Promise<void> {
   const filePath = getPageBridge().getPathForFile(video);
   const isAccepted = VIDEO_EXTENSIONS.some((extension) => filePath?.toLowerCase().endsWith(`.${extension}`));
@@ -56,7 +61,10 @@ async function openVideoElsewhere(video: File): Promise<void> {
   await openVideoFile(filePath && isAccepted ? filePath : (await write()).filePath);
 }
 
-/** Nothing is replaced before all of the new project has been read, and the user has given up unsaved work. */
+/**
+ * Opens a project. The current work is replaced only when the project was read completely and the user has agreed to
+ * discard unsaved work.
+ */
 export async function openRecordingProject(
   workspace: Workspace,
   metrics: OpenMetrics,
@@ -102,7 +110,7 @@ export function createOpenCommands(
   async function importClip(): Promise<void> {
     const { canceled, projectDir } = await getPageBridge().openProjectClipDialog();
     if (!projectDir) {
-      // What was chosen holds no recording, such as a screenshot's project.
+      // The chosen project contains no recording. It may be the project of a screenshot.
       if (!canceled) editor.setView({ error: IMPORT_ERRORS.empty });
       return;
     }
@@ -151,7 +159,7 @@ export function createOpenCommands(
       await enqueue(importClip).finally(() => editor.setView({ isImportingProjectClip: false }));
     },
 
-    /** Begins a new project around the first video among the files. */
+    /** Creates a new project from the first video among the files. */
     async importVideoFiles(files: readonly File[]): Promise<void> {
       const file = files.find(({ type }) => type.startsWith('video/'));
       if (file) await enqueue(() => importVideo(file));

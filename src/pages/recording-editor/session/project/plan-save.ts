@@ -19,37 +19,37 @@ import {
 } from './project-assets';
 import { PROJECT_FILE_VERSION, type ProjectFile } from './project-file';
 
-/** One picture, camera video or voiceover on its way into the bundle. */
+/** An image, camera video or voiceover that will be saved in the project folder. */
 interface PlannedAsset {
   kind: MediaKind;
   url: string;
   name: string;
-  /** The file to copy; null for a picture that the page sends itself. */
+  /** Path of the file to copy, or null for an image whose data the page sends itself. */
   sourcePath: string | null;
-  /** Tells a person which one it is, within a sentence. */
+  /** Description of the asset for error messages, such as "the background picture". */
   label: string;
 }
 
 export interface SavePlan {
   file: ProjectFile;
-  /** What goes to the file's `cursorDataFilename`. */
+  /** Content of the file that `cursorDataFilename` names. */
   cursorData: CursorData | null;
   videoSourceOps: ProjectFileOperation[];
   waveformOps: ProjectFileOperation[];
   assets: PlannedAsset[];
 }
 
-/** An id from someone else's project may hold anything. */
+/** Replaces special characters. Ids in other people's projects may contain anything. */
 const safeName = (name: string) => name.replace(/[^\w-]/g, '_');
 
-/** Names the files of a document's bundle. All its videos and voiceovers must have their files. */
+/** Plans the files of a project folder. All videos and voiceovers of the document must already have file paths. */
 export function planSave(document: RecordingProjectState): SavePlan {
   const { videoToTimelineTime, fillerTimelineRangesById } = getTimeMaps(document);
   const assets: PlannedAsset[] = [];
   const waveformOps: ProjectFileOperation[] = [];
 
   function addImage(url: string, stem: string, label: string): string {
-    // A picture that a bundle holds already keeps its file, and the checkpoints that name it stay whole.
+    // An image that is already in a project folder keeps its file. Checkpoints that refer to the file stay valid.
     const filePath = url.startsWith('lumarek-file:') ? assetSourceToPath(url) : '';
     const sourcePath = findBundleOfAsset(filePath) ? filePath : null;
     const extension = url.startsWith('data:') ? dataUrlExt(url) : extensionOf(sourcePath ?? '', 'png');
@@ -71,7 +71,7 @@ export function planSave(document: RecordingProjectState): SavePlan {
   }
 
   const neededVideos = listNeededVideos(document);
-  // The others keep their names in the list, so that no index changes.
+  // Unneeded videos stay in the list of names, so that no index changes.
   const videos = document.videoSourcePaths.map((src, index) => ({
     src,
     dest: `video-${index}.${extensionOf(src, 'mp4')}`,
@@ -141,7 +141,7 @@ export function planSave(document: RecordingProjectState): SavePlan {
     });
   });
 
-  /** For all that has no name yet, such as the cameras in deleted paragraphs and pictures of other kinds. */
+  /** Names media that has no name yet, such as camera videos in deleted paragraphs and other kinds of images. */
   function nameOthers({ kind, url }: MediaReference): string {
     if (!url || isProjectAssetFilename(url)) return url;
     if (kind === 'image') return addImage(url, `picture-${assets.length}`, 'a picture');

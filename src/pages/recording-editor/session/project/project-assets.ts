@@ -1,9 +1,9 @@
-/** The names of the files in a project bundle's assets folder. */
+/** Names of the files in the assets folder of a project. */
 import { mimeToExt } from '#page-services/media/mime-to-ext';
 
 const leadsElsewhere = /\.\.|[/\\]|^[A-Za-z]:/;
 
-/** Whether a text from a project file names a file in the assets folder, and nothing outside it. */
+/** Whether a value from a project file names a file directly in the assets folder. */
 export function isProjectAssetFilename(value: unknown): value is string {
   const name = typeof value === 'string' ? value.trim() : '';
   if (!name || /^(blob|data):/.test(name) || leadsElsewhere.test(name)) return false;
@@ -20,17 +20,17 @@ export function getAssetPath(projectDir: string, name: unknown): string {
   return `${projectDir}/assets/${name}`;
 }
 
-/** A project is called what the user has called its folder, in a save dialog or in the Finder. */
+/** Returns the name of a project, which is the name that the user has given its folder. */
 export const nameOfBundle = (projectDir: string): string => projectDir.replace(/^.*\//, '').replace(/\.lumarek$/i, '');
 
-/** Null for a file that is no asset of a bundle. */
+/** Returns the project folder that contains an asset, or null for other files. */
 export const findBundleOfAsset = (filePath: string): string | null =>
   /^(.*\.lumarek)[/\\]assets[/\\][^/\\]+$/is.exec(filePath)?.[1] ?? null;
 
 export const extensionOf = (filePath: string, usualExtension: string): string =>
   /\.([A-Za-z0-9]+)$/.exec(filePath)?.[1] ?? usualExtension;
 
-/** A picture of a kind such as "svg+xml" is served by its extension, which ends before the plus. */
+/** Returns the file extension for an image in a data URL. The type "svg+xml" has the extension "svg". */
 export const dataUrlExt = (dataUrl: string): string =>
   mimeToExt(/^data:([^;,]+)/.exec(dataUrl)?.[1] ?? 'image/png').split('+')[0]!;
 

@@ -1,4 +1,4 @@
-/** `project.json`, the document in a recording's bundle. Where the editor holds addresses, it holds asset names. */
+/** Content of `project.json` in a project folder. Names of asset files replace the URLs of the document. */
 
 import type { STORED_PIECES } from '../../document/document-pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
@@ -9,18 +9,18 @@ type NamedPieces = 'projectName' | 'projectId' | 'savedAt' | 'recordingResolutio
 
 export interface ProjectFileContent extends Pick<RecordingProjectState, (typeof STORED_PIECES)[number] | NamedPieces> {
   videoSourceFilenames: readonly string[];
-  /** For each source. */
+  /** Names of the waveform files, by source index. */
   audioWaveformFilenames: readonly (string | null)[];
-  /** Set when all camera segments show one video. */
+  /** Name of the camera video if all camera segments use the same one. */
   cameraVideoFilename: string | null;
-  /** For each voiceover clip, like their waveforms. */
+  /** Names of the voiceover files, by clip index. */
   voiceoverFilenames: readonly string[];
   voiceoverWaveformFilenames: readonly (string | null)[];
   wallpaperFilename: string | null;
   imageOverlayFilenames: ById<string>;
-  /** By `cardBackgroundKey` and `cardLayerKey`. */
+  /** Names of images on title cards, by `cardBackgroundKey` and `cardLayerKey`. */
   fillerImageFilenames: ById<string>;
-  /** Takes the place of `cursorData`, which older projects have inline. */
+  /** Name of the file with the cursor track. Older projects contain the track itself, in `cursorData`. */
   cursorDataFilename: string | null;
 }
 

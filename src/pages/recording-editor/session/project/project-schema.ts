@@ -1,6 +1,6 @@
 /**
- * Checks a project file before anything of it reaches the editor. A field that the editor can do without may be absent
- * or null, and fields that it doesn't know are kept: a check that is too strict would lock people out of their work.
+ * Validates a project file before the editor uses it. Fields that the editor can do without may be missing, and unknown
+ * fields are kept. A stricter schema could lock users out of their projects.
  */
 import * as v from 'valibot';
 import { EXPORT_RESOLUTIONS } from '#contracts/application/preferences';
@@ -33,20 +33,23 @@ import type { ProjectFileContent } from './project-file';
 const text = v.string();
 const number = v.pipe(v.number(), v.finite());
 const flag = v.boolean();
-/** Also the key of what is stored for an item. A record would take this one for its prototype. */
+/** Id of an item. Other objects use ids as keys, where `__proto__` would replace the prototype. */
 const id = v.pipe(text, v.notValue('__proto__'));
 
 type Check<Value> = v.GenericSchema<unknown, Value>;
 type Words<Text> = Text extends `${infer First} ${infer Rest}` ? First | Words<Rest> : Text;
 
-/** The same check for several fields, whose names are separated by spaces. */
+/** Applies one schema to several fields, whose names are separated by spaces. */
 const each = <Value, const Names extends string>(schema: Check<Value>, names: Names) =>
   Object.fromEntries(names.split(' ').map((name) => [name, schema])) as Record<Words<Names> & string, Check<Value>>;
 const optional = <const Names extends string>(schema: v.GenericSchema, names: Names) => each(v.nullish(schema), names);
-/** The fields that aren't named pass as they are: their readers cope with anything, and with nothing. */
+/**
+ * Schema for an object. Fields that aren't listed are accepted unchecked, because the code that reads them handles any
+ * value.
+ */
 const record = <Fields>(...groups: { [Name in keyof Fields]?: v.GenericSchema }[]) =>
   v.looseObject(Object.assign({}, ...groups) as v.ObjectEntries) as unknown as Check<Fields>;
-/** The library's own schema for records drops what is called "constructor". */
+/** Schema for an object with ids as keys. The library's own schema for records drops the key "constructor". */
 const byId = <Value>(schema: Check<Value>) =>
   v.pipe(
     v.custom<object>(isJsonObject),
@@ -66,12 +69,15 @@ const gradientStops = v.nullish(v.array(record<GradientStop>({ color: text, posi
 const animated = { ...optional(text, 'animation'), ...optional(record(), 'animationSettings') };
 const ids = v.array(text);
 
-/** No recording lasts a week. With lengths beyond that, the editor runs out of memory. */
+/** Latest time that a segment may have, one week. Much longer recordings would exhaust the editor's memory. */
 const LONGEST_SECONDS = 7 * 24 * 60 * 60;
 
 const seconds = v.pipe(number, v.maxValue(LONGEST_SECONDS));
 
-/** The playhead finds no place on a segment that ends before it begins. Rounding may have made one a trifle too short. */
+/**
+ * Schema for a video segment. The playhead can't be placed on a segment that ends before it starts, apart from rounding
+ * errors.
+ */
 const videoSegment = v.pipe(
   record<VideoSegment>(
     { id, startTime: seconds, endTime: seconds },
@@ -197,7 +203,7 @@ const projectFileSchema = v.looseObject({
   activeSubtitlePreset: record<SubtitlePreset>({ color: text }, each(number, 'fontSize maxWordsPerCaption')),
 });
 
-/** Gives the file with the defaults of what it lacks, or fails naming the first field that is wrong. */
+/** Returns the project file with defaults for missing fields. Throws an error that names the first invalid field. */
 export function parseProjectFile(value: unknown): ProjectFileContent {
   const { success, output, issues } = v.safeParse(projectFileSchema, value, { abortEarly: true });
   if (!success) throw new Error(`project.json: ${v.getDotPath(issues[0])}: ${issues[0].message}`);

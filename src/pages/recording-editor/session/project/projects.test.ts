@@ -43,7 +43,7 @@ test('a saved project opens as it was, and again after the save of what was open
 
   for (let round = 0; round < 2; round++) {
     const reopened = await bench.open({ projectDir: FOLDER });
-    // It begins with a title card.
+    // The playhead must start on the title card that the project begins with.
     expect(getActions(reopened.editor).transport.getPlayheadOutputTime()).toBe(0);
     for (let count = 0; count < 2; count++) expect(await reopened.session.save()).toBe(FOLDER);
     expect(await readWork(bench, reopened.editor.getDocument())).toEqual(work);
@@ -193,12 +193,12 @@ test('closing asks exactly while there is work that no save or export holds', as
   expect([await mayClose(), await saving]).toEqual([true, FOLDER]);
   change({ imageOverlays: [] });
   expect(await mayClose()).toBe(false);
-  // The project that was opened still lacks the edit.
+  // The export contains the edit, but the opened project still lacks it.
   await exportVideo();
   expect(await mayClose()).toBe(false);
   session.undo();
   expect(await mayClose()).toBe(true);
-  // As when the look is registered as a preset.
+  // Registering the look as a preset changes this field, which is no unsaved work.
   change({ activePresetId: 'preset-1' });
   expect(await mayClose()).toBe(true);
 
@@ -463,7 +463,8 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
 
   await Promise.all([session.importProjectAsClip(), session.importProjectAsClip()]);
   const after = await currentWork();
-  // The video now ends at 4 s, its cursor track at 9.9 s, and the finished video with its card at 9 s.
+  // Before the import, the video ended at 4 s, its cursor track at 9.9 s, and the finished video with its title card at
+  // 9 s.
   expect(after.videoSegments.slice(1)).toMatchObject([
     { startTime: 4, endTime: 8, sourceIndex: 1, sourceStartTime: 0, sourceTimelineStartTime: 9.9 },
     { startTime: 8, endTime: 14, sourceIndex: 1, sourceStartTime: 4, sourceTimelineStartTime: 13.9 },
@@ -471,7 +472,7 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
   expect(after.cursorData?.positions.map(({ timestamp }) => timestamp)).toEqual([0, 9900, 9900, 19_800]);
   expect(after.zoomPoints.at(-1)?.startTime).toBe(10.9);
   expect(after.imageOverlays.at(-1)).toMatchObject({ startTime: 5, src: 'logo' });
-  // The project's crop shows the clip too, and the blurred area stays on what it hides.
+  // The project's crop now applies to the clip too, and the blurred area still covers the same content.
   const blurAfter = { startTime: 5, x: 0, y: 0, width: 0.5, height: 0.5, pixelSize: 28 };
   expect(after.blurOverlays.at(-1)).toMatchObject(blurAfter);
   expect(after.voiceoverSegments.at(-1)).toMatchObject({ startTime: 15, audioUrl: 'voice' });
@@ -506,7 +507,7 @@ test('a blurred area on an imported clip hides as much of it as in its own proje
   await clip.session.save();
   const { session, editor } = await openFramed('/tmp/tall.mp4');
   await session.importProjectAsClip();
-  // Its width fills 617 pixels of its own canvas, and 540 of the taller one.
+  // The clip fills a width of 617 pixels on its own canvas, but only 540 on the taller canvas.
   expect(editor.getDocument().blurOverlays[0]!.pixelSize).toBeCloseTo(540 / 40, 1);
 });
 
@@ -566,7 +567,7 @@ test.each([
   change(recorded(own));
   await session.importProjectAsClip();
   expect(editor.getDocument().cursorSettings.enabled).toBe(isDrawn);
-  // A preset draws a cursor, but no second one.
+  // A preset turns the cursor on, but must not add a second one.
   editor.edit((document) => applyPreset(document, DEFAULT_RECORDING_PRESET));
   expect(editor.getDocument().cursorSettings.enabled).toBe(isDrawn);
 });

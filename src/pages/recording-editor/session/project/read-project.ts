@@ -20,7 +20,10 @@ import { PROJECT_FILE_VERSION, type ProjectFileContent } from './project-file';
 import { parseProjectFile } from './project-schema';
 
 type ProjectReading =
-  /** An incomplete project lacks a camera video, a voiceover or a picture, which is left out of its document. */
+  /**
+   * `isComplete` is false if a camera video, voiceover or image is missing. The document then lacks the items that used
+   * it.
+   */
   | { ok: true; document: RecordingProjectState; isComplete: boolean }
   | { ok: false; problem: 'folder' | 'corrupted' | 'version' | 'assets'; cause: unknown };
 
@@ -39,10 +42,10 @@ const normalizeProjectFileFonts = (file: ProjectFileContent): ProjectFileContent
   ),
 });
 
-/** Stands for media that the file's lists don't name. No asset can have this name. */
+/** Placeholder for media that the file's lists don't name. No asset can have this name. */
 const UNLISTED = '/';
 
-/** Names each record's media by the file's lists, and only what has none by the name in the record itself. */
+/** Names media by the file's lists. Media without a list, such as camera videos, keeps the name in its own record. */
 function takeListedNames(file: ProjectFileContent) {
   const nameOr = (listed: string | null | undefined, own: string) => listed ?? (own && UNLISTED);
   const nameCardImages = (card: FillerBlock) =>
@@ -92,14 +95,17 @@ async function loadProjectCursorData(file: ProjectFileContent, projectDir: strin
   return cursorData;
 }
 
-/** What the segments can be pulled back out to, which ends with their files. Older projects don't say. */
+/**
+ * Returns the longest possible extent of each segment, limited to the duration of its file. Older projects don't store
+ * it.
+ */
 const readTrimBaselines = (
   { videoSegments, segmentTrimBaselines }: ProjectFileContent,
   sourceDurations: readonly number[],
 ) =>
   Object.fromEntries(
     videoSegments.map((segment) => {
-      // Only the times: a missing baseline is replaced by the segment itself, whose other fields don't belong here.
+      // Copies only the times, because `getTrimBaseline` may return the whole segment if no baseline is stored.
       const { startTime, endTime } = getTrimBaseline({ segmentTrimBaselines }, segment);
       const extent = { startTime, endTime };
       const withinFile = limitToSource({ sourceDurations }, segment, extent);
@@ -114,7 +120,7 @@ async function loadSources(file: ProjectFileContent, projectDir: string) {
     Promise.all(videoSources.map(probeMedia)),
     Promise.all(videoSourcePaths.map(isReadableFile)),
   ]);
-  // That of a clip which was removed again may be missing.
+  // Only videos with a segment must exist. The video of a removed clip may be missing.
   const isLost = ({ sourceIndex }: VideoSegment) =>
     !areReadable[sourceIndex ?? 0] || !facts[sourceIndex ?? 0]?.duration;
   if (file.videoSegments.some(isLost)) throw new Error('A video source is missing or unreadable.');
@@ -171,7 +177,10 @@ async function hydrate(file: ProjectFileContent, projectDir: string) {
   return { document: keepSoundRemoved(document), isComplete: references.every(({ url: name }) => urlByName.get(name)) };
 }
 
-/** Reads a bundle into a document whose media all lies in that bundle. Changes nothing, and never fails. */
+/**
+ * Reads a project folder into a document whose media is all in that folder. Never rejects, and changes nothing in the
+ * editor.
+ */
 export async function readProject(folder: string): Promise<ProjectReading> {
   let problem: (ProjectReading & { ok: false })['problem'] = 'folder';
   try {

@@ -20,12 +20,15 @@ const FAILURES = {
 
 type SaveAction = keyof typeof FAILURES;
 
-/** Each command gives the bundle that it has written, or null. None of them fails: it tells the user instead. */
+/**
+ * Creates the commands that save a project. Each returns the folder, or null. They show errors to the user and never
+ * reject.
+ */
 export function createSaveCommands(workspace: Workspace, checkpoints: CheckpointWriter, enqueue: SerialQueue) {
   const { editor } = workspace;
   const savedListeners = new Set<() => void>();
   let lastSave: Promise<unknown> = Promise.resolve();
-  /** What the running or the last export shows. Edits that were made while it ran are in no file. */
+  /** Document at the start of the last export. The video doesn't contain edits that were made during the export. */
   let exported: RecordingProjectState | null = null;
 
   followPieces(
@@ -45,7 +48,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       await untilBackgroundIsComplete(editor);
       editor.finishPendingWork();
       const isNew = editor.getDocument().projectDir === null;
-      // A project that has a place of its own stays there, and the one beside the exported video is a copy.
+      // A project that already has a folder keeps it, so the project beside the exported video is a copy.
       const isCopy = !isNew && FAILURES[action] === AFTER_EXPORT;
       const isOther = isCopy || action === 'save_as';
       const isSaved = await saveRecordingProject(workspace, checkpoints, {
@@ -59,13 +62,14 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
         return null;
       }
     } catch (error) {
-      // Awaited, or it could remove the staging folder of the next save.
+      // Waits for the clean-up, which could otherwise remove the temporary folder of the next save.
       if (projectDir)
         await getPageBridge()
           .abortProjectSave(projectDir)
           .catch(() => {});
       console.error(FAILURES[action].log, error);
-      // The user wanted a project, and has been told that the work is still in the editor: closing must not delete it.
+      // The user was told that the work is still open in the editor. Closing must ask before it is discarded, even if
+      // an export exists.
       workspace.keptCopies.forgetExports();
       trackEvent('project_action', { action, success: false, reason: 'write_failed', project_type: 'recording' });
       editor.setView({ error: error instanceof MissingMediaError ? error.forUser : FAILURES[action].error });
@@ -92,14 +96,16 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
     saveFromExportDialog: (exportedFilePath: string | null) =>
       saveBesideExport('save_from_export_dialog', exportedFilePath),
 
-    /** To be called when an export has completed. `shouldSave` is the user's choice, which may have to be asked for. */
+    /**
+     * Called when an export has completed. `shouldSave` returns whether to save a project too, and may ask the user.
+     */
     async resolveAfterExport(exportedFilePath: string | null, shouldSave: () => Promise<boolean>) {
       const document = editor.getDocument();
-      // A video can be dropped on the editor while it exports. That is another project, and no file holds it.
+      // The user can open another video during the export. The exported file doesn't contain that one.
       if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
-      // An opened project still lacks the edits that the video shows, also when a copy of it is saved beside the video.
+      // An opened project itself still lacks the edits, even if an export or a copy contains them.
       if (!document.projectDir) workspace.keptCopies.noteExport(exportedFilePath ?? '', exported ?? document);
-      // Behind the open question, that of `shouldSave` would take its keys.
+      // Waits for an open question about unsaved work. The question of `shouldSave` would take its keyboard input.
       if (await workspace.isGivenUp()) return { projectSaved: false };
       const projectDir = (await shouldSave())
         ? await saveBesideExport('auto_save_after_export', exportedFilePath)
@@ -107,7 +113,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       return { projectSaved: projectDir !== null };
     },
 
-    /** Hears each save that has succeeded. Gives the function that ends this. */
+    /** Adds a listener for successful saves. Returns a function that removes it. */
     onSaved(listener: () => void): () => void {
       savedListeners.add(listener);
       return () => void savedListeners.delete(listener);

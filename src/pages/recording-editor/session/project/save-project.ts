@@ -23,7 +23,9 @@ interface HeldFile {
   filePath: string;
 }
 
-/** The cache may have dropped a waveform. It can be made again, so it must not fail a save. */
+/**
+ * Removes waveforms that are missing from the cache. They can be created again, so a save must not fail without them.
+ */
 async function dropMissingWaveforms(document: RecordingProjectState): Promise<RecordingProjectState> {
   const paths = [...document.audioWaveformPaths, ...Object.values(document.voiceoverWaveformPathBySource)];
   const present = new Set(await Promise.all(paths.map(async (path) => path && (await isReadableFile(path)) && path)));
@@ -36,14 +38,14 @@ async function dropMissingWaveforms(document: RecordingProjectState): Promise<Re
   };
 }
 
-/** The videos that the plan leaves out, and that Undo or Redo can bring back. */
+/** Returns the videos that the save leaves out, but that Undo or Redo can bring back. */
 function listHeldVideos({ editor, history }: Workspace, { videoSourceOps }: SavePlan): string[] {
   const held = new Set(history.getEntries().flatMap((entry) => [...listNeededVideos(entry)]));
   const saved = new Set(videoSourceOps.map(({ src }) => src));
   return editor.getDocument().videoSourcePaths.filter((filePath, index) => held.has(index) && !saved.has(filePath));
 }
 
-/** The pictures and clips that the editor can still show, also after an Undo or a Paste. */
+/** Returns the files of images and clips that the editor shows or can bring back with Undo or Paste. */
 function listHeldFiles({ editor, listHeldUrls }: Workspace): HeldFile[] {
   const { cameraPathByUrl, voiceoverPathByUrl } = editor.getDocument();
   return listHeldUrls().flatMap((url): HeldFile[] => {
@@ -54,8 +56,8 @@ function listHeldFiles({ editor, listHeldUrls }: Workspace): HeldFile[] {
 }
 
 /**
- * Somebody may have deleted or moved a file since it was opened. Gives the plan with what the lost files were copied from,
- * and without the videos that are gone and that no segment shows, as after the Undo of an import.
+ * Replaces deleted or moved files by those they were copied from. Leaves out missing videos that no segment shows.
+ * Throws if other media is missing.
  */
 async function findMedia(plan: SavePlan, originalPaths: ReadonlyMap<string, string>): Promise<SavePlan> {
   async function findFile(filePath: string): Promise<string | null> {
@@ -88,7 +90,10 @@ async function findMedia(plan: SavePlan, originalPaths: ReadonlyMap<string, stri
   return { ...plan, videoSourceOps, assets };
 }
 
-/** One request for each asset, so that the page never holds more than one of them as bytes. */
+/**
+ * Sends images and the cursor track to the main process, one per request, so that the page never holds the data of
+ * several.
+ */
 async function sendAssets(projectDir: string, { file, cursorData, assets }: SavePlan) {
   const send = (filename: string, data: ArrayBuffer) =>
     getPageBridge().saveProjectAsset({ projectDir, filename, data });
@@ -101,7 +106,7 @@ async function sendAssets(projectDir: string, { file, cursorData, assets }: Save
     await send(file.cursorDataFilename, await new Blob([JSON.stringify(cursorData)]).arrayBuffer());
 }
 
-/** Where everything lies after a save, which may have deleted the files that it lay in before. */
+/** Returns the new paths and URLs of all media after a save, which may have deleted the old files. */
 async function locateSavedFiles(
   plan: SavePlan,
   saved: SavedProject,
@@ -124,7 +129,8 @@ async function locateSavedFiles(
     if (kind !== 'image') pathByUrl[kind][newUrl] = filePath;
   }
   const { videoSourceFilenames, audioWaveformFilenames, voiceoverFilenames, voiceoverWaveformFilenames } = plan.file;
-  // One that was left out may be the same file as another, as after a second import of a project.
+  // Saved copy of each video, by its old path. Two indexes may have the same video, for example if a project was
+  // imported twice.
   const copies = new Map(
     videoSourceFilenames.flatMap((name, index) => {
       const copy = saved.assetPathsByDest[name];
@@ -168,7 +174,10 @@ async function rememberOriginals(
   for (const [oldPath, movedPath] of Object.entries(saved.movedPaths)) workspace.originalPaths.set(oldPath, movedPath);
 }
 
-/** Means nothing once the page is gone. Within a text of the project, the quotation marks would be escaped. */
+/**
+ * Finds `blob:` URLs, which are invalid once the page is closed. Text of the user can't match, because its quotation
+ * marks are escaped.
+ */
 const pageAddress = /"(\w*Url|src)":"blob:/;
 
 function toProjectJson({ file }: SavePlan): string {
@@ -179,8 +188,8 @@ function toProjectJson({ file }: SavePlan): string {
 }
 
 /**
- * Writes the open project into a bundle, and goes on with the files in there, or with those that it has if that is a
- * copy. A failure changes nothing. False when the user keeps what somebody else has saved there.
+ * Writes the open project to a folder. Unless it is a copy, the editor then uses the files in that folder. Returns
+ * false if the user keeps what somebody else has saved there. A failure changes nothing.
  */
 export async function saveRecordingProject(
   workspace: Workspace,
@@ -189,11 +198,11 @@ export async function saveRecordingProject(
 ): Promise<boolean> {
   const { editor, files } = workspace;
   const { projectDir } = place;
-  // After this, the recovery session holds the temporary files, which the save would otherwise delete, and no longer
-  // names assets that the save removes.
+  // After this checkpoint, the recovery session holds the temporary files, which the save would otherwise delete. The
+  // checkpoint also no longer names assets that the save removes.
   await checkpoints.flush();
   const document = await files.readDocumentWithFiles();
-  // The project may have been thrown away on purpose. Then it takes a Save As to write it again.
+  // The user may have deleted the project's files on purpose. Only "Save As" restores them from their originals.
   const isSavedInPlace = document.projectDir !== null && place.projectId === undefined;
   const originalPaths = isSavedInPlace ? new Map<string, string>() : workspace.originalPaths;
   const plan = await findMedia(planSave({ ...(await dropMissingWaveforms(document)), ...place }), originalPaths);
@@ -215,15 +224,16 @@ export async function saveRecordingProject(
 
   await rememberOriginals(workspace, checkpoints, plan, saved);
   const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, heldFiles, document);
-  // Edits that were made meanwhile stay, and count as unsaved.
+  // Edits made during the save stay in the document and count as unsaved.
   const current = editor.getDocument();
   const hasSameSources = pieces.videoSources.every((url, index) => url === current.videoSources[index]);
   workspace.keptCopies.noteProject({ ...document, ...place });
   workspace.replaceUrls(newUrls, {
     ...pieces,
-    // A save into the same bundle must not make the preview load its videos again.
+    // The same arrays keep the preview from loading its videos again after a save into the same folder.
     ...(hasSameSources && { videoSources: current.videoSources, videoSourcePaths: current.videoSourcePaths }),
-    // A waveform that was made meanwhile, or whose clip only Undo holds, is not asked for a second time.
+    // Keeps waveforms that were created during the save, or whose clip only Undo can bring back. They needn't be
+    // requested again.
     audioWaveformPaths: pieces.audioWaveformPaths.map(
       (path, index) => path ?? current.audioWaveformPaths[index] ?? null,
     ),

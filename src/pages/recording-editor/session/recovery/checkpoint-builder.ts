@@ -9,7 +9,7 @@ import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { listOriginals } from '../media/original-files';
 import { CHECKPOINT_SCHEMA_VERSION, MEDIA_PIECES, type RecordingRecoveryCheckpoint } from './checkpoint';
 
-/** The page's own thread compresses, too. All at once, the cursor track of an hour would hold it up. */
+/** Number of characters to compress at a time. Compressing an hour's cursor track at once would block the page. */
 const CHARACTERS_AT_ONCE = 200_000;
 
 async function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBuffer> {
@@ -25,8 +25,8 @@ async function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBu
 }
 
 /**
- * Of what stands in for the files of saved projects, only what these files may need: the session keeps each picture that
- * a checkpoint names.
+ * Returns the originals that the given files may need. The session stores every image that a checkpoint names, so all
+ * others are left out.
  */
 function pickOriginals(originalPaths: ReadonlyMap<string, string>, filePaths: readonly string[]): ById<string> {
   const picked = new Map<string, string>();
@@ -39,10 +39,10 @@ function pickOriginals(originalPaths: ReadonlyMap<string, string>, filePaths: re
 
 export type CheckpointBuilder = ReturnType<typeof createCheckpointBuilder>;
 
-/** Turns documents into checkpoints of one session. Each picture, track and transcript is written to it once. */
+/** Creates the checkpoints of one recovery session. Each image, cursor track and transcript is written only once. */
 export function createCheckpointBuilder(sessionId: string) {
   const imageSidecars: RecoverySidecarCache = new Map();
-  /** Those of the last checkpoint. The session deletes the files of earlier ones. */
+  /** Sidecar files of the last checkpoint. The session deletes those of earlier ones. */
   const jsonSidecars = new Map<object, string>();
 
   async function storeJson(value: object | null, extension: 'json' | 'gz'): Promise<string | undefined> {
@@ -57,14 +57,16 @@ export function createCheckpointBuilder(sessionId: string) {
   }
 
   return {
-    /** The file in which the session holds a picture that the page is about to let go of, if it does. */
+    /**
+     * Returns the session's file for an image, or null, and forgets it. The page is about to release the image's URL.
+     */
     async takeImageFile(url: string): Promise<string | null> {
       const sidecarUrl = await imageSidecars.get(url)?.catch(() => null);
       imageSidecars.delete(url);
       return sidecarUrl ? assetSourceToPath(sidecarUrl) : null;
     },
 
-    /** All videos and voiceovers of the document must have their files. */
+    /** Creates a checkpoint. All videos and voiceovers of the document must already have file paths. */
     async build(
       document: RecordingProjectState,
       originalPaths: ReadonlyMap<string, string>,

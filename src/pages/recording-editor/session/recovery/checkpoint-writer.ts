@@ -16,22 +16,22 @@ const WATCHED_PIECES = [...WORK_PIECES, ...MEDIA_PIECES, 'projectId'] as const;
 
 export type CheckpointWriter = ReturnType<typeof createCheckpointWriter>;
 
-/** Keeps a copy of the document in the editor's recovery session. Writes run one at a time, the newest last. */
+/** Writes the document to the editor's recovery session after changes. Writes run one after another. */
 export function createCheckpointWriter({ editor, files, originalPaths, keptCopies }: Workspace) {
   const enqueue = createSerialQueue();
   let session: { sessionId: string; builder: CheckpointBuilder } | null = null;
   let base: string | null = null;
-  /** Whether there are changes that no checkpoint holds. */
+  /** True if there are changes that the last checkpoint doesn't contain. */
   let isUnwritten = false;
   let failureCount = 0;
 
-  /** What an editor would be opened with if no checkpoint could be read. */
+  /** Returns the launch data to reopen the editor with if the checkpoint can't be read. */
   const describeBase = ({ projectDir, videoSourcePaths }: RecordingProjectState) =>
     JSON.stringify(
       projectDir ? { projectDir } : { videoFilePath: videoSourcePaths[0], isImported: keptCopies.isVideoImported() },
     );
 
-  /** Without a session the editor works as usual, and writes no checkpoints. */
+  /** Starts the recovery session. If that fails, the editor works without checkpoints. */
   async function begin(): Promise<void> {
     try {
       const { sessionId } = await getPageBridge().beginEditorRecovery('recording');
@@ -71,7 +71,7 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
     }
   }
 
-  /** Writes what is unwritten now. Never fails. */
+  /** Writes unsaved changes to a checkpoint now. Never rejects. */
   const flush = () => enqueue(write);
   const pause = createEditPause(CHECKPOINT_DELAY_MS, flush);
 
@@ -88,13 +88,10 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
     flush,
     takeImageFile: async (url: string) => (await session?.builder.takeImageFile(url)) ?? null,
 
-    /** A checkpoint that falls due before the session has begun waits for it. */
+    /** Starts the recovery session. Checkpoints wait until it has started. */
     begin: () => enqueue(begin),
 
-    /**
-     * To be called after a launch: the session already has the launch data, which holds more than `describeBase` can
-     * tell.
-     */
+    /** Called after a launch. Keeps the session's launch data, which contains more than `describeBase` returns. */
     keepLaunchBase(): void {
       base = describeBase(editor.getDocument());
     },

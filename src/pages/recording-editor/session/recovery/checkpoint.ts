@@ -4,7 +4,7 @@ import type { ById, RecordingProjectState } from '../../document/recording-proje
 
 export const CHECKPOINT_SCHEMA_VERSION = 1;
 
-/** What a checkpoint says about the media, beside the tracks. */
+/** Fields about the project's media and folder that each checkpoint contains. */
 export const MEDIA_PIECES = [
   'projectDir',
   'savedAt',
@@ -14,13 +14,16 @@ export const MEDIA_PIECES = [
 ] as const satisfies (keyof RecordingProjectState)[];
 
 /**
- * The whole project, as the recovery session keeps it. It names its own media, because the editor may have opened
- * another project since its launch. Large pieces that seldom change lie in sidecar files.
+ * The whole project as stored in the recovery session. Lists all media, because the editor may have opened another
+ * project since its launch. Large parts that seldom change are in sidecar files.
  */
 export interface RecordingRecoveryCheckpoint {
   schemaVersion: typeof CHECKPOINT_SCHEMA_VERSION;
   kind: 'recording';
-  /** The addresses of camera and voiceover clips are blank: they hold the media server's token, and end with it. */
+  /**
+   * Without the URLs of camera and voiceover clips. They contain a token of the media server, which is invalid after a
+   * restart.
+   */
   state: Omit<EditorHistorySnapshot, 'cursorData' | 'annotationData' | 'showSubtitles' | 'activeSubtitlePreset'>;
   projectName: string;
   projectId: string;
@@ -31,12 +34,12 @@ export interface RecordingRecoveryCheckpoint {
   voiceoverSourcePathsById: ById<string>;
   cameraSourcePathsById: ById<string>;
   media: Pick<RecordingProjectState, (typeof MEDIA_PIECES)[number]> & {
-    /** Compressed with gzip, like the strokes: an hour's cursor track has 20 MB of text. */
+    /** Path of the cursor track. Compressed with gzip, like the strokes: an hour's track has 20 MB of text. */
     cursorSidecarPath?: string | undefined;
     annotationSidecarPath?: string | undefined;
-    /** What stands in for the files of a saved project when that is gone. */
+    /** Original of each file in a saved project, in case the project is missing. */
     originalPaths: ById<string>;
   };
-  /** The main process keeps the temporary files among these for as long as the session. */
+  /** Paths of the media files. The main process keeps temporary files among them until the session ends. */
   mediaPaths: string[];
 }

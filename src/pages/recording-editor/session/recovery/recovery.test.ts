@@ -24,7 +24,7 @@ async function openWithWork(): Promise<[Bench, Page]> {
   return [bench, page];
 }
 
-/** Only a project gives its editor up to what is opened there. */
+/** Saves and edits the project, then opens something else and discards the edit. */
 async function replaceProject({ session, change }: Page, bench: Bench, replace: () => Promise<void>): Promise<void> {
   const { chosenFolder } = bench;
   bench.chosenFolder = '/Walk.lumarek';

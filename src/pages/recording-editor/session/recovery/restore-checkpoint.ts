@@ -22,7 +22,7 @@ export const isRecordingCheckpoint = (value: unknown): value is RecordingRecover
   isJsonObject(value.state) &&
   isJsonObject(value.media);
 
-/** A sidecar that is gone must not cost the rest of the work. */
+/** Reads a sidecar file. Returns null on failure, so that the rest of the work can be restored. */
 async function readSidecar<Content>(filePath: string | undefined, label: string): Promise<Content | null> {
   if (!filePath) return null;
   try {
@@ -36,7 +36,10 @@ async function readSidecar<Content>(filePath: string | undefined, label: string)
   }
 }
 
-/** Finds the files that a checkpoint names. After a restart, pages may read a bundle only once it is opened again. */
+/**
+ * Creates functions that find a checkpoint's files. After a restart, the page can read a project's files only once it
+ * is opened.
+ */
 function createFileFinder(originalPaths: ById<string>) {
   const bridge = getPageBridge();
   const openedBundles = new Map<string, Promise<boolean>>();
@@ -56,14 +59,16 @@ function createFileFinder(originalPaths: ById<string>) {
     if (projectDir) await openBundle(projectDir);
     if (await isReadableFile(filePath)) return filePath;
     const originalPath = originalPaths[filePath];
-    // A video of the user's may lie in a folder that only an earlier run had opened to pages.
+    // After a restart, the page may not read a user's video in its own folder, unless it is imported again.
     return originalPath ? findFile(originalPath) : bridge.importVideoFile(filePath).catch(() => null);
   }
 
   return { openBundle, findFile };
 }
 
-/** The project that a checkpoint holds. Clips whose files are gone are left out; without any video it fails. */
+/**
+ * Restores the project of a checkpoint. Clips with missing files are left out. Throws if none of the videos is found.
+ */
 export async function restoreCheckpoint(checkpoint: RecordingRecoveryCheckpoint): Promise<RecordingProjectState> {
   const { media, state } = checkpoint;
   const { openBundle, findFile } = createFileFinder(media.originalPaths);

@@ -11,7 +11,7 @@ export const SAMPLE_FILES = {
   '/tmp/cursor.json': JSON.stringify(cursorTrack),
 };
 
-/** Ten seconds with a pause after four, a camera and a microphone. */
+/** A recording of ten seconds with a pause after four, a camera and a microphone. */
 export const SAMPLE_LAUNCH = {
   videoFilePath: '/tmp/screen.mp4',
   cameraFilePath: '/tmp/camera.mp4',
@@ -23,7 +23,7 @@ export const SAMPLE_LAUNCH = {
 const picture = (text: string) => `data:image/png;base64,${btoa(text)}`;
 const inPage = (text: string) => URL.createObjectURL(new Blob([text]));
 
-/** Every kind of media that at first only the page holds. */
+/** Returns pieces of a document with all kinds of media that at first only the page holds. */
 export const createSampleWork = ({
   settings,
   cameraSegments,
@@ -61,7 +61,7 @@ export const createSampleWork = ({
   transcriptData: { language: 'en', duration: 10, segments: [] },
 });
 
-/** What a person would see and hear of a document: each address gives way to the content that it leads to. */
+/** Returns the user's work in a document, with the content of each file in place of its URL. */
 export async function readWork({ readText }: ReturnType<typeof createSessionBench>, document: RecordingProjectState) {
   const work = pickPieces(document, WORK_PIECES);
   const contents = new Map<string, string>();

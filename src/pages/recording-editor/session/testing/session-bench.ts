@@ -1,4 +1,4 @@
-/** Runs editor sessions without a browser, on a main process whose disk is a map. */
+/** Runs editor sessions without a browser. The disk of the main process is a map. */
 import { onTestFinished, vi } from 'vitest';
 import { mediaUrlOf } from '#contracts/application/media-server';
 import { assetSourceToPath } from '#page-services/media/local-asset-url';
@@ -10,11 +10,11 @@ import { createEditorSession } from '../editor-session';
 
 export const MEDIA_TOKEN = 'token-of-this-run';
 
-/** The content of a file that plays. A probe reads this where a browser would read the metadata. */
+/** Returns the content of a playable test file. The fake video element uses the content as metadata. */
 export const video = (duration: number, videoWidth = 1280, videoHeight = 720) =>
   JSON.stringify({ duration, videoWidth, videoHeight });
 
-/** An answer that arrives when the test says so. */
+/** Creates a promise that the test resolves. */
 export function createDelay<Value = void>() {
   let resolve!: (value: Value) => void;
   const promise = new Promise<Value>((settle) => {
@@ -43,7 +43,7 @@ export function createSessionBench(files: Record<string, string>) {
       onloadedmetadata() {},
       onerror() {},
       removeAttribute() {},
-      // Also taken for a canvas, on which nothing can be measured.
+      // The fake element also replaces a canvas. Without a context, text can't be measured.
       getContext: () => null,
       load() {},
       set src(url: string) {
@@ -60,21 +60,21 @@ export function createSessionBench(files: Record<string, string>) {
 
   const bench = {
     disk,
-    /** Holds back the reading of files. */
+    /** Promises that delay the reading of files, by file path. */
     delays: new Map<string, Promise<void>>(),
-    /** What the next dialog answers. */
+    /** Folder that the user picks in the next dialog. Null cancels it. */
     chosenFolder: '/Walk.lumarek' as string | null,
     checkpointJson: null as string | null,
     readText: async (url: string) => (await fetchFromDisk(url)).text(),
     open,
-    /** A new editor in place of one that has crashed. */
+    /** Opens a new editor with the last checkpoint, as after a crash. */
     recover: () => open({ recoveryMode: true, recoveryCheckpoint: JSON.parse(bench.checkpointJson!) }),
   };
   const choose = () => ({ canceled: !bench.chosenFolder, projectDir: bench.chosenFolder });
 
   const saveProject: BridgeAnswers['saveProject'] = async ({ projectDir, projectJson, videoSourceOps, ...request }) => {
     const replaced = await disk.get(`${projectDir}/project.json`)?.text();
-    // The user keeps what somebody else has saved.
+    // If somebody else has saved the project since, the user keeps that version.
     if (replaced && request.knownSavedAt && JSON.parse(replaced).savedAt !== request.knownSavedAt) return null;
     const assets = `${projectDir}/assets/`;
     const assetPathsByDest: Record<string, string> = {};
@@ -110,7 +110,8 @@ export function createSessionBench(files: Record<string, string>) {
     disk.set(filePath, new Blob(content));
     return { filePath };
   };
-  // A page remembers its probes by address, and another test has other videos at the same paths.
+  // Metadata is cached by URL, and other tests have other videos at the same paths. Each test therefore has its own
+  // token.
   const server = { origin: 'http://127.0.0.1:1', token: MEDIA_TOKEN + newName() };
   const mainProcess: BridgeAnswers = {
     getAppPreferences: () => ({ ...DEFAULT_APP_PREFERENCES, autoGenerateZooms: true, autoGenerateTranscript: true }),
@@ -153,7 +154,7 @@ export function createSessionBench(files: Record<string, string>) {
     }),
   };
 
-  /** Starts an editor. Its timers run only as far as a test advances them. */
+  /** Opens an editor. Its timers run only when a test advances them. */
   function open(payload: object | null, answers: BridgeAnswers = {}) {
     vi.clearAllTimers();
     const consumePendingEditorData = () => payload && JSON.stringify(payload);
@@ -165,7 +166,7 @@ export function createSessionBench(files: Record<string, string>) {
       editor.edit((document) => ({ ...document, ...pieces }));
       session.history.recordPendingStep();
     };
-    /** The video that the editor had at each render of its page. */
+    /** Video source of the document each time that the page was rendered. */
     const renders: (string | null)[] = [];
     const page = { bridge, editor, session, setup, change, renders };
     return Object.assign(

@@ -45,7 +45,7 @@ function toggleCapture(): void {
   else startEditorPerformanceCapture();
 }
 
-/** Its figures stay as they were when a capture ends. */
+/** Shows the figures of a performance capture, and keeps the last ones when it ends. */
 export function CaptureHud() {
   const isActive = useSyncExternalStore(subscribeEditorPerformanceCapture, isEditorPerformanceCaptureActive);
   const [summary, setSummary] = useState(getEditorPerformanceLiveSummary);

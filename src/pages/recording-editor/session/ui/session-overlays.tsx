@@ -23,7 +23,7 @@ function ProxyStatus({ progress, onCancel }: { progress: number; onCancel: () =>
   );
 }
 
-/** What floats over the editor on behalf of its session. */
+/** Notices and dialogs of the session, shown above the editor. */
 export function SessionOverlays({ editor, session }: { editor: Editor; session: EditorSession }) {
   const { answerDiscard, isRecordingAtStake, recoveryNotice, proxyProgress } = useStore(
     session.overlays,

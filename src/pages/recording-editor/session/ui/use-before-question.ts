@@ -3,8 +3,8 @@ import { useStore } from '#page-services/store';
 import type { EditorSession } from '../editor-session';
 
 /**
- * What a dialog shows. While the question about unsaved work is open, that stays what it was, unless the new value only
- * updates it: a dialog that opens behind the question would take its keys.
+ * Returns the value for a dialog. While the question about unsaved work is open, the value stays, because a new dialog
+ * would take its keyboard input. Updates of a dialog that is already open are let through.
  */
 export function useBeforeQuestion<Value>(
   { overlays }: Pick<EditorSession, 'overlays'>,

@@ -5,13 +5,13 @@ import styles from './video-drop.module.css';
 
 const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes('Files') ?? false;
 
-/** Takes a video that is dropped anywhere on the window, and covers its own place while files are held over it. */
+/** Accepts a video that is dropped anywhere on the window. Shows a hint while files are dragged over the window. */
 export function VideoDropLayer({ onFiles }: { onFiles: EditorSession['importVideoFiles'] }) {
   const [isHeldOver, setIsHeldOver] = useState(false);
 
   useEffect(() => {
     const listening = new AbortController();
-    // The drag enters the next element before it leaves the last one.
+    // A drag enters the next element before it leaves the last one, so the entered elements are counted.
     let depth = 0;
     const listen = (type: 'dragenter' | 'dragover' | 'dragleave' | 'drop', handle: (event: DragEvent) => void) => {
       const handleFiles = (event: DragEvent) => {
@@ -29,7 +29,7 @@ export function VideoDropLayer({ onFiles }: { onFiles: EditorSession['importVide
     listen('dragover', () => {});
     listen('drop', (event) => {
       depth = 0;
-      // A control that takes pictures has had this drop already.
+      // A control that accepts images may have handled the drop already.
       if (!event.defaultPrevented) void onFiles([...event.dataTransfer!.files]);
     });
     return () => listening.abort();
