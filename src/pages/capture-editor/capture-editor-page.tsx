@@ -5,7 +5,7 @@ import { CaptureEditorPage } from './capture-editor-root';
 import { launchCaptureSession } from './session/launch-capture-session';
 
 initializeShareTokenRefreshBridge();
-// Begun before the first render, so that the main process answers while the page is being built.
+// Starts before the first render, so that the main process answers while the page is being built.
 const launching = launchCaptureSession();
 launching.catch((error) => logError('capture-editor', error, 'open screenshot'));
 void showPage(<CaptureEditorPage launching={launching} />, launching);

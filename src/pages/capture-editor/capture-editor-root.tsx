@@ -20,7 +20,7 @@ function OpenScreenshot({ session }: { session: CaptureSession }) {
   );
 }
 
-/** Shown while there is no document, so the window may close at any time. */
+/** Shown while no document is open. The window may then close at any time. */
 function NoScreenshot({ error }: { error: string | null }) {
   useEffect(() => offeredBridge().onEditorCloseRequest?.(() => true), []);
   useEffect(() => offeredBridge().onCaptureEditorFlushRequest?.(() => {}), []);

@@ -17,7 +17,7 @@ interface CaptureEditorProps {
   onKeepDrawingToolActiveChange: (isKept: boolean) => void;
 }
 
-/** Takes no input while Save rewrites the PNG: an edit made meanwhile would be flattened away. */
+/** Blocks input while Save rewrites the PNG. Edits made then would be lost when the document is flattened. */
 function LockedWhileSaving({ editor, children }: { editor: CaptureEditorHandle; children?: ReactNode }) {
   const isSaving = useStore(editor.view, (view) => view.isSaving);
   return (
@@ -27,7 +27,7 @@ function LockedWhileSaving({ editor, children }: { editor: CaptureEditorHandle; 
   );
 }
 
-/** Lays out the screenshot editor. Each region follows the editor's state by itself. */
+/** Lays out the screenshot editor. Each region subscribes to the editor's state on its own. */
 export function CaptureEditor({ editor, output, onKeepDrawingToolActiveChange }: CaptureEditorProps) {
   useCaptureKeyboard(editor);
   return (

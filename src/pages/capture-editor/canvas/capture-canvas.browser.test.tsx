@@ -30,7 +30,7 @@ function Stage({ editor }: { editor: CaptureEditorHandle }) {
   );
 }
 
-/** Without the pixels at its edge, which mix with what lies around. */
+/** Takes a picture of an element without its outer pixels, which blend with the surroundings. */
 async function photograph(element: Element): Promise<ImageData> {
   const base64 = await page.screenshot({ save: false, element: page.elementLocator(element) });
   const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${base64}`)).blob());
@@ -313,7 +313,7 @@ test('a blur hides a picture that was there before it, and takes its presses', a
     return pressed;
   };
   expect(await readPressed([0.3, 0.4], [0.5, 0.4])).toEqual(['image', 'blur']);
-  // A shape on a blur can still be chosen where that also hides a picture.
+  // A shape on a blur must be selectable, even where the blur also hides an image.
   store.edit(addShapeOverlay('numbered', { x: 0.5, y: 0.45, width: 0.08, height: 0.1 }));
   store.edit(addBlurOverlay({ ...square, width: 0.05 }, 1));
   expect(await readPressed([0.54, 0.5], [0.3, 0.4], [0.22, 0.4], [0.45, 0.3])).toEqual([

@@ -29,23 +29,23 @@ function resolveKeptArea(crop: CropRegion | null, metrics: CaptureCanvasMetrics)
   return pixels && rectToPixels(rectToFractions(pixels, naturalSizeOf(metrics)), metrics);
 }
 
-/** How far the frame moves up so that the copy bar fits between it and the dock. */
+/** Returns how far the frame moves up, so that the copy bar fits between the frame and the dock. */
 const resolveLift = (stage: Size, frame: Size): number =>
   Math.max(0, COPY_BAR_ROOM_PX + DOCK_ROOM_PX - (stage.height - frame.height) / 2);
 
-/** Give it the tool as its key: leaving a tool, as Escape does, then drops what was being drawn with it. */
+/** Input layer of a tool. Needs the tool as `key`, so that leaving the tool discards an unfinished drawing. */
 function ToolInput<Tool extends CaptureTool>(props: ToolInputProps<Tool>) {
   const { Input } = captureTools[props.tool];
   return Input && <Input {...props} />;
 }
 
-/** The middle of the editor: the framed screenshot as large as it fits, the input of the tools, and their dock. */
+/** Centre of the editor: the framed screenshot, scaled to fit, the active tool's input layer and the tool dock. */
 export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
   const stage = useRef<HTMLDivElement>(null);
   const { source, pngSize, stageSize, metrics } = useStageLayout(editor, stage);
   const cropMode = useStore(editor.view, (view) => view.cropMode);
   const tool = useStore(editor.store, ({ activeTool }) => (cropMode ? null : activeTool));
-  // Either crop is chosen from the whole: the canvas's crop could hide the handles of the screenshot's.
+  // While a crop is being edited, the whole canvas is shown. The canvas crop could otherwise hide the handles.
   const canvasCrop = useStore(editor.store, ({ data }) => (cropMode ? null : data.canvasCropRegion));
   const marquee = useMarquee(editor);
   const pictureChooser = usePictureChooser(editor);
@@ -58,7 +58,7 @@ export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
   const kept = metrics && resolveKeptArea(canvasCrop ?? null, metrics);
   const lift = text && stageSize && metrics ? resolveLift(stageSize, kept ?? metrics) : 0;
 
-  /** Gestures consume their press, so the browser would leave the focus, and every key, in a sidebar's field. */
+  /** Focuses the stage. Gestures prevent the browser from doing so, and a sidebar's field would still get the keys. */
   function takeFocus({ target, currentTarget }: PointerEvent<HTMLElement>): void {
     if (!(target as Element).closest('button, textarea')) currentTarget.focus({ preventScroll: true });
   }

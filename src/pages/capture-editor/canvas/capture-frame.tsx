@@ -14,9 +14,9 @@ interface CaptureFrameProps {
   url: string;
   pngSize: Size;
   metrics: CaptureCanvasMetrics;
-  /** The part that the canvas crop keeps, in page pixels; null shows all of it. */
+  /** Part of the canvas that the canvas crop keeps, in page pixels. Null shows the whole canvas. */
   kept: { x: number; y: number; width: number; height: number } | null;
-  /** Lies over the layers. */
+  /** Elements above the layers. */
   children: ReactNode;
 }
 

@@ -30,8 +30,8 @@ function placePicture(background: BackgroundSettings) {
 }
 
 /**
- * Covers the frame; the user's own picture with its zoom and focal point. The last picture stays until the next one is
- * decoded, or the colour would flash between them. One that doesn't load leaves the colour.
+ * Image that covers the frame. An uploaded one has its own zoom and focal point. The previous image stays until the
+ * next one is decoded, so that the colour doesn't flash in between. If loading fails, the colour remains.
  */
 function Wallpaper(picture: Picture) {
   const { url, background } = picture;
@@ -43,7 +43,7 @@ function Wallpaper(picture: Picture) {
 
   async function show(image: HTMLImageElement): Promise<void> {
     await image.decode().catch(() => {});
-    // By now another one may have been chosen.
+    // The user may have chosen another image in the meantime.
     if (image.isConnected) setDecoded({ url, background });
   }
   return (decoded && !isDecoded ? [decoded, picture] : [picture]).map((each) => (
@@ -62,7 +62,7 @@ function Wallpaper(picture: Picture) {
   ));
 }
 
-/** The background with its effects, rendered in a worker. The last picture stays until the next one is ready. */
+/** Background with its effects, which a worker renders. The previous result stays until the next one is ready. */
 function LiveWallpaperCanvas({ background, width, height }: Size & { background: BackgroundSettings }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const [isPending, setPending] = useState(true);
@@ -119,7 +119,7 @@ export const FrameBackground = memo(function FrameBackground({ isShown, ...props
   );
 });
 
-/** While the user pans their own wallpaper, the parts of it outside the frame show dimly. */
+/** Dimmed view of the wallpaper outside the frame, shown while the user pans an uploaded wallpaper. */
 export function WallpaperPanHalo({ background }: { background: BackgroundSettings }) {
   const [isPanning, setPanning] = useState(false);
   useEffect(() => {

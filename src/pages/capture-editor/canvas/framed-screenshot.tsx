@@ -9,7 +9,7 @@ import { resolveInsetColor, resolveShadowColor } from '../drawing/frame-drawing'
 import { type CaptureCanvasMetrics, displayScaleOf } from '../geometry/canvas-metrics';
 import styles from './frame.module.css';
 
-/** Has the browser report when the screenshot was first painted, which is when opening the editor is over. */
+/** Makes the browser report the first paint of the screenshot, which ends the measurement of opening the editor. */
 const PAINT_TIMING = { elementtiming: 'screenshot' };
 
 const SOFT_EDGE_PX = 1.5;
@@ -22,7 +22,7 @@ interface FramedScreenshotProps {
   onLoad: (image: HTMLImageElement) => void;
 }
 
-/** Shadow, inset band, screenshot and stroke as elements, so that a slider never waits for the page to paint pixels. */
+/** The framed screenshot. Each part is an element, so that a slider never waits for the page to draw pixels. */
 export const FramedScreenshot = memo(function FramedScreenshot(props: FramedScreenshotProps) {
   const { url, pngSize, video, metrics, onLoad } = props;
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
@@ -38,8 +38,8 @@ export const FramedScreenshot = memo(function FramedScreenshot(props: FramedScre
   const strokeColor = hexToRgba(stroke.color, stroke.opacity ?? 100, '#000000');
   const isStrokeInside = stroke.position === 'inside';
   const shrinkFrame = (by: number) => ({ inset: by - inset, borderRadius: Math.max(0, borderRadius - by) });
-  // Where two soft edges only touch, the wallpaper shows through both. So what lies around the frame begins under it, and
-  // the frame ends under a line inside it.
+  // Two antialiased edges that only touch would let the wallpaper show through. So the shadow and an outer stroke begin
+  // under the frame, and the frame ends under an inner stroke.
   const underFrame = shrinkFrame(SOFT_EDGE_PX);
   const isOpaqueInside = stroke.enabled && isStrokeInside && (stroke.opacity ?? 100) >= 100;
   const overlap = isOpaqueInside ? Math.min(SOFT_EDGE_PX, strokeWidth / 2) : 0;

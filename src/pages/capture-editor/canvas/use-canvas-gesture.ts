@@ -10,36 +10,36 @@ import { lengthOf } from '#render-model/base/vectors';
 import { addPoints, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { startPointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
 
-/** Where the pointer of a gesture is. Points are fractions of the frame and may lie outside it. */
+/** Position of the pointer during a gesture. Points are fractions of the frame and may lie outside it. */
 export interface GestureStep {
   point: Point;
-  /** How far the pointer has moved since the press. */
+  /** Movement since the press. */
   by: Point;
   travelPx: number;
-  /** In pixels of the window. */
+  /** Pointer position in the window, in pixels. */
   client: Point;
   shiftKey: boolean;
   altKey: boolean;
-  /** Cmd or Ctrl. */
+  /** Whether Cmd or Ctrl is pressed. */
   commandKey: boolean;
 }
 
 export interface CanvasGesture {
-  /** The name under which a performance capture times it. */
+  /** Name and details of the gesture in performance measurements. */
   operation?: { kind: string; details?: Record<string, unknown> };
-  /** Escape leaves the tool, which drops what is being drawn with it. It takes back every other gesture by itself. */
+  /** True for drawing tools: Escape then leaves the tool. Otherwise Escape cancels only the gesture. */
   isDrawing?: boolean;
-  /** At most once for each displayed frame, with the newest position. */
+  /** Called with the latest position, at most once for each displayed frame. */
   onStep(step: GestureStep): void;
-  /** Once, last of all. `last` is null when the pointer never moved, and when Escape has taken the gesture back. */
+  /** Called once at the end. `last` is null if the pointer never moved, or if Escape cancelled the gesture. */
   onEnd(last: GestureStep | null, isCancelled: boolean): void;
 }
 
-/** The framed canvas of the stage on which a press landed. */
+/** Returns the framed canvas of the stage that was pressed. */
 export const findFrame = ({ currentTarget }: ReactPointerEvent): HTMLElement =>
   currentTarget.closest('[data-capture-stage]')!.querySelector('[data-capture-frame]')!;
 
-/** In fractions of the frame. */
+/** Returns the position of a press, in fractions of the frame. */
 export function locatePress(press: ReactPointerEvent): Point {
   const frame = findFrame(press).getBoundingClientRect();
   return toFractions({ x: press.clientX - frame.x, y: press.clientY - frame.y }, frame);
@@ -91,8 +91,8 @@ function followGesture(press: ReactPointerEvent, { operation, isDrawing, onStep,
 }
 
 /**
- * Consumes a press and follows its pointer over the whole window. A gesture is cancelled when its component goes away,
- * and by the function that starting it gives.
+ * Returns a function that starts a gesture: it consumes the press, follows the pointer across the window and returns a
+ * function to cancel. Unmounting the component cancels the gesture, too.
  */
 export function useCanvasGesture() {
   const cancel = useRef<(() => void) | null>(null);
@@ -100,7 +100,7 @@ export function useCanvasGesture() {
   return useCallback((press: ReactPointerEvent, gesture: CanvasGesture): (() => void) => {
     press.preventDefault();
     press.stopPropagation();
-    // The cursor stays that of the press, and the browser needn't search all layers for the one under each move.
+    // Keeps the cursor of the press, and spares the browser a search through all layers at each move.
     (press.target as Element).setPointerCapture(press.pointerId);
     cancel.current?.();
     cancel.current = followGesture(press, gesture);

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { CaptureSource } from '../source/capture-bitmap';
 
-/** What an analysis finds in the screenshot. Null while it runs or isn't wanted; never that of an older revision. */
+/** Returns the result of analysing the screenshot. Null until the result for this revision of the file is available. */
 export function useSourceResult<Result>(
   source: CaptureSource,
   analyze: (source: CaptureSource) => Promise<Result>,

@@ -13,7 +13,7 @@ import type { CaptureSource } from '../source/capture-bitmap';
 import { computeBalancedCrop } from '../source/source-analysis';
 import { useSourceResult } from './use-source-result';
 
-/** Known before the first paint, so that the picture is in the window's first frame. */
+/** Returns an element's size. Measures before the first paint, so that the window's first frame shows the picture. */
 function useElementSize(element: RefObject<HTMLElement | null>): Size | null {
   const [size, setSize] = useState<Size | null>(null);
   useLayoutEffect(() => {
@@ -29,7 +29,7 @@ function useElementSize(element: RefObject<HTMLElement | null>): Size | null {
   return size;
 }
 
-/** Fits the framed screenshot into the stage. The results keep their identity until something moves them. */
+/** Fits the framed screenshot into the stage. The results keep their identity until the layout changes. */
 export function useStageLayout(editor: CaptureEditorHandle, stage: RefObject<HTMLElement | null>) {
   const pngPath = useStore(editor.store, ({ data }) => data.pngPath);
   const sourceRevision = useStore(editor.store, ({ data }) => data.sourceRevision ?? 0);
@@ -43,14 +43,14 @@ export function useStageLayout(editor: CaptureEditorHandle, stage: RefObject<HTM
   const pngSize = useMemo(() => resolvePngSize(pngDimensions), [pngDimensions]);
   const sourceCrop = useMemo(() => resolveVisibleSource({ pngDimensions, cropRegion }), [pngDimensions, cropRegion]);
 
-  // A preset, an undo or a stored document may leave balance on without its crop.
+  // Presets, undo and stored documents can switch balance (the crop with equal margins) on without its crop.
   const awaitsCrop = useStore(editor.store, ({ data }) => awaitsBalancedCrop(data));
   const balancedCrop = useSourceResult(source, computeBalancedCrop, awaitsCrop);
   useLayoutEffect(() => {
     if (balancedCrop) editor.addBalancedCrop(balancedCrop);
   }, [editor, balancedCrop]);
 
-  // Most settings, such as the shadow's, leave the layout as it is, and no layer needs to be drawn again for them.
+  // Most settings, such as the shadow, don't change these numbers, and so don't cause all layers to be drawn again.
   const { width, height, imageRect } = layoutCaptureFrame({ video }, sourceCrop);
   const { x, y, width: imageWidth, height: imageHeight } = imageRect;
   const metrics = useMemo(() => {

@@ -12,8 +12,8 @@ import { createToolCommands } from './tool-commands';
 export type CaptureEditorHandle = ReturnType<typeof createCaptureEditorHandle>;
 
 /**
- * One open screenshot: its two stores and the commands that menu, dock, panels, canvas and keyboard share. The handle
- * and its functions never change, so a component is drawn again only for what it reads with `useStore`.
+ * Creates the handle of an open screenshot: its two stores and the commands of menu, dock, panels, canvas and keyboard.
+ * The handle never changes, so a component renders again only for values that it reads with `useStore`.
  */
 export function createCaptureEditorHandle(launch: CaptureEditorLaunchData) {
   const context: EditorContext = {
@@ -29,10 +29,10 @@ export function createCaptureEditorHandle(launch: CaptureEditorLaunchData) {
 
     hasDamagedManifest: launch.hasDamagedManifest === true,
 
-    /** Only a screenshot that nothing has framed yet takes the user's start-up preset. */
+    /** The user's start-up preset is only for screenshots that have no look of their own yet. */
     applyStartupPreset: !launch.manifest && launch.defaultSource !== 'area-capture-edit' && !launch.initialFrameStyle,
 
-    /** Windows and whole screens have no margins to even out, and a crop by hand is left alone. */
+    /** Whether balance is available. Windows and screens have no margins to even out, and manual crops are kept. */
     offersBalance: ({ cropRegionSource }: CaptureManifest): boolean =>
       (launch.captureMode ?? 'area') === 'area' && cropRegionSource !== 'manual',
   };

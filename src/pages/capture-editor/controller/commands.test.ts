@@ -30,7 +30,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** Tells whether the editor took the key. */
+/** Presses keys, such as "Cmd+z", and returns whether the editor has handled them. */
 function press(keys: string): boolean {
   const held = keys.split('+');
   const [metaKey, shiftKey, altKey] = ['Cmd', 'Shift', 'Alt'].map((name) => held.includes(name)) as [
@@ -226,7 +226,7 @@ test.each<[string, () => void, object]>([
       editor.dragLayerGroupBy({ x: 0.1, y: -0.3 });
       editor.alignSelectedLayers('horizontal', 'center');
     },
-    // 100 of the screenshot's pixels from its top.
+    // The text stays 100 pixels below the screenshot's top edge.
     { positionX: undefined, positionY: expect.closeTo(350 / 750) },
   ],
   [
@@ -265,14 +265,14 @@ test('a crop of the canvas cuts off the same pixels and as much of the margin af
     editor.changeSettings({ video: { ...getDocument().settings.video, padding } });
   const cropOfCanvas = () => getDocument().canvasCropRegion;
   setPadding(100);
-  // From 200 to 800 of the screenshot's 1000 pixels, and without half of the upper margin.
+  // Keeps the screenshot's columns 200 to 800 and half of the upper margin.
   editor.setCanvasCropRegion({ x: 0.25, y: 50 / 700, width: 0.5, height: 650 / 700 });
   const drawn = cropOfCanvas();
   setPadding(250);
   expect(cropOfCanvas()).toMatchObject(near({ x: 0.3, y: 0.125, width: 0.4, height: 0.875 }));
   editor.setCropRegion({ x: 0.1, y: 0, width: 0.9, height: 1 });
   expect(cropOfCanvas()).toMatchObject(near({ x: 350 / 1400, y: 0.125, width: 600 / 1400, height: 0.875 }));
-  // Nothing would be left.
+  // Nothing would be left of the canvas crop, so the whole canvas is shown.
   editor.setCropRegion({ x: 0.9, y: 0, width: 0.1, height: 1 });
   expect(cropOfCanvas()).toMatchObject(FULL_CROP_REGION);
   setPadding(0);

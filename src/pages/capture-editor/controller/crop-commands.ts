@@ -18,11 +18,11 @@ import type { EditorContext } from './editor-context';
 
 const CAPTURE_BALANCE_OFF_DELAY_MS = 360;
 
-/** Without padding, cropping the canvas would be the same as cropping the screenshot. */
+/** Whether the canvas can be cropped. Without padding, this would be the same as cropping the screenshot. */
 export const canCropCanvas = ({ settings, canvasCropRegion }: CaptureManifest): boolean =>
   settings.video.padding > 0 || getEffectiveCanvasCrop(canvasCropRegion) !== null;
 
-/** The two crops, their modes and the automatic balance crop. */
+/** Commands for the crops of screenshot and canvas, and for balance (the automatic crop with equal margins). */
 export function createCropCommands({ store, view }: EditorContext) {
   const balanceRequests = createLatestWins();
   let balanceOffTimer: ReturnType<typeof setTimeout> | undefined;
@@ -46,7 +46,7 @@ export function createCropCommands({ store, view }: EditorContext) {
     balanceRequests.cancel();
   }
 
-  /** Joins the undo step that turned balance on, and closes that step. */
+  /** Adds the automatic crop to the undo step that switched balance on, and ends that step. */
   function addBalancedCrop(crop: Rectangle): void {
     if (store.edit((document) => takeBalancedCrop(document, crop), null)) store.endStep();
   }
@@ -63,7 +63,7 @@ export function createCropCommands({ store, view }: EditorContext) {
     else if (awaitsBalancedCrop(store.getDocument())) switchBalance(false);
   }
 
-  /** Balance goes off after a pause, so that a run of small crop changes stays one undo step. */
+  /** Crops the screenshot by hand. Balance goes off after a pause, so that several changes stay one undo step. */
   function setCropRegion(region: CropRegion | null): void {
     cancelBalanceWork();
     store.edit((document) => cropScreenshot(document, region), 'cropRegion');
@@ -79,7 +79,7 @@ export function createCropCommands({ store, view }: EditorContext) {
     }, CAPTURE_BALANCE_OFF_DELAY_MS);
   }
 
-  /** Snapped here and not when the crop closes: after a change of the padding, looking at it would be an edit. */
+  /** Crops the canvas to whole pixels. Rounding when the crop mode closes would make a mere look at a crop an edit. */
   function setCanvasCropRegion(region: CropRegion | null): void {
     store.edit((document) => {
       const { width, height } = layoutCaptureFrame(document.settings, resolveVisibleSource(document));
@@ -97,7 +97,7 @@ export function createCropCommands({ store, view }: EditorContext) {
     setCanvasCropRegion,
     exitCropMode,
 
-    /** Without a target, the one that was open last. */
+    /** Opens a crop mode. Without a target, opens the one that was used last. */
     enterCropMode(target?: CropTarget) {
       exitCropMode();
       lastTarget = target ?? (canCropCanvas(store.getDocument()) ? lastTarget : 'screenshot');
@@ -105,7 +105,7 @@ export function createCropCommands({ store, view }: EditorContext) {
       view.update({ cropMode: lastTarget, isColorPanelOpen: false });
     },
 
-    /** Moves or resizes the open crop by pixels of what it cuts. */
+    /** Moves or resizes the open crop by pixels of the cropped screenshot or canvas. */
     nudgeCrop(stepPx: Point, isResize: boolean) {
       const { cropMode, metrics } = view.getState();
       const { cropRegion, canvasCropRegion, pngDimensions } = store.getDocument();

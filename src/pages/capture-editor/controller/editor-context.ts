@@ -4,19 +4,19 @@ import type { CaptureStore } from '../document/capture-store';
 import type { CaptureLayerSnapshot } from '../document/layers';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 
-/** What the editor shows besides the document. None of it is saved or undone. */
+/** State of the editor besides the document. It is neither saved nor undone. */
 export interface CaptureViewState {
   cropMode: CropTarget | null;
-  /** The open crop as it is being dragged. The document gets it at the release. */
+  /** Current crop during a drag. The document changes when the pointer is released. */
   draggedCrop: CropRegion | null;
-  /** The layer whose handle is being dragged, as it is by now. The document gets it at the release. */
+  /** Current state of the layer whose handle is being dragged. The document changes when the pointer is released. */
   draggedLayer: CaptureLayerSnapshot['data'] | null;
-  /** The panel shows only while nothing is selected. */
+  /** Whether the global colour panel is open. It is hidden while a layer is selected. */
   isColorPanelOpen: boolean;
-  /** Save is rewriting the PNG, and the editor takes no input. */
+  /** True while Save rewrites the PNG. The editor takes no input then. */
   isSaving: boolean;
   editingTextLayerId: string | null;
-  /** The text tool has just added a text, whose panel takes the typing that follows. */
+  /** True right after the text tool has added a text. The text's panel then takes the focus for typing. */
   hasNewText: boolean;
   hasOcrText: boolean;
   /** Null until the stage has been measured. */
@@ -37,7 +37,7 @@ export const INITIAL_VIEW_STATE: CaptureViewState = {
   keepDrawingToolActive: false,
 };
 
-/** What every group of commands works on. */
+/** The stores that all groups of commands work on. */
 export interface EditorContext {
   store: CaptureStore;
   view: Store<CaptureViewState>;

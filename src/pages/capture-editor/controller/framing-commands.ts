@@ -10,9 +10,9 @@ const changeLook =
   (document) =>
     changeSettings({ ...document, globalColor: globalColor ?? document.globalColor }, settings);
 
-/** Changes of frame, background, global colour and output. */
+/** Creates the commands for frame, background, global colour and export settings. */
 export function createFramingCommands({ store }: EditorContext) {
-  /** Once the user has framed the screenshot by hand, the start-up preset leaves it alone. */
+  /** True once the user has changed the look by hand. The start-up preset is no longer applied then. */
   const hasUserEditedSettingsRef = { current: false };
 
   return {
@@ -24,13 +24,13 @@ export function createFramingCommands({ store }: EditorContext) {
       else change();
     },
 
-    /** Applies a preset, or those of its parts that are given. */
+    /** Applies a preset, or only some of its parts. */
     applyPreset(settings: Partial<ProjectSettings>, globalColor?: string) {
       const edit = changeLook(structuredClone(settings), globalColor);
       measureEditorPerformanceOperation('background', () => store.edit(edit));
     },
 
-    /** For what the editor fills in by itself, which is nothing to undo. */
+    /** Applies changes that the editor makes automatically. They get no undo step. */
     completeSettings: (patch: Partial<ProjectSettings>, globalColor?: string) =>
       store.edit(changeLook(patch, globalColor), null),
 

@@ -31,13 +31,13 @@ import {
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import type { EditorContext } from './editor-context';
 
-/** Edits of the same name join one undo step only while the same layers are selected. */
+/** Returns the undo group of an edit. Equal edits join one undo step only while the selection stays the same. */
 const selectionGroup = (name: string, selection: readonly CaptureLayerRef[]): string =>
   `${name}:${selection.map(({ kind, id }) => `${kind}:${id}`).join('|')}`;
 
 const fieldNamesOf = (record: object) => Object.keys(record).sort().join(',');
 
-/** Choosing layers, and everything that is done to all the chosen ones at once. */
+/** Creates the commands that select layers or change all selected ones. */
 export function createSelectionCommands({ store, view }: EditorContext) {
   let clipboard: CopiedLayers | null = null;
 
@@ -79,7 +79,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     if (getSelection().length > 0) store.selectLayers([]);
   }
 
-  /** To the editor's own clipboard, which the system's knows nothing of. */
+  /** Copies the selected layers to the editor's own clipboard, not to the system's. */
   function copySelection(): void {
     clipboard = copyLayers(store.getDocument(), getSelection());
   }
@@ -93,7 +93,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     return listShownLayers(store.getDocument()).filter(isHit).map(refOf);
   }
 
-  /** A paste of which nothing shows, since its place was cropped away, would seem to have failed. */
+  /** Moves pasted layers into the visible canvas if none of them shows. Pasting would seem to have failed otherwise. */
   function bringSelectionIntoView(metrics: CaptureCanvasMetrics): void {
     const room = store.getDocument().canvasCropRegion ?? FULL_CROP_REGION;
     const shown = findLayersIn(room);
@@ -108,7 +108,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     deleteSelection,
     clearSelection,
 
-    /** A plain press on a layer that is selected keeps the others selected too, so that all can be dragged. */
+    /** Selects a pressed layer. If already selected, the others stay selected, too, so that all can be dragged. */
     selectLayerOnCanvas(layer: CaptureLayerRef, isAdditive: boolean) {
       if (isAdditive || !containsLayerRef(getSelection(), layer)) selectLayerInList(layer, isAdditive);
       else view.update({ isColorPanelOpen: false, editingTextLayerId: null });
@@ -136,7 +136,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
       if (metrics) bringSelectionIntoView(metrics);
     },
 
-    /** The PNG now shows the frame and the layers of a document, which must not be drawn over it again. */
+    /** Continues with the saved picture as the screenshot. Its pixels contain the frame and layers of `saved`. */
     flatten(saved: CaptureManifest, pngDimensions: PngSize) {
       clipboard = clipboard && keepCopiesAfterSave(clipboard, saved);
       store.restart(flattenCaptureManifest(saved, pngDimensions));
@@ -147,7 +147,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
 
     dragLayerGroupBy: (by: Point) => moveSelection('groupDrag', by),
 
-    /** Only a single layer is resized; several move whatever is asked. */
+    /** Moves the selected layers. With `isResize`, a single layer is resized instead. */
     nudgeSelection(step: Point, isResize: boolean) {
       if (isResize && getSelection().length === 1)
         placeSelection('moveSelection', (layer, metrics) => resizeLayer(layer, step, metrics));
@@ -157,7 +157,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     alignSelectedLayers: (axis: AlignAxis, position: AlignPosition) =>
       placeSelection(`align:${axis}:${position}`, (layer, metrics) => alignLayer(layer, axis, position, metrics)),
 
-    /** A panel's change, for every selected layer of its kind. `partialOf` gives each its own. */
+    /** Applies a panel's change to all selected layers of a kind. `partialOf` can make it different for each layer. */
     updateSelectedLayers<Kind extends PatchedLayerKind>(
       kind: Kind,
       partial: LayerPatch<CaptureLayerRecords[Kind]>,

@@ -21,7 +21,7 @@ function findCommandShortcut(editor: CaptureEditorHandle, letter: string, shiftK
   return null;
 }
 
-/** Escape steps back one level at a time. */
+/** Returns the command for Escape, which leaves the crop, then the tool, then the selection. */
 function findEscape(editor: CaptureEditorHandle): Command | null {
   const { activeTool, selectedLayers } = editor.store.getState();
   if (editor.view.getState().cropMode) return editor.exitCropMode;
@@ -29,7 +29,7 @@ function findEscape(editor: CaptureEditorHandle): Command | null {
   return selectedLayers.length > 0 ? editor.clearSelection : null;
 }
 
-/** What a key does in the editor's present state; null leaves it to the page. */
+/** Returns the command for a key in the editor's current state, or null if the page should handle the key. */
 export function findShortcut(editor: CaptureEditorHandle, press: KeyPress): Command | null {
   const { cropMode, metrics, isSaving } = editor.view.getState();
   const hasSelection = editor.store.getState().selectedLayers.length > 0;

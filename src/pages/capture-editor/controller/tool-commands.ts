@@ -18,14 +18,14 @@ import {
 import { type CaptureCanvasMetrics, renderScaleOf } from '../geometry/canvas-metrics';
 import type { EditorContext } from './editor-context';
 
-/** The largest box of the picture's shape in the middle of the drawn one. */
+/** Returns the largest box with the picture's proportions, centred in the drawn box. */
 function fitPictureInBox(picture: Size, box: Rectangle, metrics: CaptureCanvasMetrics | null): Rectangle {
   const ratio = picture.width / picture.height / (metrics ? metrics.naturalWidth / metrics.naturalHeight : 1);
   const width = Math.min(box.width, box.height * ratio);
   return resizeAbout(box, { x: 0, y: 0 }, { width, height: width / ratio });
 }
 
-/** Choosing a tool, and what becomes of the things drawn with it. */
+/** Creates the commands that choose a tool and add the layers drawn with it. */
 export function createToolCommands({ store, view }: EditorContext) {
   const getRenderScale = () => {
     const { metrics } = view.getState();

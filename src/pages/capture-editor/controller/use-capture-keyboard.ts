@@ -5,17 +5,17 @@ import { isUndoForEditor } from '#ui-kit/is-undo-for-editor.ts';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 import { findShortcut } from './shortcuts';
 
-/** These take no typing, so the editor's shortcuts still work right after a slider was dragged. */
+/** Inputs that use only the arrow keys. The editor's other shortcuts still work right after a slider was dragged. */
 const ARROW_KEY_INPUTS = '[type="range"], [type="checkbox"], [type="radio"], [role="spinbutton"][readonly]';
 
-/** Keys that are typed into a field, or pressed in a menu or dialog, belong to that. */
+/** Whether a key press is meant for the editor, and not for a text field, a menu or a dialog. */
 export function isKeyForEditor(event: KeyboardEvent): boolean {
   const { target, key, defaultPrevented } = event;
   if (defaultPrevented) return false;
   if (isUndoForEditor(event)) return true;
   if (isForPopup(target)) return false;
   if (target instanceof HTMLElement && target.matches(ARROW_KEY_INPUTS)) return !key.startsWith('Arrow');
-  // A closed list keeps the focus, and letters choose from it.
+  // A closed list keeps the focus, and typing letters selects its options.
   if (target instanceof HTMLSelectElement) return key === 'Escape';
   return !isEditableElement(target);
 }

@@ -10,16 +10,16 @@ const SHOWN_PIXELS = 20;
 
 interface CropMagnifierProps {
   handle: BoxHandle;
-  /** The crop and the pointer, in fractions of the frame. */
+  /** Current crop, in fractions of the frame. So is `point`, the pointer position. */
   crop: Rectangle;
   point: Point;
-  /** The pointer in the window. */
+  /** Pointer position in the window, in pixels. */
   client: Point;
   metrics: CaptureCanvasMetrics;
   image: HTMLImageElement | null;
 }
 
-/** The pixel of the PNG under a handle. Along an edge, the pointer says where. */
+/** Returns the PNG's pixel under a handle. On an edge, the pointer determines the position along the edge. */
 function findHandlePixel({ handle, crop, point, metrics }: CropMagnifierProps): Point {
   const sides = sidesOf(handle);
   const onCrop = handlePointOf(handle, crop);
@@ -29,7 +29,7 @@ function findHandlePixel({ handle, crop, point, metrics }: CropMagnifierProps): 
   return { x: Math.round(x), y: Math.round(y) };
 }
 
-/** The screenshot's pixels around a dragged handle, enlarged. The cross stays on the cut, also at the picture's edge. */
+/** Magnifies the pixels around a dragged crop handle. The crosshair marks the crop's edge, even at the border. */
 export function CropMagnifier(props: CropMagnifierProps) {
   const { handle, client, image } = props;
   const { sourceCrop } = props.metrics;

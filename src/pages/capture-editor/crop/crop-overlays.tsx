@@ -22,14 +22,14 @@ interface CropOverlayProps {
 
 interface CropEditorProps extends CropOverlayProps {
   target: CropTarget;
-  /** What is cropped: its place in fractions of the frame, and its size in the pixels that the crop snaps to. */
+  /** Area that is being cropped, in fractions of the frame. `pixels` is its size in pixels, to which the crop snaps. */
   area: Rectangle;
   pixels: Size;
   crop: CropRegion | null;
   onCropChange: (crop: CropRegion) => void;
 }
 
-/** Four bands around the crop, which together cover everything that is cut away. */
+/** Returns four rectangles around the crop, which together cover everything that is cut away. */
 const listVeils = ({ x, y, width, height }: CropRegion): Record<string, Rectangle> => ({
   above: { x: 0, y: 0, width: 1, height: y },
   below: { x: 0, y: y + height, width: 1, height: 1 - y - height },
@@ -95,7 +95,7 @@ function CropEditor({ editor, target, area, pixels, crop, metrics, image, onCrop
   );
 }
 
-/** Chooses the part of the screenshot that goes into the frame. The stage shows the whole PNG meanwhile. */
+/** Crop handles for the screenshot. The stage shows the whole PNG while they are open. */
 export function CaptureCropOverlay({ editor, metrics, image }: CropOverlayProps) {
   const crop = useStore(editor.store, ({ data }) => data.cropRegion ?? null);
   return (
@@ -112,7 +112,7 @@ export function CaptureCropOverlay({ editor, metrics, image }: CropOverlayProps)
   );
 }
 
-/** Chooses the part of the finished canvas that is kept, background included. */
+/** Crop handles for the finished canvas, including its background. */
 export function CanvasCropOverlay({ editor, metrics, image }: CropOverlayProps) {
   const crop = useStore(editor.store, ({ data }) => data.canvasCropRegion ?? null);
   const isOffered = useStore(editor.store, ({ data }) => canCropCanvas(data));

@@ -31,7 +31,7 @@ export const DEFAULT_CAPTURE_SETTINGS: ProjectSettings = {
   background: UNTOUCHED_BACKGROUND,
 };
 
-/** An area that is opened from its preview card starts without a frame. */
+/** Settings of an area screenshot that was opened from its preview card. It starts without a frame. */
 export const AREA_CAPTURE_EDIT_SETTINGS: ProjectSettings = {
   video: { ...DEFAULT_CAPTURE_SETTINGS.video, padding: 0, borderRadius: 0 },
   background: { ...DEFAULT_CAPTURE_SETTINGS.background, color: '#080808', secondaryColor: '#080808' },
@@ -74,7 +74,7 @@ export const DEFAULT_CAPTURE_TEXT_LAYER = {
 export const DEFAULT_SHAPE_STROKE_WIDTH = 3;
 export const CAPTURE_ANNOTATION_BRUSH: AnnotationBrush = { ...DEFAULT_ANNOTATION_BRUSH, radius: 2 };
 
-/** The value when it is "#" and six hex digits, in the case in which it was written. */
+/** Returns the value if it is "#" with six hex digits, else the fallback. Upper and lower case are kept. */
 export const normalizeCaptureHexColor = (value: unknown, fallback: string): string =>
   typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value : fallback;
 

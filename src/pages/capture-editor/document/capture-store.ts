@@ -10,23 +10,23 @@ export type CaptureCategory = 'background' | 'layout' | 'presets';
 const CAPTURE_HISTORY_LIMIT = 50;
 const HISTORY_GROUP_COMMIT_MS = 350;
 
-/** What Undo and Redo bring back. */
+/** State that undo and redo restore. */
 interface CaptureHistoryEntry {
   data: CaptureManifest;
-  /** In the order in which they were selected. */
+  /** Selected layers, in the order in which they were selected. */
   selectedLayers: readonly CaptureLayerRef[];
 }
 
 interface CaptureEditorState extends CaptureHistoryEntry {
   activeTool: CaptureTool;
   activeCategory: CaptureCategory;
-  /** Oldest first. */
+  /** Undo steps, oldest first. */
   historyPast: readonly CaptureHistoryEntry[];
-  /** The next redo first. */
+  /** Redo steps, next one first. */
   historyFuture: readonly CaptureHistoryEntry[];
 }
 
-/** An edit selects the layers that it adds, and deselects those that it removes. */
+/** Returns the selection after an edit. Added layers become selected, and removed ones are dropped. */
 function selectAfter(edited: CaptureManifest, { data, selectedLayers }: CaptureHistoryEntry) {
   const knownIds = new Set(listLayers(data).map((layer) => layer.data.id));
   const added = listLayers(edited).filter((layer) => !knownIds.has(layer.data.id));
@@ -37,7 +37,7 @@ function selectAfter(edited: CaptureManifest, { data, selectedLayers }: CaptureH
 
 export type CaptureStore = ReturnType<typeof createCaptureStore>;
 
-/** The document with its selection, its tool and its undo steps. */
+/** Creates the store of the document with its selection, active tool and undo steps. */
 export function createCaptureStore(firstDocument: CaptureManifest) {
   const { getState, subscribe, update } = createStore<CaptureEditorState>({
     data: firstDocument,
@@ -51,7 +51,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
   let { pngPath } = firstDocument;
   const movedDocuments = new WeakMap<CaptureManifest, CaptureManifest>();
 
-  /** What Undo brings back may be from before the picture moved. One document always gives the same one. */
+  /** Updates the picture's path in an older document, which undo may restore. Returns the same object each time. */
   function locatePicture(document: CaptureManifest): CaptureManifest {
     if (document.pngPath === pngPath) return document;
     const known = movedDocuments.get(document);
@@ -83,9 +83,8 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
     redo,
 
     /**
-     * An edit is an undo step of its own, unless it goes on with the group of the edit before it. Null is for what the
-     * editor fills in by itself, which belongs to the step before it. One that sets what is there already is none. Tells
-     * whether the document changed.
+     * Applies an edit and returns whether the document has changed. Successive edits with the same group join one undo
+     * step. Null is for automatic changes, which join the step before them.
      */
     edit(change: CaptureEdit, group: string | symbol | null = Symbol()): boolean {
       const data = change(getDocument());
@@ -95,7 +94,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       return true;
     },
 
-    /** Gives a function that takes back every edit made since, without an undo step. Redo may be left with them. */
+    /** Returns a function that reverts all later edits without an undo step. With `isRedoable`, redo restores them. */
     markEdits() {
       const { data, historyPast, historyFuture } = getState();
       return (isRedoable = false) => {
@@ -108,7 +107,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       };
     },
 
-    /** Goes on with the picture's copy in another project. Gives what a document from before it is from now on. */
+    /** Switches to the picture's copy in another project. Returns a function that updates older documents. */
     movePicture(newPath: string) {
       pngPath = newPath;
       update({ data: locatePicture(getDocument()) });

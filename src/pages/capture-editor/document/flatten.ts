@@ -1,22 +1,22 @@
 import type { CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
 import { replaceLayers } from './layers';
 
-/** Of the picture that is made of a document. */
+/** Returns the resolution of the picture that is exported from a document. */
 export function resolutionOfOutput({ pngDimensions, exportSettings }: CaptureManifest) {
   const { pixelsPerPoint = 1, isResolutionGuessed = false } = pngDimensions ?? {};
   return { pixelsPerPoint: exportSettings.scale * pixelsPerPoint, ...(isResolutionGuessed && { isResolutionGuessed }) };
 }
 
 /**
- * For a document whose output at its own scale replaces the PNG. The picture is enlarged by then: at the same scale, the
- * next output would be larger again.
+ * Resets the export scale to 1 after an exported picture has replaced the PNG. The picture is already enlarged, and the
+ * next export would enlarge it again.
  */
 export const goOnAtSingleScale = (document: CaptureManifest): CaptureManifest => ({
   ...document,
   exportSettings: { ...document.exportSettings, scale: 1 },
 });
 
-/** The document after its composed picture has replaced the PNG: whatever is now part of the pixels is switched off. */
+/** Returns the document after its finished picture has replaced the PNG. Resets all that is part of the pixels now. */
 export function flattenCaptureManifest(document: CaptureManifest, pngDimensions: PngSize): CaptureManifest {
   const { video, background } = document.settings;
   return {

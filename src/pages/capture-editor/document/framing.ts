@@ -29,12 +29,12 @@ function placeScreenshot(document: CaptureManifest): PicturePlace {
   return { shown, whole: mapRectBetweenRects(png, visible, shown) };
 }
 
-/** What the whole PNG would fill of the canvas, which shows a part of it. In fractions. */
+/** Returns the area of the whole PNG, including its cropped parts, in fractions of the canvas. */
 const placePng = (document: CaptureManifest): Rectangle => placeScreenshot(document).whole;
 
 /**
- * Keeps each layer on the pixels that it points at or hides, also when these are cropped away, and the canvas crop on
- * those that it cuts off.
+ * Moves the layers after a change of frame or crop, so that each keeps covering the same pixels, even cropped ones. The
+ * canvas crop keeps cutting off the same pixels.
  */
 function moveLayersWithScreenshot(before: CaptureManifest, after: CaptureManifest): CaptureManifest {
   const [from, to] = [placeScreenshot(before), placeScreenshot(after)];
@@ -50,11 +50,11 @@ export const cropScreenshot = (
 ): CaptureManifest =>
   moveLayersWithScreenshot(document, { ...document, cropRegion, cropRegionSource: cropRegion ? source : null });
 
-/** Layers as they were when they were copied. */
+/** Copied layers, in their state at that time. */
 export interface CopiedLayers {
   refs: readonly CaptureLayerRef[];
   document: CaptureManifest;
-  /** What the whole PNG would have filled of the canvas then. */
+  /** Area that the whole PNG covered on the canvas at the time of copying, in fractions. */
   png: Rectangle;
 }
 
@@ -64,21 +64,21 @@ export const copyLayers = (document: CaptureManifest, refs: readonly CaptureLaye
   png: placePng(document),
 });
 
-/** Copies lie on the same pixels as the layers that they were made from, however these were cropped or framed since. */
+/** Returns copied layers for insertion. They cover the same pixels as the originals, even after a crop. */
 export function placeCopies({ refs, document, png }: CopiedLayers, target: CaptureManifest): CaptureLayerSnapshot[] {
   const to = placePng(target);
   return findLayers(sameRect(png, to) ? document : remapLayersForFrame(document, { from: png, to }), refs);
 }
 
-/** Once the canvas has been saved as the PNG, as far as its crop keeps it. */
+/** Adapts copied layers after a Save, which has turned the visible part of the canvas into the new PNG. */
 export const keepCopiesAfterSave = (copies: CopiedLayers, saved: CaptureManifest): CopiedLayers => ({
   ...copies,
   png: mapRectBetweenRects(saved.canvasCropRegion ?? FULL_CROP_REGION, placePng(saved), copies.png),
 });
 
 /**
- * Leaves out texts on a part of the screenshot that is cropped away. The other layers are clipped there, but a text is
- * always laid out within the canvas and would reappear at its edge.
+ * Returns all texts except those on a cropped part of the screenshot. A text is always laid out within the canvas, so
+ * it would reappear at the edge.
  */
 export function listShownTexts(document: CaptureManifest): CaptureTextLayer[] {
   const png = placePng(document);
@@ -88,7 +88,7 @@ export function listShownTexts(document: CaptureManifest): CaptureTextLayer[] {
   });
 }
 
-/** The layers that can be seen, and so be hit or aligned with. */
+/** Returns the layers that are visible, and so can be pressed or aligned with. */
 export function listShownLayers(document: CaptureManifest): CaptureLayerSnapshot[] {
   const texts = new Set(listShownTexts(document));
   return listLayers(document).filter(({ kind, data }) => kind !== 'text' || texts.has(data));
@@ -97,7 +97,7 @@ export function listShownLayers(document: CaptureManifest): CaptureLayerSnapshot
 export const isBalanced = ({ settings }: Pick<CaptureManifest, 'settings'>): boolean =>
   settings.video.balance?.enabled === true;
 
-/** Whether the canvas gets another shape by its ratio. With the padding alone, a crop of it keeps its meaning. */
+/** Whether settings change the canvas's proportions by its aspect ratio. A canvas crop stays valid otherwise. */
 function changesRatio(document: CaptureManifest, { video }: ProjectSettings): boolean {
   const { aspectRatio, customCanvasWidth, customCanvasHeight } = video;
   const reshaped = { ...document.settings.video, aspectRatio, customCanvasWidth, customCanvasHeight };
@@ -106,7 +106,7 @@ function changesRatio(document: CaptureManifest, { video }: ProjectSettings): bo
   return !isSameShape(from!.width / from!.height, to!.width / to!.height);
 }
 
-/** Turning balance off also removes the crop that it made, and another ratio the crop of the canvas. */
+/** Changes settings. Switching balance off removes its crop, and another aspect ratio removes the canvas crop. */
 export function changeSettings(document: CaptureManifest, patch: Partial<ProjectSettings>): CaptureManifest {
   const settings = { ...document.settings, ...patch };
   const losesCrop = document.cropRegionSource === 'balance' && isBalanced(document) && !isBalanced({ settings });
@@ -115,10 +115,10 @@ export function changeSettings(document: CaptureManifest, patch: Partial<Project
   return moveLayersWithScreenshot(document, { ...document, settings, ...crop, ...canvasCrop });
 }
 
-/** Balance is on, but its crop isn't known yet. */
+/** Whether balance is on, but its automatic crop hasn't been computed yet. */
 export const awaitsBalancedCrop = (document: CaptureManifest): boolean => isBalanced(document) && !document.cropRegion;
 
-/** Gives a document the crop that it awaits, in pixels of its PNG. */
+/** Adds the computed balance crop, in pixels of the PNG, to a document that still lacks it. */
 export function takeBalancedCrop(document: CaptureManifest, crop: Rectangle): CaptureManifest {
   if (!awaitsBalancedCrop(document)) return document;
   const size = document.pngDimensions ?? { width: crop.x + crop.width, height: crop.y + crop.height };

@@ -57,7 +57,7 @@ test.each([
 });
 
 test('an initial frame style keeps a stored blur over the pixels that it hides', () => {
-  // On the 1200 × 700 canvas, it covers the screenshot's left half.
+  // Blur that covers the left half of the screenshot on a canvas of 1200 × 700 pixels.
   const blur = { id: 'blur', x: 100 / 1200, y: 100 / 700, width: 500 / 1200, height: 500 / 700 };
   const stored = { settings: { video: { padding: 100 } }, blurOverlays: [blur] };
   const { x, y, width, height } = openStored(stored, { initialFrameStyle: { padding: 0 } }).blurOverlays[0]!;

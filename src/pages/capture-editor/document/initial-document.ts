@@ -45,7 +45,7 @@ const createNewDocument = (launch: CaptureEditorLaunchData, captureTimestamp: nu
 
 const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 
-/** The scale at which the document's output is as large as the PNG. Undefined when it is so at none. */
+/** Returns the export scale at which the document's output is as large as the PNG, or undefined if there is none. */
 const findScaleOfOutput = (stored: CaptureManifest, pngSize: Size): number | undefined =>
   [1, stored.exportSettings.scale].find((scale) => {
     const frame = layoutCaptureFrame(stored.settings, resolveVisibleSource(stored), scale);
@@ -53,8 +53,8 @@ const findScaleOfOutput = (stored: CaptureManifest, pngSize: Size): number | und
   });
 
 /**
- * The document of a PNG that shows the edits already; null while it doesn't. The PNG is rewritten first and its flattened
- * manifest after it. When the application died between the two, drawing the edits again would show everything twice.
+ * Returns the flattened document if the PNG already shows its edits, else null. Save writes the PNG first and the
+ * flattened manifest second. After a crash between the two, drawing the edits again would show everything twice.
  */
 function flattenIfComposed(
   { composedFingerprint, ...stored }: CaptureManifest,
@@ -62,7 +62,7 @@ function flattenIfComposed(
 ): CaptureManifest | null {
   if (!pngDimensions) return null;
   const scale = findScaleOfOutput(stored, pngDimensions);
-  // Some stored documents lack the fingerprint. A new size that is the one of the output stands in for it.
+  // Some stored documents have no fingerprint. A PNG that now has the size of the output counts as composed, too.
   const hasSizeOfOutput =
     scale !== undefined && stored.pngDimensions !== null && !isSameSize(stored.pngDimensions, pngDimensions);
   const isComposed = composedFingerprint !== undefined && composedFingerprint === pngFingerprint;
@@ -92,7 +92,7 @@ function applyFrameStyle(document: CaptureManifest, { padding, borderRadius }: I
   return changeSettings(document, { video });
 }
 
-/** The first document of an editor window. Throws a message for the user when the stored one can't be read. */
+/** Returns the first document of an editor window. Throws a message for the user if the stored one can't be read. */
 export function buildInitialDocument(launch: CaptureEditorLaunchData): CaptureManifest {
   const build = launch.manifest === null ? createNewDocument : openStoredDocument;
   const document = build(launch, launch.captureTimestamp ?? Date.now());

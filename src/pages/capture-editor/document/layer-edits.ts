@@ -1,4 +1,4 @@
-/** Edits of the layers, from document to document. What an edit leaves alone stays the same object. */
+/** Edits of layers, as functions from document to document. Unchanged parts keep their identity. */
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { AnnotationStroke } from '#contracts/capture/annotation-document';
 import type { AnnotationLayer, CaptureManifest, CaptureTextLayer, PngSize } from '#contracts/project/capture-manifest';
@@ -50,7 +50,7 @@ const editStrokes = (layer: AnnotationLayer, edit: (stroke: AnnotationStroke) =>
 const movePoints = (layer: AnnotationLayer, move: (point: Point) => Point): AnnotationLayer =>
   editStrokes(layer, (stroke) => ({ ...stroke, points: stroke.points.map((point) => ({ ...point, ...move(point) })) }));
 
-/** A translation stops where the first point reaches an edge of the canvas. */
+/** Applies an edit to an annotation. A movement stops where one of the points reaches an edge of the canvas. */
 function applyAnnotationEdit(layer: AnnotationLayer, { translation, color, brush }: AnnotationEdit) {
   let edited = layer;
   if (translation) {
@@ -84,7 +84,7 @@ export function updateLayers(document: CaptureManifest, updates: readonly Captur
 export const appendLayers = (document: CaptureManifest, added: readonly CaptureLayerSnapshot[]): CaptureManifest =>
   added.reduce((edited, { kind, data }) => editList(edited, kind, (layers) => [...layers, data]), document);
 
-/** Adds copies, which get ids of their own. They lie over each other as the copied layers do. */
+/** Adds copies of layers with new ids. They are stacked in the order of the originals. */
 export const insertLayers = (document: CaptureManifest, copied: readonly CaptureLayerSnapshot[]): CaptureManifest =>
   appendLayers(
     document,
@@ -103,13 +103,13 @@ export const deleteLayers = (document: CaptureManifest, refs: readonly CaptureLa
   );
 
 /**
- * The stage enlarges a small screenshot. Cells that look large enough there could be read in the file, which shows it at
- * the size that it had on the screen.
+ * Returns the scale of a new blur's cells, which is at least the screenshot's resolution. The stage enlarges small
+ * screenshots: cells that hide a text there could be too small in the exported file.
  */
 export const chooseBlurScale = (pngDimensions: PngSize | null, scaleOfStage = 1): number =>
   normalizeRenderScale(Math.max(pngDimensions?.pixelsPerPoint ?? 1, scaleOfStage));
 
-/** Gives the render scale to the blur and shape layers that have none. */
+/** Adds a render scale to blur and shape layers that have none. */
 export function hydrateOverlayRenderScale(document: CaptureManifest, scale: number): CaptureManifest {
   const hasScale = ({ renderScale }: { renderScale?: number }) => isFiniteNumber(renderScale);
   if (document.blurOverlays.every(hasScale) && document.shapeOverlays.every(hasScale)) return document;
@@ -136,14 +136,14 @@ export function applyGlobalColorToAll(document: CaptureManifest): CaptureManifes
   };
 }
 
-/** Where the screenshot lay in the canvas before a change of its frame and where it lies after it, in fractions. */
+/** Area of the screenshot on the canvas before and after a change of its frame, in fractions. */
 interface CaptureFrameTransform {
   from: Rectangle;
   to: Rectangle;
 }
 
 /**
- * Keeps a stroke as thick as it was beside the screenshot. Its thickness is relative to the canvas size stored with it.
+ * Keeps a stroke's thickness in proportion to the screenshot. It is relative to the canvas size in the stroke's data.
  */
 function keepPenSize({ data, ...layer }: AnnotationLayer, { from, to }: CaptureFrameTransform): AnnotationLayer {
   const { sourceWidth, sourceHeight } = data;
@@ -167,9 +167,9 @@ const mapBox = <Box extends Rectangle>(box: Box, { from, to }: CaptureFrameTrans
 export const CANVAS_CENTER: Point = { x: 0.5, y: 0.5 };
 
 /**
- * Where a text was put by hand, and so follows the screenshot. In a direction that is missing, its alignment places it on
- * the canvas. A new text is stored in the middle of the canvas: once one direction is aligned, a middle that is left in the
- * other one counts as an alignment, too, or a headline would slide off it.
+ * Returns the coordinates at which the user has placed a text. Its alignment determines a missing coordinate. New texts
+ * are stored at the centre of the canvas: once one coordinate is aligned, a centre in the other one counts as aligned,
+ * too, or a centred headline would move with the screenshot.
  */
 export function findPlaceByHand({ positionX: x, positionY: y }: CaptureTextLayer): Partial<Point> {
   const [hasX, hasY] = [isFiniteNumber(x), isFiniteNumber(y)];
@@ -179,7 +179,7 @@ export function findPlaceByHand({ positionX: x, positionY: y }: CaptureTextLayer
   };
 }
 
-/** How all that says where a layer lies follows the screenshot. */
+/** Functions that move the coordinates of each kind of layer with the screenshot. */
 const LAYER_MAPS: {
   [Kind in CaptureLayerKind]: (
     layer: CaptureLayerRecords[Kind],
@@ -210,7 +210,7 @@ const LAYER_MAPS: {
     ),
 };
 
-/** Moves the layers with the screenshot, so that each stays on what it points at. */
+/** Moves the layers with the screenshot, so that each stays on the same pixels. */
 export function remapLayersForFrame(document: CaptureManifest, transform: CaptureFrameTransform): CaptureManifest {
   if (!isUsableRect(transform.from) || !isUsableRect(transform.to)) return document;
   return replaceLayers(document, (kind) => {

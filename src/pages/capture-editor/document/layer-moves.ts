@@ -1,4 +1,4 @@
-/** Where layers go when they are dragged together, nudged or aligned. Distances are fractions of the canvas. */
+/** Movements of layers: dragging several together, nudging and aligning. Distances are fractions of the canvas. */
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { difference, lengthOf } from '#render-model/base/vectors';
@@ -18,7 +18,7 @@ import { clampLineMove, isLineShape, lengthenLine, resolveLine, translateLine } 
 import { moveTextLayer, resolveTextLayerBox } from '../geometry/text-geometry';
 import { type CaptureLayerSnapshot, type CaptureLayerUpdate, pointsOfAnnotation } from './layers';
 
-/** Null for an annotation without points. */
+/** Returns the box of a layer, or null for an annotation without points. */
 export function resolveLayerBox(layer: CaptureLayerSnapshot, metrics: CaptureCanvasMetrics): Rectangle | null {
   if (layer.kind === 'annotation') return boundsOfPoints(pointsOfAnnotation(layer.data));
   return layer.kind === 'text' ? resolveTextLayerBox(layer.data, metrics) : layer.data;
@@ -26,7 +26,7 @@ export function resolveLayerBox(layer: CaptureLayerSnapshot, metrics: CaptureCan
 
 const ROUNDING_ERROR = 1e-9;
 
-/** A layer that can't go further would otherwise take an edit that changes nothing to be seen. */
+/** Whether a movement is too small to be seen. A layer that can't move any further must not get an edit. */
 export const isStill = (by: Point): boolean => lengthOf(by) < ROUNDING_ERROR;
 
 function limitMove({ kind, data }: CaptureLayerSnapshot, by: Point, metrics: CaptureCanvasMetrics): Point {
@@ -39,7 +39,7 @@ function limitMove({ kind, data }: CaptureLayerSnapshot, by: Point, metrics: Cap
 
 const nearerToZero = (a: number, b: number) => (Math.abs(a) < Math.abs(b) ? a : b);
 
-/** As much of a move as keeps every one of the layers on the canvas, so that their distances stay. */
+/** Limits a movement so that all layers stay on the canvas and keep their distances. */
 export const limitGroupMove = (
   layers: readonly CaptureLayerSnapshot[],
   by: Point,
@@ -49,7 +49,7 @@ export const limitGroupMove = (
     .map((layer) => limitMove(layer, by, metrics))
     .reduce((a, b) => ({ x: nearerToZero(a.x, b.x), y: nearerToZero(a.y, b.y) }), by);
 
-/** Moves a layer as far as it stays on the canvas. */
+/** Moves a layer, at most up to the edge of the canvas. */
 export function moveLayer(layer: CaptureLayerSnapshot, by: Point, metrics: CaptureCanvasMetrics): CaptureLayerUpdate {
   const { kind, data } = layer;
   if (kind === 'annotation') return { kind, id: data.id, edit: { translation: by } };
@@ -61,7 +61,7 @@ export function moveLayer(layer: CaptureLayerSnapshot, by: Point, metrics: Captu
   return { kind, id: data.id, partial: moveRectWithin(data, by) };
 }
 
-/** Moves layers together, by as little as brings them into a part of the canvas. */
+/** Moves layers together into a part of the canvas, by the shortest distance. */
 export function moveIntoView(
   layers: readonly CaptureLayerSnapshot[],
   room: Rectangle,
@@ -71,7 +71,7 @@ export function moveIntoView(
     const box = resolveLayerBox(layer, metrics);
     if (!box) return [];
     const { x, y } = centerOf(box);
-    // A text is laid out on the canvas, also when its own place was cropped away.
+    // A text is laid out within the canvas, even if its stored position was cropped away.
     const { positionX = x, positionY = y } = layer.kind === 'text' ? layer.data : {};
     const astray = { x: positionX - x, y: positionY - y };
     return [{ layer, astray, box: { ...box, ...addPoints(box, astray) } }];
@@ -82,7 +82,7 @@ export function moveIntoView(
   return placed.map(({ layer, astray }) => moveLayer(layer, addPoints(by, astray), metrics));
 }
 
-/** Grows or shrinks a box from its top-left corner, or a line at its end. Null for a layer that can't follow. */
+/** Resizes a box from its top left corner, or a line at its end. Returns null if the layer can't be resized. */
 export function resizeLayer(
   layer: CaptureLayerSnapshot,
   step: Point,
@@ -101,7 +101,7 @@ const shares = { start: 0, center: 0.5, end: 1 };
 const horizontalAlignments = { start: 'left', center: 'center', end: 'right' } as const;
 const verticalAlignments = { start: 'top', center: 'middle', end: 'bottom' } as const;
 
-/** Boxes and lines align to the screenshot, texts to the whole canvas, annotations not at all. */
+/** Aligns boxes and lines to the screenshot, and texts to the whole canvas. Annotations can't be aligned. */
 export function alignLayer(
   layer: CaptureLayerSnapshot,
   axis: AlignAxis,
@@ -111,7 +111,7 @@ export function alignLayer(
   const { kind, data } = layer;
   if (kind === 'annotation') return null;
   if (kind === 'text') {
-    // Without a position a text follows its alignment, also when its words or the canvas change.
+    // Removes the position. A text without one follows its alignment, even when its words or the canvas change.
     const partial =
       axis === 'horizontal'
         ? { horizontalAlignment: horizontalAlignments[position], positionX: undefined }

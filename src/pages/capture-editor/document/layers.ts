@@ -9,7 +9,7 @@ import type {
 import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
 import { clamp, isFiniteNumber } from '#render-model/base/numbers';
 
-/** Gives another document, or the same one when there is nothing to change. */
+/** An edit of the document. Returns the same object if there is nothing to change. */
 export type CaptureEdit = (document: CaptureManifest) => CaptureManifest;
 
 export interface CaptureLayerRecords {
@@ -27,12 +27,12 @@ export interface CaptureLayerRef {
   id: string;
 }
 
-/** A whole layer with its kind. Records are never changed in place, so holding one is as good as a copy. */
+/** A layer with its kind. Layers are immutable, so a reference is as good as a copy. */
 export type CaptureLayerSnapshot = {
   [Kind in CaptureLayerKind]: { kind: Kind; data: CaptureLayerRecords[Kind] };
 }[CaptureLayerKind];
 
-/** The fields to change. One that is `undefined` is removed. */
+/** Changed fields of a layer. `undefined` removes a field. */
 export type LayerPatch<Layer> = { [Field in keyof Layer]?: Layer[Field] | undefined };
 
 export interface AnnotationEdit {
@@ -59,14 +59,14 @@ export const LAYER_KINDS = {
 
 let lastCreatedAt = 0;
 
-/** Holds the time, which says later what lies over what: no two layers get the same. */
+/** Creates an id with the time of creation, which determines the stacking order. No two layers get the same time. */
 export function createLayerId(prefix: string): string {
   const randomPart = Math.floor(Math.random() * 36 ** 6).toString(36);
   lastCreatedAt = Math.max(Date.now(), lastCreatedAt + 1);
   return `${prefix}-${lastCreatedAt.toString(36)}-${randomPart.padStart(6, '0')}`;
 }
 
-/** In milliseconds since 1970, or 0 when the id doesn't say. */
+/** Returns the time of creation from an id, in milliseconds since 1970, or 0 if the id has none. */
 export const readCreationTime = ({ id }: { id: string }): number =>
   Number.parseInt(/^[a-z]+-([0-9a-z]+)-[0-9a-z]{6}$/.exec(id)?.[1] ?? '0', 36);
 
@@ -82,7 +82,7 @@ export const layersOfKind = <Kind extends CaptureLayerKind>(document: CaptureMan
 
 const layerKinds = Object.keys(LAYER_KINDS) as CaptureLayerKind[];
 
-/** The document with another list of layers of each kind. */
+/** Returns the document with other layers. `listOf` returns the new list for each kind. */
 export const replaceLayers = (
   document: CaptureManifest,
   listOf: (kind: CaptureLayerKind) => readonly CaptureLayerRecords[CaptureLayerKind][],
@@ -91,18 +91,18 @@ export const replaceLayers = (
   ...Object.fromEntries(layerKinds.map((kind) => [LAYER_KINDS[kind].list, listOf(kind)])),
 });
 
-/** Images, blurs, shapes, texts and annotations, each in the document's order. */
+/** Returns all layers: images, blurs, shapes, texts and annotations, each in the document's order. */
 export const listLayers = (document: CaptureManifest): CaptureLayerSnapshot[] =>
   layerKinds.flatMap((kind) => layersOfKind(document, kind).map((data) => ({ kind, data }) as CaptureLayerSnapshot));
 
-/** The named layers that still exist, in the order of the references. */
+/** Returns the referenced layers that still exist, in the order of the references. */
 export const findLayers = (document: CaptureManifest, refs: readonly CaptureLayerRef[]): CaptureLayerSnapshot[] =>
   refs.flatMap(({ kind, id }) => {
     const data = layersOfKind(document, kind).find((layer) => layer.id === id);
     return data ? [{ kind, data } as CaptureLayerSnapshot] : [];
   });
 
-/** The first of the layers when all are of one kind, and shapes of one shape: the layer that a panel shows. */
+/** Returns the layer that a panel shows: the first selected one, if all are of the same kind and shape. */
 export function findUniformLayer(
   document: CaptureManifest,
   refs: readonly CaptureLayerRef[],
@@ -119,7 +119,7 @@ export function nextMarkerNumber(shapes: readonly ShapeOverlay[]): number {
   return Math.max(0, ...numbers) + 1;
 }
 
-/** Pixels of the canvas for each pixel that the editor showed when the layer was made. */
+/** Returns a valid render scale: canvas pixels for each page pixel at the time when the layer was made. */
 export const normalizeRenderScale = (renderScale: number | undefined): number =>
   isFiniteNumber(renderScale) ? clamp(renderScale, 0.01, 64) : 1;
 

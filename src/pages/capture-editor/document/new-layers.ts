@@ -12,7 +12,7 @@ import { type CaptureEdit, type CaptureLayerSnapshot, createLayerId, LAYER_KINDS
 const CAPTURE_TEXT_SIZE_THRESHOLDS = [900, 1100, 1300, 1500, 1700, 1900];
 const NEW_BLUR_CELL_PX = 8;
 
-/** Image and blur layers share their records with recordings, where they have a time. */
+/** Display times of image and blur layers. In recordings, which share these types, layers come and go. */
 export const ALWAYS_SHOWN = { startTime: 0, endTime: Number.POSITIVE_INFINITY };
 
 export const createImageLayer = (src: string, box: Rectangle, naturalSize?: Size): ImageOverlay => ({
@@ -37,7 +37,7 @@ function chooseFontSize(pngDimensions: Size | null): number {
   return 32 + 4 * CAPTURE_TEXT_SIZE_THRESHOLDS.filter((threshold) => shortSide > threshold).length;
 }
 
-/** A text in the middle of what the canvas crop keeps. */
+/** Creates a text in the centre of the visible canvas. */
 export function createTextLayer({ pngDimensions, canvasCropRegion, globalColor }: CaptureManifest): CaptureTextLayer {
   const center = getCanvasCropCenter(canvasCropRegion);
   return {

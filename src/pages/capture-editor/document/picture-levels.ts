@@ -2,15 +2,15 @@ import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
 import { readCreationTime } from './layers';
 
-/** Image layers, and the blurs that hide them and everything below. */
+/** Image layers with the blurs that lie above them. The blurs also hide all levels below. */
 export interface PictureLevel {
   images: readonly ImageOverlay[];
   blurs: readonly BlurOverlay[];
 }
 
 /**
- * From the bottom to the top, at least one. A blur lies over the pictures that were there when it was drawn, and under
- * the later ones.
+ * Sorts images and blurs into levels, from bottom to top. A blur lies above the images that existed when it was drawn,
+ * and below later ones. Returns at least one level.
  */
 export function stackPictures({
   imageOverlays,

@@ -27,17 +27,17 @@ const UNREADABLE_EDITS =
   "The saved edits of this screenshot are damaged or weren't written by Lumarek, so they can't be opened. Nothing was changed.";
 
 type Check<Value> = v.GenericSchema<unknown, Value>;
-/** JSON may have null for an optional field that isn't set. */
+/** Schemas for the fields of a record. JSON may contain null for an optional field that isn't set. */
 type Checks<Fields> = { [Name in keyof Fields]: Check<Fields[Name] | (undefined extends Fields[Name] ? null : never)> };
 
 /**
- * Optional fields without a check pass as they are: every reader normalises them for itself. The others need one, and a
- * default if older versions didn't write them.
+ * Creates the schema of a record. Optional fields without a schema pass unchecked, because their readers normalise
+ * them. Required fields need one, with a default if older versions didn't write them.
  */
 const recordOf = <Fields>(checks: Checks<Fields>) =>
   v.looseObject(checks as v.ObjectEntries) as unknown as Check<Fields>;
 
-/** A record that may lack any field, or be missing itself. */
+/** Creates the schema of a record that may lack any field. `missing` replaces the whole record if it is missing. */
 const completed = <Fields extends object>(
   defaults: Fields,
   checks: Checks<Partial<Fields>>,
@@ -51,7 +51,7 @@ const completed = <Fields extends object>(
     missing,
   );
 
-/** For what every version has written. Whoever reads it copes with anything. */
+/** Schema of a field that every version has written and whose readers accept any value. */
 const unchecked = v.optional(v.any());
 const text = v.string();
 const optionalText = v.exactOptional(text);
@@ -71,7 +71,7 @@ const pngSize = v.nullish(
 const rectangle = v.object(box);
 const drawnCrop = v.object({ crop: rectangle, picture: v.object({ shown: rectangle, whole: rectangle }) });
 const listOf = <Item>(item: Check<Item>) => v.nullish(v.array(item), []);
-/** JSON writes the endless time of these layers as null. */
+/** Creates the schema of an image or blur layer. Restores the infinite end time, which JSON stores as null. */
 const alwaysShown = <Fields extends object>(checks: Checks<Fields>) =>
   v.pipe(
     recordOf(checks),
@@ -84,7 +84,7 @@ const settings = v.object({
     padding: optionalNumber,
     borderRadius: optionalNumber,
     stroke: completed(video.stroke, {}),
-    // A stored shadow without an opacity is darker than a new one.
+    // The default has no opacity, because a stored shadow without one is darker than a new one.
     shadow: completed<FrameShadow>({ enabled: false }, {}, video.shadow),
   }),
   background: completed(background, {
@@ -157,7 +157,7 @@ const storedManifest = recordOf<StoredManifest>({
   canvasCropRegion: v.nullish(v.object({ ...box, drawn: v.exactOptional(drawnCrop) })),
 });
 
-/** Checks a manifest from a file and fills in what older versions didn't write. Throws a message for the user. */
+/** Validates a stored manifest and adds what older versions didn't write. Throws a message for the user. */
 export function readStoredManifest(stored: unknown, fallbackTimestamp: number): CaptureManifest {
   const result = v.safeParse(storedManifest, stored);
   if (!result.success) throw new Error(UNREADABLE_EDITS, { cause: v.summarize(result.issues) });

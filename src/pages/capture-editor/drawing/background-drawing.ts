@@ -18,14 +18,14 @@ function resolveGradientStops({ gradientStops, color, secondaryColor }: Backgrou
     .sort((a, b) => a.position - b.position);
 }
 
-/** The colour or gradient as a style sheet's background, whose angles start at the top instead of at the right. */
+/** Returns the background's colour or gradient in CSS. Angles in CSS start at the top instead of at the right. */
 export function resolveBackgroundFillStyle(background: BackgroundSettings): string {
   if (background.type !== 'gradient') return readColor(background.color);
   const stops = resolveGradientStops(background).map(({ color, position }) => `${color} ${position}%`);
   return `linear-gradient(${background.gradientAngle + 90}deg, ${stops.join(', ')})`;
 }
 
-/** The first and the last stop lie in the corners. */
+/** Creates a gradient whose first and last stops lie in the corners of the canvas. */
 function createGradient(context: DrawingContext, background: BackgroundSettings, { width, height }: Size) {
   const angle = (background.gradientAngle * Math.PI) / 180;
   const reach = (Math.abs(width * Math.cos(angle)) + Math.abs(height * Math.sin(angle))) / 2;
@@ -35,7 +35,7 @@ function createGradient(context: DrawingContext, background: BackgroundSettings,
   return gradient;
 }
 
-/** Fills a canvas with the background before its effects. Without a wallpaper, the colour or gradient shows. */
+/** Draws the background without its effects: the wallpaper, or else the colour or gradient. */
 export function paintCaptureBackground(
   context: DrawingContext,
   background: BackgroundSettings,
@@ -43,7 +43,7 @@ export function paintCaptureBackground(
   wallpaper: ImageBitmap | null,
 ): void {
   context.save();
-  // The colour also shows through a wallpaper that has transparent parts, as it does on the stage.
+  // The colour is always drawn, because it shows through transparent parts of a wallpaper.
   context.fillStyle =
     background.type === 'gradient' ? createGradient(context, background, size) : readColor(background.color);
   context.fillRect(0, 0, size.width, size.height);

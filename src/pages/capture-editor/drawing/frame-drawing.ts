@@ -17,7 +17,7 @@ import { resolveCaptureFrameMetrics } from '#render-model/screenshot/capture-fra
 const BLACK = '#000000';
 const SOFT_EDGE_PX = 1;
 
-/** A new canvas for every step of a slider would soon bring on a full garbage collection. */
+/** Canvas that is reused. A new one for each step of a slider would soon cause a full garbage collection. */
 const shortShadowSurface = createReusableSurface();
 
 export const resolveShadowColor = ({ color, opacity = 50 }: FrameShadow, layer: ShadowLayer): string =>
@@ -26,8 +26,8 @@ export const resolveShadowColor = ({ color, opacity = 50 }: FrameShadow, layer: 
 export const resolveInsetColor = ({ color, opacity = 100 }: FrameInset): string => hexToRgba(color, opacity, BLACK);
 
 /**
- * Only outside the frame, so that it never darkens a screenshot that has transparent parts. It begins under the frame's
- * soft edge: next to it, the background would show between the two.
+ * Draws the frame's shadow outside the frame only, so that it never darkens transparent parts of the screenshot. The
+ * shadow begins slightly under the frame's antialiased edge, or the background would show between the two.
  */
 function castShadow(
   context: DrawingContext,
@@ -41,7 +41,7 @@ function castShadow(
   addRoundedRectangle(outside, growRectangle(frame, -SOFT_EDGE_PX), radius - SOFT_EDGE_PX);
   context.save();
   context.clip(outside, 'evenodd');
-  // The shapes that cast the shadow lie left of the canvas: inside it, their corners could show beside the frame's.
+  // The shapes that cast the shadow are drawn left of the canvas. Within it, their corners could show.
   const distance = 2 * context.canvas.width;
   context.shadowOffsetX = distance;
   for (const layer of layers) {
@@ -55,7 +55,7 @@ function castShadow(
   context.restore();
 }
 
-/** One side of a frame's shadow with its middle cut out: the three pieces, in the short copy and on the canvas. */
+/** Divides one side of a shadow into two ends and a middle to stretch, both in the short copy and on the canvas. */
 function sliceShadow(start: number, length: number, reach: number) {
   const origin = Math.floor(start - reach);
   const cut = Math.max(0, Math.floor(length - 2 * reach) - 2);
@@ -70,8 +70,8 @@ function sliceShadow(start: number, length: number, reach: number) {
 }
 
 /**
- * Blurring costs by the area, and takes most of a second for a large screenshot. Away from its corners a shadow is the
- * same all along an edge, so that of a short frame is cast, and its middle is stretched.
+ * Draws the frame's shadow. Blurring that of a large screenshot takes most of a second. So a shorter frame's shadow is
+ * drawn, and its edges are stretched, which look the same everywhere between the corners.
  */
 function drawShadow(
   context: DrawingContext,
@@ -106,15 +106,15 @@ function drawShadow(
 
 interface FramedScreenshot {
   settings: ProjectSettings;
-  /** Pixels of this canvas for each pixel at export scale 1. */
+  /** Pixels of the target canvas for each pixel at export scale 1. */
   scale: number;
-  /** Where the screenshot lies on this canvas. */
+  /** Area of the screenshot on the target canvas, in pixels. */
   imageRect: Rectangle;
-  /** The screenshot and the pixels of it that are shown; null draws the frame alone. */
+  /** The screenshot and its visible part, in pixels. Null draws only the frame. */
   source: { picture: CanvasImageSource; crop: Rectangle } | null;
 }
 
-/** Paints shadow, inset band, screenshot and stroke over the background. The context must have no transform. */
+/** Draws shadow, inset, screenshot and stroke over the background. The context must not have a transform. */
 export function drawFramedScreenshot(
   context: DrawingContext,
   { settings, scale, imageRect, source }: FramedScreenshot,

@@ -3,16 +3,16 @@ import { clamp } from '#render-model/base/numbers';
 
 export type Pixels = Pick<ImageData, 'data' | 'width' | 'height'>;
 
-/** The pixels that a cell covers on one axis: at least one, also for a cell that lies beside the picture. */
+/** Returns the first and last pixel of a mosaic cell on one axis. Each cell has at least one pixel. */
 function spanOfCell(index: number, count: number, start: number, length: number, limit: number) {
   const from = clamp(Math.round(start + (index * length) / count), 0, limit - 1);
   return [from, clamp(Math.round(start + ((index + 1) * length) / count), from + 1, limit)] as const;
 }
 
 /**
- * Gives each pixel of `cells` the mean colour of its share of a box of a picture, as that looks on the dark stage. It is
- * opaque, unless nothing is there to hide. A canvas would do the same by first shrinking the whole picture, which takes
- * more than a frame.
+ * Sets each pixel of `cells` to the mean colour of its part of the box, as it looks on the dark stage. The pixel is
+ * opaque, unless its part of the box is empty. Shrinking the picture with a canvas instead would take longer than a
+ * frame.
  */
 export function averageIntoCells({ data, width, height }: Pixels, box: Rectangle, cells: Pixels): void {
   const spans = Array.from({ length: cells.width }, (_, at) => spanOfCell(at, cells.width, box.x, box.width, width));

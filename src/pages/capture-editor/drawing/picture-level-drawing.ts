@@ -9,7 +9,7 @@ import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
 
 type Context = OffscreenCanvasRenderingContext2D;
 
-/** The whole pixels around boxes that are given in fractions of a canvas. */
+/** Returns the smallest area of whole pixels that contains the boxes, which are fractions of the canvas. */
 function findPixelsUnder(boxes: readonly Rectangle[], canvas: Size): Rectangle {
   const span = (start: 'x' | 'y', side: keyof Size) =>
     [
@@ -20,7 +20,7 @@ function findPixelsUnder(boxes: readonly Rectangle[], canvas: Size): Rectangle {
   return { x, y, width: right - x, height: bottom - y };
 }
 
-/** Paints image layers. The context counts in pixels of the canvas at scale 1, whose size is `natural`. */
+/** Draws image layers. The context must be scaled to pixels of the canvas at scale 1, whose size is `natural`. */
 export function drawImageLayers(
   context: Context,
   overlays: readonly ImageOverlay[],
@@ -32,7 +32,7 @@ export function drawImageLayers(
   applyImageOverlaysToCanvasWithSources({ ctx: context, overlays, time: 0, sources, ...destination });
 }
 
-/** Hides what the canvas shows by now under the mosaics of blur layers. The context counts as for image layers. */
+/** Draws blur layers as mosaics of the canvas's content. The context must be scaled as for `drawImageLayers`. */
 export function drawBlurLayers(
   context: Context,
   overlays: readonly BlurOverlay[],
@@ -42,7 +42,7 @@ export function drawBlurLayers(
   const { width, height } = context.canvas;
   const under = findPixelsUnder(overlays, context.canvas);
   if (overlays.length === 0 || !hasArea(under)) return;
-  // Where two overlap, each is a mosaic of the picture, not of the other.
+  // Blurs read from a copy of the picture, so that overlapping ones don't pixelate each other.
   const copy = createCanvas(under);
   copy.drawImage(context.canvas, -under.x, -under.y);
   const opaque = createCanvas({ width: 1, height: 1 });
@@ -70,8 +70,8 @@ export function drawBlurLayers(
     drawInRoundedRectangle(context, box, layoutMosaic(overlay, box, true).radius, () => {
       const square = { ...overlay, cornerRadius: 0 };
       context.save();
-      // The cells replace what they hide. Drawn over it, they would let it through where they are transparent in part,
-      // as those of a translucent window are.
+      // Erases the content under the mosaic first. It would otherwise show through partly transparent cells, such as
+      // those of a translucent window.
       draw(square, 'destination-out', opaque, { x: 0, y: 0, width: 1, height: 1 });
       draw(square, 'lighter', copy, { x: -under.x, y: -under.y, width, height });
       context.restore();

@@ -9,23 +9,23 @@ import { computeArrowheadGeometry, type Line, resolveLine, resolveLineControlPoi
 export const MARKER_FONT_FAMILY = 'Inter, system-ui, sans-serif';
 export const MARKER_FONT_WEIGHT = 700;
 export const MARKER_TEXT_COLOR = '#FFFFFF';
-/** From the middle of a line of text to its baseline, in font sizes. Canvas and SVG don't agree on their own. */
+/** Distance from the middle of a line of text to its baseline, in font sizes. Canvas and SVG would differ otherwise. */
 const MIDDLE_TO_BASELINE = 0.33;
 
 export interface ShapePath {
-  /** SVG path syntax. */
+  /** Outline in SVG path syntax. */
   path: string;
   fill?: string | null;
   stroke?: { color: string; width: number; cap: 'round' | 'butt' } | null;
 }
 
-/** What is drawn for a shape, in pixels of the canvas at scale 1. The stage shows it as SVG, an export paints it. */
+/** Drawing of a shape, in pixels of the canvas at scale 1. The stage renders it as SVG, an export on a canvas. */
 export interface ShapePicture {
   paths: ShapePath[];
-  /** The line or outline by which the shape is picked. */
+  /** SVG path of the line or outline that reacts to the pointer. */
   outline: string;
   lineWidth: number;
-  /** The number of a marker, centred on `x` with its baseline at `y`. */
+  /** Number of a marker, centred on `x`, with its baseline at `y`. */
   label?: Point & { text: string; fontSize: number };
 }
 
@@ -79,7 +79,7 @@ const boxOutlines: Record<Exclude<ShapeKind, 'numbered' | 'line' | 'arrow'>, (bo
   circle: (box) => ellipsePath(centerOf(box), box.width / 2, box.height / 2),
 };
 
-/** Null for a shape without width or height. */
+/** Returns the drawing of a shape, or null for a shape without width or height. */
 export function describeShape(shape: ShapeOverlay, canvas: Size): ShapePicture | null {
   const box = rectToPixels(shape, canvas);
   if (!hasArea(box)) return null;
@@ -91,7 +91,7 @@ export function describeShape(shape: ShapeOverlay, canvas: Size): ShapePicture |
   return { outline, lineWidth, paths: [{ path: outline, fill: shape.fillColor, stroke }] };
 }
 
-/** Paints a shape in pixels of the canvas at scale 1: scale the context for any other size. */
+/** Draws a shape in pixels of the canvas at scale 1. For another size, scale the context. */
 export function drawShape(context: DrawingContext, shape: ShapeOverlay, canvas: Size): void {
   const picture = describeShape(shape, canvas);
   if (!picture) return;

@@ -7,7 +7,7 @@ import { rectToFractions } from '#shared/boxes/unit-geometry.ts';
 const STAGE_SIDE_MARGINS_PX = 32;
 const STAGE_HEIGHT_SHARE = 0.8;
 
-/** The canvas's start, middle and end, then the screenshot's start and end. */
+/** Snap positions on one axis: the canvas's start, middle and end, then the screenshot's start and end. */
 export type SnapLines = readonly [number, number, number, number, number];
 
 /** Page pixels for each pixel of the canvas at export scale 1. */
@@ -16,19 +16,19 @@ export interface CanvasScale {
   scaleY: number;
 }
 
-/** How the framed canvas is shown. Its own size is that on the screen, in whole page pixels. */
+/** Layout of the framed canvas on the stage. `width` and `height` are its size on the screen, in whole page pixels. */
 export interface CaptureCanvasMetrics extends Size, CanvasScale {
-  /** The canvas at export scale 1. */
+  /** Width of the canvas at export scale 1. */
   naturalWidth: number;
   naturalHeight: number;
-  /** The screenshot, in fractions of the canvas. */
+  /** Area of the screenshot, in fractions of the canvas. */
   imageRect: Rectangle;
   snapLines: { x: SnapLines; y: SnapLines };
-  /** The pixels of the PNG that are shown. */
+  /** Visible part of the PNG, in pixels. */
   sourceCrop: Rectangle;
 }
 
-/** Shows the canvas as large as the stage allows, also beyond its natural size. */
+/** Scales the canvas to the largest size that fits the stage, even beyond its natural size. */
 export function fitCanvasToStage(layout: CaptureFrameLayout, sourceCrop: Rectangle, stage: Size): CaptureCanvasMetrics {
   const scale = Math.min(
     Math.max(1, stage.width - STAGE_SIDE_MARGINS_PX) / layout.width,
@@ -58,13 +58,13 @@ export const naturalSizeOf = ({ naturalWidth, naturalHeight }: CaptureCanvasMetr
   height: naturalHeight,
 });
 
-/** As in a PNG: a JPG has a background in any case. */
+/** Whether the background is visible in a PNG. A JPG always has a background. */
 export const showsBackground = ({ video }: ProjectSettings, { imageRect }: CaptureCanvasMetrics): boolean =>
   leavesRoomForBackground(video, { width: 1, height: 1, imageRect });
 
-/** The rounding of the two sides makes their scales differ a little. */
+/** Returns one scale for both axes, which differ slightly by rounding. */
 export const displayScaleOf = ({ scaleX, scaleY }: CanvasScale): number => Math.min(scaleX, scaleY);
 
-/** What a layer made now keeps, so that its lines stay as wide as they look at this size. */
+/** Returns the render scale for a new layer. It keeps the layer's lines as wide as they look at the present size. */
 export const renderScaleOf = ({ naturalWidth, naturalHeight, width, height }: CaptureCanvasMetrics): number =>
   resolveCaptureOverlayRenderScale(naturalWidth, naturalHeight, width, height);

@@ -1,4 +1,4 @@
-/** What a drag with a drawing tool becomes. Points are fractions of the canvas; `frame` is its size on the screen. */
+/** Turns a drag with a drawing tool into a shape. Points are fractions of the canvas, `frame` is its size on screen. */
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import type { ShapeKind } from '#contracts/project/capture-manifest';
 import { difference, distanceBetween, mix } from '#render-model/base/vectors';
@@ -15,7 +15,7 @@ import { type CanvasScale, displayScaleOf } from './canvas-metrics';
 import { buildLineShapeRecord, snapToAngleStep } from './line-geometry';
 
 const MARKER_SIDE_PX = 25.6;
-/** At export scale 1. The number of a smaller one couldn't be read in the file. */
+/** Smallest side of a numbered marker at export scale 1. The number in a smaller one would be illegible. */
 const SMALLEST_EXPORTED_MARKER_PX = 24;
 const SHORTEST_LINE = 0.02;
 const SMALLEST_RECTANGLE_PX = 1;
@@ -34,11 +34,11 @@ export interface DraftShape {
   box: Rectangle;
   start: Point;
   end: Point;
-  /** Anything smaller is a slip of the hand and becomes no layer. */
+  /** False for a tiny shape. It was drawn by accident and becomes no layer. */
   isLargeEnough: boolean;
 }
 
-/** The far corner of the largest square towards a point that fits between the start and the canvas's edges. */
+/** Returns the corner opposite `start` of a square that is drawn towards a point and stays on the canvas. */
 function squareCorner(start: Point, towards: Point, frame: Size): Point {
   const reach = toPixels(difference(towards, start), frame);
   const [signX, signY] = [reach.x < 0 ? -1 : 1, reach.y < 0 ? -1 : 1];
@@ -61,7 +61,7 @@ export function resolveDraft(tool: DraftTool, draft: CanvasDrawDraft, frame: Siz
   return { box, start, end: current, isLargeEnough: shortSidePx >= smallest - 1e-6 };
 }
 
-/** The box of a numbered marker around a point, wholly on the canvas. */
+/** Returns the box of a numbered marker around a point. The box always lies within the canvas. */
 export function placeMarker(center: Point, frame: Size & CanvasScale): Rectangle {
   const side = Math.max(MARKER_SIDE_PX, SMALLEST_EXPORTED_MARKER_PX * displayScaleOf(frame));
   const size = { width: Math.min(1, side / frame.width), height: Math.min(1, side / frame.height) };

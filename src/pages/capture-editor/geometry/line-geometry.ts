@@ -1,4 +1,4 @@
-/** Lines and arrows. Points are fractions of the canvas; a `frame` is its size in pixels. */
+/** Geometry of lines and arrows. Points are fractions of the canvas; `frame` is its size in pixels. */
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import type { ShapeOverlay } from '#contracts/project/capture-manifest';
 import { isFiniteNumber } from '#render-model/base/numbers';
@@ -19,12 +19,12 @@ const ANGLE_STEP = Math.PI / 4;
 export interface Line {
   start: Point;
   end: Point;
-  /** Null for a straight line. */
+  /** Control point of the curve. Null for a straight line. */
   control: Point | null;
   mode: 'smooth' | 'corner';
 }
 
-/** The fields of a shape that say where its line runs. As a patch, an undefined curve point removes the old one. */
+/** Fields of a shape that describe its line. In a patch, an undefined curve point removes the old one. */
 interface LineShapeRecord
   extends Rectangle,
     Required<Pick<ShapeOverlay, 'direction' | 'startX' | 'startY' | 'endX' | 'endY' | 'curveMode'>> {
@@ -37,7 +37,7 @@ export const isLineShape = ({ kind }: Pick<ShapeOverlay, 'kind'>): boolean => ki
 const readPoint = (x: number | undefined, y: number | undefined): Point | null =>
   isFiniteNumber(x) && isFiniteNumber(y) ? { x, y } : null;
 
-/** Older records have no ends: they run along a diagonal of their box. */
+/** Returns the ends of a line from an older version, which stored only the diagonal of its box. */
 function diagonalOf({ x, y, width, height, direction }: ShapeOverlay): Pick<Line, 'start' | 'end'> {
   const [from, to] = direction === 'ne-sw' ? [x + width, x] : [x, x + width];
   return { start: { x: from, y }, end: { x: to, y: y + height } };
@@ -57,11 +57,11 @@ export const resolveLineControlPoint = ({ start, end, control }: Line): Point =>
 const quadraticPoint = (start: Point, control: Point, end: Point, t: number): Point =>
   mix(mix(start, control, t), mix(control, end, t), t);
 
-/** The control point of the curve that passes through a point halfway. */
+/** Returns the control point of the curve that passes through `point` halfway. */
 export const controlPointThrough = (start: Point, point: Point, end: Point): Point =>
   mix(mix(start, end, 0.5), point, 2);
 
-/** The handle lies on the drawn line in both modes. */
+/** Returns the position of the handle that bends a line. For curves, too, the handle lies on the drawn line. */
 export function resolveCurveHandlePoint(line: Line): Point {
   const control = resolveLineControlPoint(line);
   return line.mode === 'corner' ? control : quadraticPoint(line.start, control, line.end, 0.5);
@@ -79,7 +79,7 @@ function lineExtremePoints({ start, end, control, mode }: Line): Point[] {
 export const directionOf = (start: Point, end: Point): LineShapeRecord['direction'] =>
   (end.x - start.x) * (end.y - start.y) >= 0 ? 'nw-se' : 'ne-sw';
 
-/** Its box bounds the drawn line and is at least one pixel wide and high. */
+/** Returns the stored fields of a line. The box encloses the drawn line and is at least one pixel wide and high. */
 export function buildLineShapeRecord(line: Line, frame: Size): LineShapeRecord {
   const { start, end, control, mode } = line;
   const bounds = boundsOfPoints(lineExtremePoints(line))!;
@@ -108,7 +108,7 @@ export const translateLine = ({ start, end, control, mode }: Line, by: Point, fr
     frame,
   );
 
-/** Turns a point about a pivot to the nearest multiple of 45° as it looks on the screen. */
+/** Rotates a point around a pivot to the nearest multiple of 45° on the screen. */
 export function snapToAngleStep(pivot: Point, point: Point, frame: Size): Point {
   const reach = toPixels(difference(point, pivot), frame);
   const length = lengthOf(reach);
@@ -117,7 +117,7 @@ export function snapToAngleStep(pivot: Point, point: Point, frame: Size): Point 
   return clampPoint(addPoints(pivot, toFractions({ x: Math.cos(angle) * length, y: Math.sin(angle) * length }, frame)));
 }
 
-/** Moves the end along the line by the length of a step: outwards when the step points that way, else back. */
+/** Moves a line's end by an arrow key's step, outwards or inwards. Returns null if the line can't change. */
 export function lengthenLine(line: Line, step: Point, frame: Size): LineShapeRecord | null {
   const reach = toPixels(difference(line.end, line.start), frame);
   const key = toPixels(step, frame);
@@ -133,7 +133,7 @@ export function lengthenLine(line: Line, step: Point, frame: Size): LineShapeRec
   return buildLineShapeRecord({ ...line, end: mix(line.end, addPoints(line.end, wanted), share) }, frame);
 }
 
-/** The corners of an arrow's head and the point at which its shaft ends inside it. All in pixels. */
+/** Returns the corners of an arrowhead and the point inside it where the shaft ends, in pixels. */
 export function computeArrowheadGeometry(tip: Point, control: Point, start: Point, lineWidth: number) {
   const from = distanceBetween(tip, control) > NO_LENGTH ? control : start;
   const angle = Math.atan2(tip.y - from.y, tip.x - from.x);

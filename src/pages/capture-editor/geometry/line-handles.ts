@@ -1,4 +1,4 @@
-/** What the three handles of a line or arrow do to it. */
+/** Changes of a line or arrow by its three handles. */
 import type { Point, Size } from '#contracts/base/geometry';
 import { distanceBetween, mix } from '#render-model/base/vectors';
 import { addPoints, clampPoint, toPixels } from '#shared/boxes/unit-geometry.ts';
@@ -27,7 +27,7 @@ function nearerRightAngle({ start, end }: Line, point: Point, frame: Size): Poin
   return distanceTo(first) <= distanceTo(second) ? first : second;
 }
 
-/** Shift turns an end in steps of 45° or squares a corner; Alt mirrors the other end through the middle. */
+/** Drags a handle of a line. Shift snaps to steps of 45° or a right angle, and Alt mirrors the other end. */
 export function dragLineHandle(
   line: Line,
   handle: LineHandle,
@@ -44,6 +44,6 @@ export function dragLineHandle(
   return { ...line, [handle]: dragged, [other]: altKey ? clampPoint(mix(dragged, middle, 2)) : line[other] };
 }
 
-/** Switches between a smooth curve and a corner. The handle stays where it is. */
+/** Switches between a smooth curve and a corner. The handle stays in place. */
 export const toggleCurveMode = (line: Line): Line =>
   bendThrough({ ...line, mode: line.mode === 'corner' ? 'smooth' : 'corner' }, resolveCurveHandlePoint(line));

@@ -2,10 +2,10 @@ import type { Point, Rectangle } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import type { CaptureCanvasMetrics, SnapLines } from './canvas-metrics';
 
-/** A fraction of the canvas, on each axis. */
+/** Distance within which a box snaps to a line, as a fraction of the canvas on each axis. */
 const SNAP_DISTANCE = 0.012;
 
-/** The lines that a moved box has snapped to. */
+/** Positions of the lines to which a moved box has snapped, in fractions of the canvas. */
 export interface SnapGuides {
   x: number | null;
   y: number | null;
@@ -43,7 +43,7 @@ function createAxisSnap([low, middle, high, imageLow, imageHigh]: SnapLines, oth
 const across = ({ x, width }: Rectangle): Span => ({ start: x, size: width });
 const down = ({ y, height }: Rectangle): Span => ({ start: y, size: height });
 
-/** Snaps edges to edges and middles to middles: those of the canvas, of the screenshot and of the other boxes. */
+/** Returns a function that snaps a box's edges and centre to those of the canvas, the screenshot and other boxes. */
 export function createSnap({ snapLines }: CaptureCanvasMetrics, others: readonly Rectangle[]) {
   const snapAcross = createAxisSnap(snapLines.x, others.map(across));
   const snapDown = createAxisSnap(snapLines.y, others.map(down));

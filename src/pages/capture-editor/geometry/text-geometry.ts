@@ -16,14 +16,14 @@ import { type CaptureCanvasMetrics, naturalSizeOf } from './canvas-metrics';
 
 const TEXT_BACKGROUND_HORIZONTAL_PADDING_RATIO = 4 / 3;
 const NARROWEST_TEXT_PX = 40;
-/** Room beside a text that sets its own width. */
+/** Additional width of a text that has no fixed width. */
 const TEXT_SLACK_PX = 8;
 
 const shares = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 };
 
-/** A text layer on a canvas, in that canvas's pixels. */
+/** Layout of a text layer, in pixels of the canvas. */
 export interface CaptureTextLayout {
-  /** The text with the padding of its background. */
+  /** Area of the text, including the padding of its background. */
   box: Rectangle;
   font: string;
   fontSize: number;
@@ -31,12 +31,12 @@ export interface CaptureTextLayout {
   textAlign: HorizontalAlignment;
   lines: readonly string[];
   lineHeight: number;
-  /** From the top of a line to its baseline. */
+  /** Distance from the top of a line to its baseline. */
   baselineOffset: number;
-  /** Where every line is anchored. */
+  /** Horizontal position at which every line is anchored, according to `textAlign`. */
   textX: number;
   maxTextWidth: number;
-  /** Null without a background. */
+  /** Null if the text has no background. */
   backgroundColor: string | null;
   backgroundRadius: number;
   backgroundPaddingX: number;
@@ -48,7 +48,7 @@ export const resolveTextDisplay = ({ text }: Pick<CaptureTextLayer, 'text'>): st
 
 const readLength = (value: number, fallback: number) => (isFiniteNumber(value) ? Math.max(0, value) : fallback);
 
-/** The middle of a block that is to stay inside; one that is too large is centred. */
+/** Limits the centre of a block so that the block stays inside the room. A block that is too large is centred. */
 const clampCenter = (center: number, size: number, room: number): number =>
   size > room ? room / 2 : clamp(center, size / 2, room - size / 2);
 
@@ -56,7 +56,7 @@ function placeBlock(size: number, room: number, position: number | undefined, al
   return clampCenter((isFiniteNumber(position) ? position : alignmentShare) * room, size, room) - size / 2;
 }
 
-/** Lays a text out on the canvas at scale 1. An export scales the drawing, so lines break alike at every size. */
+/** Lays out a text on the canvas at scale 1. Exports scale the drawing, so that lines break at the same words. */
 export function layoutTextOverlay(layer: CaptureTextLayer, canvas: Size): CaptureTextLayout {
   const defaults = DEFAULT_CAPTURE_TEXT_LAYER;
   const hasBackground = layer.backgroundEnabled === true;
@@ -99,7 +99,7 @@ export function layoutTextOverlay(layer: CaptureTextLayer, canvas: Size): Captur
 
 const layouts = new WeakMap<CaptureTextLayer, { canvas: Size; layout: CaptureTextLayout }>();
 
-/** Kept for each record and size of the canvas. The page loads its font before anything is measured. */
+/** Returns a text's layout, cached for each layer and canvas size. The font must be loaded before the first call. */
 export function resolveTextLayout(layer: CaptureTextLayer, metrics: CaptureCanvasMetrics): CaptureTextLayout {
   const canvas = naturalSizeOf(metrics);
   const known = layouts.get(layer);
@@ -109,7 +109,7 @@ export function resolveTextLayout(layer: CaptureTextLayer, metrics: CaptureCanva
   return layout;
 }
 
-/** In fractions of the canvas. */
+/** Returns the area of a text, in fractions of the canvas. */
 export const resolveTextLayerBox = (layer: CaptureTextLayer, metrics: CaptureCanvasMetrics): Rectangle =>
   rectToFractions(resolveTextLayout(layer, metrics).box, naturalSizeOf(metrics));
 
@@ -121,7 +121,7 @@ function clampTextCenter(layer: CaptureTextLayer, metrics: CaptureCanvasMetrics,
 export const moveTextLayer = (layer: CaptureTextLayer, metrics: CaptureCanvasMetrics, by: Point) =>
   clampTextCenter(layer, metrics, addPoints(centerOf(resolveTextLayerBox(layer, metrics)), by));
 
-/** Gives the text a fixed width by moving one of its sides, in fractions of the canvas. The other side stays. */
+/** Gives a text a fixed width by moving one of its sides, in fractions of the canvas. The other side stays in place. */
 export function resizeTextLayer(layer: CaptureTextLayer, metrics: CaptureCanvasMetrics, side: 'w' | 'e', by: number) {
   const { box, backgroundPaddingX } = resolveTextLayout(layer, metrics);
   const outwards = side === 'e' ? 1 : -1;

@@ -53,7 +53,7 @@ const CaptureLayerRow = memo(function CaptureLayerRow({
   );
 });
 
-/** The screenshot and everything that lies on it. */
+/** List of the screenshot and all layers on it. */
 export function CaptureLayersList({ editor }: { editor: CaptureEditorHandle }) {
   const data = useStore(editor.store, (state) => state.data);
   const selection = useStore(editor.store, (state) => state.selectedLayers);

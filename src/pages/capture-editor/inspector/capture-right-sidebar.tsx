@@ -57,7 +57,7 @@ function SelectionPanel({
 }: EditorProps & { layer: CaptureLayerSnapshot; selectionCount: number }): ReactElement {
   const canvasSize = useCanvasSize(editor);
   const hasNewText = useStore(editor.view, (view) => view.hasNewText);
-  // The field has taken the focus by now, and doesn't when the text is selected again.
+  // The text field has already taken the focus. It must not do so when the text is selected again.
   useEffect(() => editor.view.update({ hasNewText: false }), [editor]);
   const { clearSelection, deleteSelection, updateSelectedLayers } = editor;
   const common = { selectionCount, onAlign: editor.alignSelectedLayers };
@@ -69,7 +69,7 @@ function SelectionPanel({
           {...common}
           selectedImageOverlay={layer.data}
           showAnimation={false}
-          // A layer's box is a fraction of the framed canvas: measured by the PNG, a typed size would distort the picture.
+          // A layer's size is a fraction of the canvas. With the PNG's size, a typed width would distort the picture.
           imageOverlayVideoDimensions={canvasSize}
           onUpdateSelectedImageOverlay={(patch, patchOf) => updateSelectedLayers('image', patch, patchOf)}
           onSetImageOverlayEditing={clearSelection}
@@ -116,11 +116,11 @@ function SidebarContent({ editor }: EditorProps) {
   const stored = findUniformLayer(data, selection);
   if (!stored) return <CaptureLayersList editor={editor} />;
   const layer = dragged?.id === stored.data.id ? ({ ...stored, data: dragged } as CaptureLayerSnapshot) : stored;
-  // The key keeps a half-typed number from reaching the layer that is selected next.
+  // The key resets the fields, so that a half-typed number doesn't reach the layer that is selected next.
   return <SelectionPanel key={layer.data.id} editor={editor} layer={layer} selectionCount={selection.length} />;
 }
 
-/** Shows one thing at a time: the global colour, the crop, the selected layers' settings, or the list of layers. */
+/** Shows either the global colour, the crop, the settings of the selected layers, or the list of layers. */
 export function CaptureRightSidebar({ editor }: EditorProps) {
   return (
     <div className={styles.sidebar}>

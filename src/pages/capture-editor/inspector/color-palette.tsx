@@ -24,7 +24,7 @@ interface ColorPaletteProps {
   onColorChange: (color: string) => void;
 }
 
-/** One colour, picked freely or from the built-in swatches and those that the document has saved. */
+/** Colour picker with the built-in swatches and the document's saved colours. */
 export function ColorPalette({ editor: { store }, color: storedColor, onColorChange }: ColorPaletteProps) {
   const color = normalizeCaptureHexColor(storedColor, DEFAULT_CAPTURE_GLOBAL_COLOR);
   const savedColors = useStore(store, ({ data }) => data.savedColors);
@@ -87,7 +87,7 @@ export function ColorPalette({ editor: { store }, color: storedColor, onColorCha
   );
 }
 
-/** The colour that new layers take. */
+/** Panel for the colour of new layers. */
 export function CaptureGlobalColorPanel({ editor }: { editor: CaptureEditorHandle }) {
   const color = useStore(editor.store, ({ data }) => data.globalColor);
   return (

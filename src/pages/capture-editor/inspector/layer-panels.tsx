@@ -22,7 +22,7 @@ import type { AnnotationEdit, LayerPatch } from '../document/layers';
 import { isLineShape } from '../geometry/line-geometry';
 import { captureTools } from '../tools/capture-tools';
 
-/** A panel shows the first selected layer, and its changes go to all of them. */
+/** Props of a layer panel. The panel shows the first selected layer, and its changes apply to all of them. */
 interface PanelProps<Layer, Change = LayerPatch<Layer>> extends Omit<LayerPanelProps, 'title' | 'children'> {
   layer: Layer;
   onUpdate: (change: Change) => void;

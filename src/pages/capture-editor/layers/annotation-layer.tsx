@@ -14,11 +14,11 @@ import { type LayerProps, layerMarks } from './layer-scope';
 import styles from './layers.module.css';
 import { useLayerGestures } from './use-layer-gestures';
 
-/** The targets are drawn in a square of this side, which is stretched over the frame. */
+/** Side of the square in which pointer targets are drawn. It is stretched over the frame. */
 const HIT_SPACE = 1000;
 const DOT_TARGET_RADIUS = 8;
 
-/** The points' bounds with room for the ink around them, in fractions and cut to the canvas. */
+/** Enlarges the bounds of the points by the width of the ink, up to the canvas's edges. All are fractions. */
 function addInkMargin(bounds: Rectangle, { brush, sourceWidth, sourceHeight }: AnnotationDocument, frame: Size) {
   const scale = Math.min(frame.width / (sourceWidth || frame.width), frame.height / (sourceHeight || frame.height));
   const radius = (brush ?? DEFAULT_ANNOTATION_BRUSH).radius * 0.85 * Math.max(0.05, scale);
@@ -51,7 +51,7 @@ export const CaptureAnnotationLayer = memo(function CaptureAnnotationLayer(props
   if (!bounds) return null;
 
   const box = addInkMargin(bounds, layer.data, metrics);
-  // The curve through the points may swing a little beyond them, and a dot is wider than a line.
+  // The drawn curve may extend slightly beyond its points, and a dot is wider than a line.
   const inked = growRectangle(rectToPixels(box, naturalSizeOf(metrics)), 16 / metrics.scaleX);
   const marks = layerMarks('annotation', layer.id, selected);
   return (

@@ -9,7 +9,7 @@ import { type CaptureCanvasMetrics, displayScaleOf, naturalSizeOf } from '../geo
 import type { LayerScope } from './layer-scope';
 import styles from './layers.module.css';
 
-/** A canvas of one pixel for each cell, which the browser enlarges: a step of a drag or slider redraws next to nothing. */
+/** Draws one pixel for each cell, and the browser enlarges them. Dragging a blur or its slider redraws very little. */
 function Mosaic({ blur, copy, metrics }: { blur: BlurOverlay; copy: Pixels; metrics: CaptureCanvasMetrics }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const { columns, rows, radius } = layoutMosaic(blur, rectToPixels(blur, naturalSizeOf(metrics)), true);
@@ -28,11 +28,11 @@ function Mosaic({ blur, copy, metrics }: { blur: BlurOverlay; copy: Pixels; metr
 interface BlurMosaicProps {
   scope: LayerScope;
   layer: BlurOverlay;
-  /** The framed screenshot with the pictures that the blur hides; null until it is drawn. */
+  /** Pixels that the blur hides: the framed screenshot and the images on it. Null until they are drawn. */
   copy: Pixels | null;
 }
 
-/** The mosaic of a blur layer, with the cells and corners that an export at scale 1 has. */
+/** Mosaic of a blur layer, with the same cells and corners as in an export at scale 1. */
 export function BlurMosaic({ scope: { metrics, preview }, layer, copy }: BlurMosaicProps) {
   const draft = useStore(preview, ({ blurDrafts }) => blurDrafts.get(layer.id));
   const blur = { ...layer, ...draft };
@@ -41,7 +41,7 @@ export function BlurMosaic({ scope: { metrics, preview }, layer, copy }: BlurMos
       {copy ? (
         <Mosaic blur={blur} copy={copy} metrics={metrics} />
       ) : (
-        // On a busy machine the first copy takes seconds, and the words under the mosaic could be read until then.
+        // Hides the text under the blur until the first copy is drawn. On a busy machine this takes seconds.
         <div className={styles.cover} style={placeStyle(blur)} aria-busy />
       )}
     </div>

@@ -12,13 +12,13 @@ export const SMALLEST_BOX = { width: 0.02, height: 0.02 };
 
 interface BoundingBoxEditorProps extends LayerProps<Rectangle & { id: string }> {
   kind: 'image' | 'blur';
-  /** Its presses go to the blurs that cover it, and to what lies on these. */
+  /** True for an image that a blur hides, and for those below it. Blurs then receive the pointer first. */
   isAmongBlurs?: boolean;
   onBodyPress: (press: PointerEvent) => void;
   onHandlePress: (handle: BoxHandle, press: PointerEvent) => void;
 }
 
-/** The box by which an image or blur layer is picked, moved, resized and nudged. */
+/** Box with which an image or blur layer is selected, moved, resized and nudged. */
 export function BoundingBoxEditor({
   scope,
   kind,
@@ -33,7 +33,7 @@ export function BoundingBoxEditor({
   function handleKey(event: KeyboardEvent<HTMLElement>): void {
     if (event.key === 'Escape') event.currentTarget.blur();
     const stepPx = event.altKey ? null : readArrowStep(event);
-    // Several layers move together, which is the editor's business.
+    // Several selected layers move together, which the editor's own shortcuts do.
     if (!stepPx || !selected || !interactive || editor.store.getState().selectedLayers.length > 1) return;
     event.preventDefault();
     const step = toFractions(stepPx, metrics);

@@ -31,24 +31,24 @@ function CaptureSnapGuides({ scope }: { scope: LayerScope }) {
 interface CaptureLayerHostProps {
   editor: CaptureEditorHandle;
   metrics: CaptureCanvasMetrics;
-  /** The screenshot's address. */
+  /** URL of the screenshot. */
   url: string;
 }
 
-/** Every layer of the document, over the whole frame. An edit draws only the layers that it changed. */
+/** Renders all layers of the document over the frame. An edit renders only the layers that it changed. */
 export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics, url }: CaptureLayerHostProps) {
   const stored = useStore(editor.store, (state) => state.data);
   const selection = useStore(editor.store, (state) => state.selectedLayers);
   const cropMode = useStore(editor.view, (view) => view.cropMode);
   const interactive = useStore(editor.store, (state) => state.activeTool === 'pointer' && cropMode === null);
-  // The stage shows the whole PNG while it is cropped.
+  // The stage shows the whole PNG while the screenshot is being cropped.
   const data = useMemo(() => (cropMode === 'screenshot' ? cropScreenshot(stored, null) : stored), [stored, cropMode]);
   const [preview] = useState(() => createStore(NO_GESTURE));
   const scope = useMemo(() => ({ editor, metrics, preview, interactive }), [editor, metrics, preview, interactive]);
 
   const { imageOverlays, blurOverlays, settings } = data;
   const levels = useMemo(() => stackPictures({ imageOverlays, blurOverlays }), [imageOverlays, blurOverlays]);
-  // The blurs of the top level are part of no copy: a step of their sliders needs no new one.
+  // Blurs of the top level aren't drawn into any copy. If there are no others, changing a blur requires no new copy.
   const copiedBlurs = levels.length > 1 ? blurOverlays : NO_BLURS;
   const copiedLevels = useMemo(
     () => stackPictures({ imageOverlays, blurOverlays: copiedBlurs }),
@@ -58,7 +58,7 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
 
   const selectedIds = new Set(selection.map(({ id }) => id));
   const shownTexts = useMemo(() => new Set(listShownTexts(data)), [data]);
-  // One that is chosen from the list shows again, and can be dragged back.
+  // A selected text is always shown, so that the user can drag it back onto the canvas.
   const texts = data.textOverlays.filter((text) => shownTexts.has(text) || selectedIds.has(text.id));
   const propsOf = <Layer extends { id: string }>(layer: Layer) => ({
     scope,

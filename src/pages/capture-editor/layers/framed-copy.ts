@@ -14,7 +14,7 @@ export interface FramedCopyInputs {
   levels: readonly PictureLevel[];
 }
 
-/** Reads the pictures of image layers, each once for as long as it is asked for. One that can't be read is left out. */
+/** Creates a function that reads the pictures of image layers. It caches the last ones and skips unreadable ones. */
 function createPicturesReader() {
   let known = new Map<string, Promise<PictureFile | null>>();
   return async (urls: readonly string[]): Promise<PictureFile[]> => {
@@ -25,9 +25,8 @@ function createPicturesReader() {
 }
 
 /**
- * The stage shows the frame as separate elements, so the mosaics are made from pictures of it at its size on the
- * screen: one for each level, of what its blurs hide. A worker draws them, since that takes longer than a step of a
- * slider may. Ask again only after the answer.
+ * Creates a renderer for the pictures that blur layers pixelate. The stage shows the frame as separate elements, so a
+ * worker draws them: one picture for each level, at the size on the screen. Wait for a result before the next call.
  */
 export function createFramedCopyRenderer() {
   const readScreenshot = createLastFileReader();

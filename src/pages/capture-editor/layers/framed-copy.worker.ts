@@ -14,15 +14,15 @@ import { type CaptureCanvasMetrics, displayScaleOf, naturalSizeOf, showsBackgrou
 export interface FramedCopyRequest {
   settings: ProjectSettings;
   metrics: CaptureCanvasMetrics;
-  /** With the names of their pictures as `src`. */
+  /** Levels whose images have the name of a picture file as `src`. */
   levels: readonly PictureLevel[];
   pictures: readonly PictureFile[];
-  /** Either is null when it can't be read. */
+  /** Null if the file can't be read. */
   screenshot: PictureFile | null;
   wallpaper: PictureFile | null;
 }
 
-/** A mosaic needs no more detail than the stage can show. */
+/** Longest side of a decoded picture. A mosaic needs no more detail than the stage can show. */
 const LONGEST_SCREENSHOT_SIDE_PX = 1600;
 
 const decodeWallpaper = createLastFileDecoder();
@@ -44,7 +44,7 @@ async function shrinkScreenshot({ name, blob }: PictureFile, { x, y, width, heig
 
 let layerPictures = new Map<string, ImageBitmap>();
 
-/** Keeps those that the last copy needed, no larger than a mosaic can show. */
+/** Decodes images, reduced to the detail that a mosaic needs. Bitmaps of the last call are reused. */
 async function decodePictures(files: readonly PictureFile[]): Promise<void> {
   const decode = async ({ name, blob }: PictureFile) => {
     const known = layerPictures.get(name);
@@ -66,7 +66,7 @@ async function decodePictures(files: readonly PictureFile[]): Promise<void> {
 const createContext = ({ width, height }: Size) =>
   new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
 
-/** Gives, for each level, what its blurs hide. */
+/** Returns the pixels that the blurs of each level hide. */
 async function render(request: FramedCopyRequest): Promise<Pixels[]> {
   const { settings, metrics, levels, screenshot, wallpaper: wallpaperFile } = request;
   await decodePictures(request.pictures);
@@ -92,7 +92,7 @@ async function render(request: FramedCopyRequest): Promise<Pixels[]> {
   context.scale(metrics.scaleX, metrics.scaleY);
   return levels.map(({ images, blurs }, level) => {
     drawImageLayers(context, images, layerPictures, natural);
-    // As a plain record: a message would copy an `ImageData`, even with its buffer transferred.
+    // Uses a plain object. A message would copy an `ImageData`, even if its buffer is transferred.
     const copy = { width, height, data: context.getImageData(0, 0, width, height).data };
     if (level < levels.length - 1) drawBlurLayers(context, blurs, natural, createContext);
     return copy;

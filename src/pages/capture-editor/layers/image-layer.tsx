@@ -9,7 +9,7 @@ import { type LayerProps, layerMarks } from './layer-scope';
 import styles from './layers.module.css';
 import { useLayerGestures } from './use-layer-gestures';
 
-/** Width over height, in fractions of the canvas, at which the picture is not distorted. */
+/** Returns the width divided by the height, in fractions of the canvas, at which the picture isn't distorted. */
 function resolveLockedRatio({ sourceWidth, sourceHeight, crop }: ImageOverlay, frame: Size): number | undefined {
   if (!sourceWidth || !sourceHeight) return undefined;
   const { width, height } = normalizeImageCrop(crop);
@@ -24,7 +24,7 @@ export const CaptureImageLayer = memo(function CaptureImageLayer(props: ImageLay
   const { scope, layer, selected, isAmongBlurs } = props;
   const { shown, startMove, startEdit } = useLayerGestures(scope, 'image', layer);
 
-  /** Cmd or Ctrl turns the drag into a crop, and it stays one when the key is let go. */
+  /** Starts resizing an image. Cmd or Ctrl turns the drag into a crop, even if the key is released later. */
   function startResize(handle: BoxHandle, press: PointerEvent): void {
     let isCrop = press.metaKey || press.ctrlKey;
     const lockedRatio = resolveLockedRatio(layer, scope.metrics);

@@ -8,13 +8,13 @@ export const getPixelRatio = (): number => Math.max(1, window.devicePixelRatio);
 
 interface LayerRasterProps extends ComponentProps<'canvas'> {
   metrics: CaptureCanvasMetrics;
-  /** What the drawing may touch, in pixels of the canvas at scale 1. Only that much is kept in memory. */
+  /** Area that `draw` may touch, in pixels of the canvas at scale 1. Only this area is kept in memory. */
   bounds: Rectangle;
-  /** Draws in the same pixels. It runs again only when it, the bounds or the scale change. */
+  /** Paints the layer, in pixels of the canvas at scale 1. Only a new function, area or scale causes a call. */
   draw: (context: CanvasRenderingContext2D) => void;
 }
 
-/** A layer's picture, painted by the function that an export paints it with. */
+/** Canvas with a layer's picture, drawn by the same function as in an export. */
 export function LayerRaster({ metrics, bounds, draw, ...rest }: LayerRasterProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const ratio = getPixelRatio();

@@ -4,21 +4,21 @@ import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import { NO_GUIDES, type SnapGuides } from '../geometry/snapping';
 
-/** What a running gesture shows outside its own layer. */
+/** State of a running gesture that shows outside the dragged element. */
 interface GesturePreview {
   guides: SnapGuides;
-  /** Where the blur layers that are being moved or resized lie now, by id. */
+  /** Current areas of the blur layers that are being moved or resized, by id. */
   blurDrafts: ReadonlyMap<string, Rectangle>;
 }
 
 export const NO_GESTURE: GesturePreview = { guides: NO_GUIDES, blurDrafts: new Map() };
 
-/** What all the layers of a canvas share. */
+/** Values that all layers of a canvas share. */
 export interface LayerScope {
   editor: CaptureEditorHandle;
   metrics: CaptureCanvasMetrics;
   preview: Store<GesturePreview>;
-  /** Layers take the pointer only with the pointer tool and outside the crop modes. */
+  /** Whether layers react to the pointer: only with the pointer tool and outside the crop modes. */
   interactive: boolean;
 }
 
@@ -29,8 +29,8 @@ export interface LayerProps<Layer> {
 }
 
 /**
- * A layer is two elements: its picture, stacked as in an export, and its target for the pointer, stacked so that the
- * layers that are hardest to hit otherwise come first. Both carry these marks, by which a drag finds and shifts them.
+ * Returns the attributes by which a drag finds the elements of a layer. A layer has two: its picture, stacked as in an
+ * export, and its pointer target, stacked so that layers that are hard to hit come first.
  */
 export const layerMarks = (kind: string, id: string, selected: boolean) => ({
   'data-layer-kind': kind,

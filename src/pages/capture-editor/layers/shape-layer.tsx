@@ -14,7 +14,7 @@ import { useLayerGestures } from './use-layer-gestures';
 
 const lineHandles: readonly LineHandle[] = ['start', 'curve', 'end'];
 
-/** How wide the band along a shape's line is that takes a press, in page pixels. */
+/** Returns the width of the band along a shape's line that reacts to the pointer, in page pixels. */
 function resolveHitWidth(shape: ShapeOverlay, strokePx: number): number {
   if (shape.kind === 'numbered') return 0;
   return isLineShape(shape) ? Math.max(14, strokePx + 10) : Math.max(12, strokePx + 8);

@@ -17,7 +17,9 @@ const widthHandles = [
   { side: 'e', label: 'Resize text width from right' },
 ] as const;
 
-/** The field is laid out at the canvas's natural size and scaled as a whole, so its lines break where the picture's do. */
+/**
+ * Text field over a text layer. Laid out at the canvas's natural size and then scaled, so lines break as in exports.
+ */
 function InlineTextEditor({ scope: { editor, metrics }, layer }: Omit<LayerProps<CaptureTextLayer>, 'selected'>) {
   const field = useRef<HTMLTextAreaElement>(null);
   const firstText = useRef(resolveTextDisplay(layer)).current;

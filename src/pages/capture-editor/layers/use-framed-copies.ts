@@ -6,9 +6,8 @@ import { createFramedCopyRenderer, type FramedCopyInputs } from './framed-copy';
 const WARM_UP_DELAY_MS = 300;
 
 /**
- * The newest finished copies of the framed screenshot, one for each level. They are made one after the other, and inputs
- * that were replaced while they waited are skipped. While nothing needs them, they are prepared once the inputs have come
- * to rest.
+ * Returns the latest pictures of the framed screenshot, one for each level. They are rendered one after the other, and
+ * outdated requests are skipped. While there is no blur, the pictures are prepared after a pause.
  */
 export function useFramedCopies({ url, settings, metrics, levels }: FramedCopyInputs, isNeeded: boolean): Pixels[] {
   const [{ render, stop }] = useState(createFramedCopyRenderer);
@@ -24,7 +23,7 @@ export function useFramedCopies({ url, settings, metrics, levels }: FramedCopyIn
       setCopies(await measureEditorPerformanceAsync('capture-blur-redraw', () => render(inputs)));
     };
     const enqueue = () => {
-      // A background that can't be rendered leaves the last picture in place.
+      // If rendering fails, the last pictures stay in place.
       queue.current = queue.current.then(renderIfCurrent).catch(() => {});
     };
     const timer = setTimeout(enqueue, isNeeded ? 0 : WARM_UP_DELAY_MS);

@@ -27,14 +27,14 @@ import {
 import { createSnap, NO_GUIDES } from '../geometry/snapping';
 import { type LayerScope, NO_GESTURE } from './layer-scope';
 
-/** Shows layers at another place without drawing or laying out anything: their finished elements are shifted. */
+/** Moves layers during a drag by shifting their finished elements, without drawing or layout. */
 function createLayerShift({ metrics, preview }: LayerScope, frame: Element, layers: readonly CaptureLayerSnapshot[]) {
   const ids = new Set(layers.map(({ data }) => data.id));
   const elements = [...frame.querySelectorAll<HTMLElement>('[data-layer-id]')].filter(({ dataset }) =>
     ids.has(dataset.layerId!),
   );
   const blurs = layers.flatMap(({ kind, data }) => (kind === 'blur' ? [data] : []));
-  // A surface of its own spares one layer being painted again, but dozens of surfaces cost more than painting one.
+  // A compositing layer spares a single element being painted again. For dozens of elements, one for all is cheaper.
   const surfaces = layers.length === 1 ? elements : [frame.querySelector<HTMLElement>('[data-layer-host]')!];
   const setStyle = (transform: string, willChange: string) => {
     for (const { style } of elements) style.transform = transform;
@@ -51,13 +51,13 @@ function createLayerShift({ metrics, preview }: LayerScope, frame: Element, laye
   };
 }
 
-/** The boxes that a layer snaps to. Freehand layers have no edges worth aligning with. */
+/** Returns the boxes to which a moved layer snaps. Freehand drawings have no edges worth aligning with. */
 const listSnapTargets = ({ editor, metrics }: LayerScope, moved: CaptureLayerSnapshot): Rectangle[] =>
   listShownLayers(editor.store.getDocument())
     .filter(({ kind, data }) => kind !== 'annotation' && data.id !== moved.data.id)
     .map((layer) => resolveLayerBox(layer, metrics)!);
 
-/** How far a single layer follows the pointer: on the canvas, along one axis with Shift, and onto a line close by. */
+/** Returns a function that limits a drag to the canvas, to one axis with Shift, and to snap lines nearby. */
 function createFollower(scope: LayerScope, layer: CaptureLayerSnapshot, box: Rectangle) {
   const snap = layer.kind === 'annotation' ? null : createSnap(scope.metrics, listSnapTargets(scope, layer));
   return ({ by, shiftKey }: GestureStep): Point => {
@@ -65,7 +65,7 @@ function createFollower(scope: LayerScope, layer: CaptureLayerSnapshot, box: Rec
     const { position, guides } = snap?.({ ...box, ...wanted }) ?? { position: wanted, guides: NO_GUIDES };
     scope.preview.update({ guides });
     const { x, y } = difference(position, box);
-    // A text that is too large for the canvas stays in its middle.
+    // A text that is larger than the canvas stays centred.
     return layer.kind === 'text' ? { x: box.width > 1 ? 0 : x, y: box.height > 1 ? 0 : y } : { x, y };
   };
 }
@@ -107,17 +107,17 @@ function createGroupDrag(scope: LayerScope, frame: Element, layerType: CaptureLa
 
 interface HandleEdit<Layer> {
   anchor: string;
-  /** The fields as they are at this point of the drag. */
+  /** Returns the changed fields for the current position of the drag. */
   resolve: (step: GestureStep) => LayerPatch<Layer>;
-  /** The change that a press makes when it is released without a drag. */
+  /** Returns the change that a press makes if it is released without a drag. */
   resolveClick?: (() => LayerPatch<Layer>) | undefined;
 }
 
 const CLICK_TRAVEL_PX = 3;
 
 /**
- * The gestures that every layer has. While one runs the document stays as it is and `shown` carries the draft; the
- * release makes one change, which is an undo step of its own.
+ * Gestures that all layers share. During a gesture, the document stays unchanged, and `shown` is the layer in its
+ * dragged state. The release makes one edit with an undo step of its own.
  */
 export function useLayerGestures<Kind extends CaptureLayerKind>(
   scope: LayerScope,
@@ -134,7 +134,7 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
     if (press.button !== 0) return;
     const { selectedLayers } = editor.store.getState();
     const isSelected = containsLayerRef(selectedLayers, refOf(layer));
-    // What a crop has left beside the canvas can't be seen: the press is for the stage.
+    // Parts of a layer outside the canvas are cropped away and invisible. The stage handles a press there.
     if (!isSelected && !isUnitPoint(locatePress(press))) return;
     const isGroup = !press.shiftKey && selectedLayers.length > 1 && isSelected;
     const frame = findFrame(press);

@@ -26,7 +26,7 @@ interface CaptureOutputState {
 
 interface ExportedPicture {
   filePath: string;
-  /** What the picture shows. If it has replaced the screenshot, the editor goes on with another document. */
+  /** Document that the picture shows. After replacing the screenshot, the editor continues with another one. */
   document: CaptureManifest;
 }
 
@@ -55,7 +55,7 @@ function explainExportFailure(error: unknown): AppUiError {
   return error instanceof ExportWriteError ? OUTPUT_FAILURES.exportWrite : OUTPUT_FAILURES.export;
 }
 
-/** Every way in which the document leaves the editor. */
+/** Creates the commands that copy, save and export the screenshot, and that open and save projects. */
 export function createCaptureOutput(
   { store, view, flatten, hasDamagedManifest }: CaptureEditorHandle,
   events: CaptureOutputEvents,
@@ -128,7 +128,7 @@ export function createCaptureOutput(
     }
   }
 
-  /** Closing would ask about edits that are being written, and discard them in favour of older ones. */
+  /** Closing the window waits for this output. It would otherwise discard the edits that are just being written. */
   function closeAfter<Result>(writing: Promise<Result>): Promise<Result> {
     const hasSucceeded = writing.then(
       () => true,
@@ -148,7 +148,7 @@ export function createCaptureOutput(
     return answer.projectDir;
   }
 
-  /** Gives the bundle's folder, or null when nothing was saved. */
+  /** Saves the project. Returns its folder, or null if nothing was saved. */
   async function writeProject(
     action: ProjectAction,
     place: ProjectPlace,
@@ -170,15 +170,15 @@ export function createCaptureOutput(
   const writeProjectOfExport = (action: ProjectAction, { filePath, document }: ExportedPicture) =>
     writeProject(action, { autoSave: true, exportedFilePath: filePath }, document);
 
-  /** Gives the path that the user has chosen, or null when nothing was written. */
+  /** Writes an exported picture. Returns the path that the user has chosen, or null if the user has cancelled. */
   async function storeExport(document: CaptureManifest, format: CaptureExportFormat, image: ComposedImage) {
     const suggestedName = suggestName(document.pngPath, format);
-    // Stored while the user chooses the place, which may be the screenshot's own.
+    // Stores the picture's fingerprint while the user chooses the destination, which may be the screenshot's own file.
     if (format === 'png' && !isInProject(document)) void events.beforeReplacing(image.bytes);
     const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
     if ('cancelled' in answer) return null;
     if (!answer.ok) throw new ExportWriteError(answer.error);
-    // The suggested name is the screenshot's own, so an export into its folder replaces it.
+    // The suggested file name is that of the screenshot, so an export into the same folder replaces the screenshot.
     if (answer.path === document.pngPath) continueOnImage(goOnAtSingleScale(document), image);
     else events.onProjectSafe(document);
     return answer.path;
@@ -188,7 +188,7 @@ export function createCaptureOutput(
     const document = store.getDocument();
     const format = normalizeCaptureExportFormat(document.exportSettings.format);
     const image = await composeOnce(document, format);
-    // The picture may replace the screenshot, and what was drawn since it was begun would be gone.
+    // The picture may replace the screenshot, so edits made during its composition must be in it.
     if (document !== store.getDocument()) return writeExport();
     const filePath = await closeAfter(storeExport(document, format, image));
     if (filePath === null) return;
@@ -232,7 +232,7 @@ export function createCaptureOutput(
     copy() {
       if (!isSaving() && state.getState().copy !== 'copying') events.onOutputStarted(writeCopy());
     },
-    /** A project is saved with its layers, a loose screenshot as the finished picture. */
+    /** Saves a project with its layers. A loose screenshot is replaced by the finished picture. */
     save() {
       if (isInProject(store.getDocument())) void saveProject(false);
       else if (!isSaving()) events.onOutputStarted(writeImage());

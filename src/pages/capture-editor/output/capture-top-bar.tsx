@@ -12,7 +12,7 @@ import { type CaptureOutput, createCaptureOutput } from './capture-output';
 import { CopyButton, ExportButton } from './export-controls';
 import styles from './top-bar.module.css';
 
-/** One dialog at a time: a failure is read before the export that it followed. */
+/** Shows one dialog at a time. An error comes before the success message of the export that it followed. */
 function OutputDialog({ output }: { output: CaptureOutput }) {
   const error = useStore(output.state, (state) => state.error);
   const exported = useStore(output.state, (state) => state.exported);
@@ -43,7 +43,7 @@ interface CaptureTopBarProps extends Omit<CaptureAppMenuProps, 'output'> {
   events: CaptureOutputEvents;
 }
 
-/** The menu over the left sidebar, Copy and Export over the right one, and the dialogs of all three. */
+/** Top bar: the menu above the left sidebar, Copy and Export above the right one, and the dialogs of all three. */
 export function CaptureTopBar({ editor, events, onKeepDrawingToolActiveChange }: CaptureTopBarProps) {
   const { resolveAutoSaveAfterExport, autoSaveProjectPrompt } = useAutoSaveProjectPrompt();
   const [output] = useState(() => createCaptureOutput(editor, events, resolveAutoSaveAfterExport));

@@ -18,7 +18,7 @@ async function paint(width: number, height: number, colorAt: (x: number) => stri
   return URL.createObjectURL(await context.canvas.convertToBlob());
 }
 
-/** Red at the left, and stripes of black and white at the right. */
+/** Picture that is red on the left and has black and white stripes on the right. */
 const pngPath = await paint(300, 200, (x) => (x < 150 ? RED : x % 2 ? WHITE : '#000'));
 const bare = buildInitialDocument(sampleLaunch({ pngPath, pngDimensions: { width: 300, height: 200 } }));
 
@@ -60,7 +60,7 @@ test.each([
   const exportSettings = { ...bare.exportSettings, scale: 2 as const };
   const { bytes, ...size } = await composeCaptureExport({ ...bare, pngDimensions, exportSettings });
   expect(readPixelsPerPoint(bytes)).toBe(named);
-  // What a Save goes on with.
+  // After a Save, the editor continues with this size and resolution.
   expect(size).toMatchObject({ pixelsPerPoint: 4, ...(isResolutionGuessed && { isResolutionGuessed }) });
 });
 
@@ -158,7 +158,7 @@ test('a blur hides as much at every scale, up to its round corners', async () =>
   const composeAt = (scale: 1 | 3) => compose({}, { scale }, { pngPath: waves, blurOverlays: [blur] });
   const [single, triple] = [await composeAt(1), await composeAt(3)];
   let largestDifference = 0;
-  // Inside a corner, where the waves show, and across the cells.
+  // Row 24 crosses the round corners, where the picture shows, and row 100 only the mosaic's cells.
   for (const y of [24, 100]) {
     for (let x = 34; x < 266; x++) {
       const shade = single.channelsAt(x, y)[0]!;
@@ -194,7 +194,7 @@ test('the stretched shadow of a large frame is that of a small one, without seam
   const shadow = { enabled: true, size: 30, opacity: 100 };
   const frame = { padding: 60, borderRadius: 10, shadow };
   const large = await compose(frame, { includeBackground: false }, { pngPath: await paint(900, 700, () => RED) });
-  // Too flat to be shortened, so its shadow is cast whole.
+  // This picture is too flat for a shortened shadow, so its shadow is drawn in full.
   const flat = await compose(frame, { includeBackground: false }, { pngPath: await paint(900, 130, () => RED) });
   const below = (picture: typeof flat, x: number) => picture.channelsAt(x, picture.size[1]! - 55)[3]!;
   expect(below(large, 500)).toBeGreaterThan(20);

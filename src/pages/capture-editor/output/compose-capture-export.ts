@@ -33,34 +33,34 @@ const ENCODINGS: Record<CaptureExportFormat, ImageEncodeOptions> = {
   png: { type: 'image/png' },
   jpg: { type: 'image/jpeg', quality: 0.92 },
 };
-/** The browser's limit. A larger canvas takes every drawing call, and fails only when it is read. */
+/** The browser's limit for a canvas. Drawing on a larger one seems to work, and only reading the result fails. */
 const MOST_CANVAS_PIXELS = 2 ** 28;
 
 export class CanvasTooLargeError extends Error {
   override name = 'CanvasTooLargeError';
 }
 
-/** A canvas that gives its pixels back as soon as the composition is over: at 3x they are half a gigabyte. */
+/** Creates a canvas whose memory is released after the composition. At export scale 3, it takes half a gigabyte. */
 function createCanvas({ width, height }: Size, failure: string, releases: (() => void)[]): Context {
   if (width * height > MOST_CANVAS_PIXELS)
     throw new CanvasTooLargeError(`${failure} It has ${width} × ${height} pixels.`);
   const canvas = new OffscreenCanvas(width, height);
   releases.push(() => Object.assign(canvas, { width: 0, height: 0 }));
-  // In memory: it is read back whole, and may be larger than a graphics card's largest texture.
+  // Keeps the canvas in main memory. It is read back completely and may exceed the graphics card's largest texture.
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error(failure);
   return context;
 }
 
-/** The stage may not have found the crop yet. */
+/** Adds the automatic crop with equal margins if the stage hasn't computed it yet. */
 async function completeBalance(document: CaptureManifest, source: ImageBitmap): Promise<CaptureManifest> {
   const crop = awaitsBalancedCrop(document) ? await computeBalancedCrop(document, source) : null;
   return crop ? takeBalancedCrop(document, crop) : document;
 }
 
 /**
- * Decodes all pictures side by side, each once. Only the screenshot's failure fails the export: a wallpaper gives way to
- * the colour, and a layer's picture is left out.
+ * Decodes all pictures in parallel, each once. The export fails only without the screenshot: a missing wallpaper is
+ * replaced by the colour, and a layer's missing picture is left out.
  */
 async function loadPictures(document: CaptureManifest, releases: (() => void)[]) {
   const { background } = document.settings;
@@ -97,7 +97,7 @@ async function drawCaptureBackground(
   }
 }
 
-/** Those that lie over the pictures and blurs, from the bottom to the top. */
+/** Functions that draw the layers above images and blurs, from bottom to top. */
 const UPPER_LAYERS: Record<
   Exclude<CaptureLayerKind, 'image' | 'blur'>,
   (context: Context, document: CaptureManifest, natural: Size) => void
@@ -114,8 +114,8 @@ const UPPER_LAYERS: Record<
 };
 
 /**
- * Laid out on the canvas at scale 1, as the stage does, so that in every export a text wraps at the same words, and a
- * mosaic hides as much.
+ * Draws all layers. They are laid out on the canvas at scale 1, as on the stage, so that at every export scale texts
+ * wrap at the same words and blurs hide as much.
  */
 function drawLayers(
   context: Context,
@@ -135,7 +135,7 @@ function drawLayers(
   context.restore();
 }
 
-/** The file names its resolution, as the screenshot did: without it, others show it larger than it was on the screen. */
+/** Encodes the picture. Without its resolution, other programs would show a PNG larger than it was on the screen. */
 async function encodeCaptureCanvas(
   { canvas }: Context,
   format: CaptureExportFormat,
@@ -162,7 +162,7 @@ async function compose(asked: CaptureManifest, releases: (() => void)[]): Promis
   const layout = layoutCaptureFrame(settings, crop, scale);
   const context = createCanvas(layout, 'Failed to create export canvas.', releases);
 
-  // A JPG has no transparent parts: they would turn black.
+  // A JPG always needs a background, because its transparent parts would turn black.
   if (includeBackground && (format === 'jpg' || leavesRoomForBackground(settings.video, layout)))
     await drawCaptureBackground(context, settings.background, wallpaper);
   drawFramedScreenshot(context, { settings, scale, imageRect: layout.imageRect, source: { picture, crop } });
@@ -176,7 +176,7 @@ async function compose(asked: CaptureManifest, releases: (() => void)[]): Promis
   return encodeCaptureCanvas(cropped, format, resolution);
 }
 
-/** The document as one encoded picture, by its export settings. Copy, Save and Export all come through here. */
+/** Composes and encodes the document by its export settings. Copy, Save and Export all use this function. */
 export const composeCaptureExport = (document: CaptureManifest): Promise<ComposedImage> =>
   measureEditorPerformanceAsync('capture-export-compose', async () => {
     const releases = [trimWallpaperRasters];

@@ -6,7 +6,7 @@ const BYTES_PER_PIXEL: Record<CaptureExportFormat, number> = { jpg: 0.32, png: 0
 
 const shareOf = (region: CropRegion | null | undefined) => (region ? region.width * region.height : 1);
 
-/** A rough size of the exported file, such as "14MB". The frame compresses well and is left out. */
+/** Estimates the size of the exported file, such as "14MB". The frame is ignored, because it compresses well. */
 export function estimateExportSize({
   pngDimensions,
   cropRegion,

@@ -42,7 +42,7 @@ export function CopyButton({ editor, output }: OutputProps) {
           type="button"
           className={styles.copy}
           aria-label="Copy screenshot to clipboard"
-          // A disabled button would drop the keyboard's focus with every copy.
+          // A button with `disabled` would lose the keyboard focus at every copy.
           aria-disabled={copy === 'copying'}
           disabled={isSaving}
           onClick={output.copy}

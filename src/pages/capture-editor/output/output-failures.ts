@@ -37,7 +37,7 @@ export const OUTPUT_FAILURES = {
   ),
 };
 
-/** Every output needs the screenshot's file. Where that was moved or deleted, more disk space doesn't help. */
+/** Returns the error to show. If the screenshot's file is gone, the error says so instead of blaming the disk space. */
 export async function explainOutputFailure(failure: AppUiError, source: CaptureSource): Promise<AppUiError> {
   if (await canReadSource(source)) return failure;
   return createAppUiError(failure.title, `"${source.pngPath}" can't be found on the disk any more.`, {

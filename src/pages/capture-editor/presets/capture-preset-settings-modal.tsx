@@ -18,15 +18,15 @@ export const FIT_SUBTITLE = 'Fit Screenshot';
 interface CapturePresetSettingsModalProps {
   editor: CaptureEditorHandle;
   preset: CapturePreset;
-  /** What the background panel needs to know of the open screenshot. */
+  /** Props of the background panel that depend on the open screenshot. */
   capture: Partial<BackgroundSettingsPanelProps>;
-  /** Gets all of the preset, and which parts of it the user has touched. */
+  /** Called with the complete preset and a list of the parts that the user has changed. */
   onSave: (edited: CaptureLook & { name: string }, touched: readonly CaptureLookPart[]) => void;
   onDelete: () => void;
   onClose: () => void;
 }
 
-/** Edits a copy of one preset. */
+/** Dialog that edits a copy of a preset. */
 export function CapturePresetSettingsModal({
   editor,
   preset,

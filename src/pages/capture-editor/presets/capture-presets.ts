@@ -8,23 +8,23 @@ import { readStoredManifest } from '../document/stored-manifest';
 
 export type CaptureLook = Pick<CaptureManifest, 'settings' | 'globalColor'>;
 
-/** What of a preset applies by itself. */
+/** Part of a preset that can be applied on its own. */
 export type CaptureLookPart = keyof ProjectSettings | 'globalColor';
 
-/** A named copy of a screenshot's framing. */
+/** Named copy of a screenshot's look. */
 export interface CapturePreset extends CaptureLook {
   id: string;
   name: string;
   isDefault: boolean;
 }
 
-/** As it is stored, for other days and other machines. */
+/** Returns the preset without the present desktop wallpaper, which is another one on other days and machines. */
 export const toStoredPreset = (preset: CapturePreset): CapturePreset => ({
   ...preset,
   settings: forgetDesktopPicture(preset.settings),
 });
 
-/** Checked and completed like the framing of a stored manifest: a preset may come from another version. */
+/** Validates and completes a stored preset, which may come from another version. Invalid ones are left out. */
 function readPreset(record: unknown): CapturePreset[] {
   if (!isJsonObject(record)) return [];
   const { id, name, settings, globalColor } = record;

@@ -15,12 +15,12 @@ import { useCapturePresets } from './use-capture-presets';
 
 const CAPTURE_EXCLUDED_CATEGORIES = ['crop', 'mouse'] as const;
 
-/** The left sidebar: the screenshot's frame, the shape of its canvas, and presets of both. */
+/** Left sidebar: the frame of the screenshot, the shape of its canvas, and presets for both. */
 export function CaptureSettingsSidebar({ editor }: { editor: CaptureEditorHandle }) {
   const { store, view } = editor;
   const category = useStore(store, (state) => state.activeCategory);
   const settings = useStore(store, ({ data }) => data.settings);
-  // Not from the stage's metrics: they follow each edit a moment later, and the panel would be drawn twice for it.
+  // Reads only this part of the metrics. The rest changes a moment after each edit and would render the panel again.
   const sourceCrop = useStore(view, ({ metrics }) => metrics?.sourceCrop);
   const canvas = sourceCrop && layoutCaptureFrame(settings, sourceCrop);
   const capture = {

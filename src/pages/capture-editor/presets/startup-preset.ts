@@ -1,12 +1,12 @@
 import type { CapturePreset } from './capture-presets';
 
 /**
- * The start-up preset is named by the old storage, the cache, the account and other windows, in any order. Each may
- * replace what the one before it has applied, until the user frames the screenshot.
+ * State of the start-up preset, which new screenshots get. It can arrive from the old storage, the cache, the account
+ * and other windows, in any order. Each arrival may replace the one before, until the user changes the look.
  */
 export type StartupPhase = { name: 'waiting' } | { name: 'applied'; look: string } | { name: 'over' };
 
-/** What follows when presets have arrived, and whether their start-up preset is to be applied now. */
+/** Returns the next state after presets have arrived, and the start-up preset if it must be applied now. */
 export function hearStartupPreset(
   phase: StartupPhase,
   preset: CapturePreset | undefined,
@@ -14,7 +14,7 @@ export function hearStartupPreset(
 ): { phase: StartupPhase; apply?: CapturePreset } {
   if (phase.name === 'over' || isFramedByUser) return { phase: { name: 'over' } };
   if (!preset) return { phase };
-  // The account's database doesn't keep the order of a record's fields.
+  // Sorts the fields, because the account's database doesn't keep their order.
   const look = JSON.stringify([preset.id, preset.settings, preset.globalColor], (_field, value) =>
     value?.constructor === Object ? Object.entries(value).sort(([a], [b]) => a.localeCompare(b)) : value,
   );

@@ -23,7 +23,7 @@ interface PartialLook {
 
 const lookOf = ({ settings, globalColor }: CaptureLook): CaptureLook => ({ settings, globalColor });
 
-/** The account's presets behind a built-in one, which holds the framing that the screenshot was opened with. */
+/** Returns the account's presets after a built-in one, which has the look that the screenshot was opened with. */
 export function useCapturePresets(editor: CaptureEditorHandle) {
   const { store, hasUserEditedSettingsRef } = editor;
   const { presets, setPresets, startupPresetId, setStartupPresetId, loadCount } =
@@ -45,7 +45,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
       write(settings, globalColor);
       return;
     }
-    // Waits for the desktop's wallpaper, so that one Undo takes back the whole preset.
+    // Waits for the desktop's wallpaper, so that one undo reverts the whole preset.
     const wasEdited = hasUserEditedSettingsRef.current;
     const background = await completeDesktopPicture(settings.background);
     const isWanted = newestShown.current === look && hasUserEditedSettingsRef.current === wasEdited;
@@ -78,7 +78,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     startupPresetId,
 
     setStartupPreset(id: string) {
-      // The choice is for the next screenshots.
+      // Choosing a start-up preset affects only the next screenshots.
       startup.current = { name: 'over' };
       setStartupPresetId(id);
     },
@@ -107,7 +107,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
 
     renamePreset: (id: string, name: string) => patchPreset(id, { name }),
 
-    /** The parts of the active preset that the user has touched apply at once. */
+    /** Saves a preset. If it is active, the parts that the user has changed are applied at once. */
     updatePreset(id: string, patch: CaptureLook & { name: string }, touched: readonly CaptureLookPart[]) {
       patchPreset(id, patch);
       if (id !== activePresetId || touched.length === 0) return;
@@ -126,7 +126,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
       if (id === activePresetId) setActivePresetId(null);
     },
 
-    /** The desktop's wallpaper arrives a moment after the editor has opened, but belongs to how it opened. */
+    /** Adds the desktop's wallpaper to the built-in preset. It arrives late, but belongs to the initial look. */
     completeBuiltIn({ background }: Partial<ProjectSettings>) {
       if (background && isPlaceholderBackground(builtIn.settings.background)) {
         setBuiltIn({ ...builtIn, settings: { ...builtIn.settings, background } });

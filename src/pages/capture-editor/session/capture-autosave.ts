@@ -12,15 +12,15 @@ const CAPTURE_MANIFEST_SAVE_DELAY_MS = 2000;
 
 interface CaptureAutosaveOptions {
   getDocument: () => CaptureManifest;
-  /** The document as it was opened from its file, which holds it already. Null for a new one or a recovered one. */
+  /** The document as it was opened from its file, which needn't be saved. Null for a new or recovered document. */
   openedDocument: CaptureManifest | null;
-  /** Null when there is no recovery session: only the manifest is written. */
+  /** Null if there is no recovery session. Only the manifest is saved then. */
   recoverySessionId: Promise<string | null>;
-  /** Hears how each save has ended that nobody waits for. */
+  /** Called after each save that no caller waits for, with its error or null. */
   onUnawaitedSave: (failure: Error | null) => void;
 }
 
-/** False when the user keeps what somebody else has saved in the project. */
+/** Saves the manifest. Returns false if the project was changed elsewhere and the user keeps that version. */
 async function saveManifest(document: CaptureManifest, reason: CaptureSaveReason): Promise<boolean> {
   const manifestJson = JSON.stringify(await inlineBlobAssets(document));
   const answer = await getPageBridge().saveCaptureManifest({ manifestJson, reason });
@@ -30,8 +30,8 @@ async function saveManifest(document: CaptureManifest, reason: CaptureSaveReason
 }
 
 /**
- * Keeps the manifest and the recovery checkpoint up to date, one save at a time, so that the newest is the last. Each save
- * gives false when the manifest was left as somebody else has saved it.
+ * Saves the manifest and a recovery checkpoint, one save at a time, so that the latest state wins. A save returns false
+ * if the project was changed elsewhere and the user keeps that version.
  */
 export function createCaptureAutosave({
   getDocument,
@@ -56,7 +56,7 @@ export function createCaptureAutosave({
     if (document === savedDocument) return true;
     savedDocument = null;
     isAsOpened = false;
-    // When one of the two is refused, the other is the only copy of the edits.
+    // Tries both in any case. If one fails, the other is the only copy of the edits.
     const [manifest, checkpoint] = await Promise.allSettled([
       saveManifest(document, reason),
       writeCheckpoint(document),
@@ -81,11 +81,11 @@ export function createCaptureAutosave({
 
   return {
     saveNow,
-    /** What the editor fills in by itself, it fills in again the next time: that is no reason to write to a project. */
+    /** Marks automatic changes as saved. They are made again at each start, and no reason to write to a project. */
     takeAsOpened(document: CaptureManifest): void {
       if (isAsOpened) savedDocument = document;
     },
-    /** Never fails: a picture must not be held back because its edits can't be stored. */
+    /** Saves the edits with the fingerprint of the picture that will replace the PNG. A failure must not stop that. */
     async saveBeforeReplacing(picture: Uint8Array): Promise<void> {
       const composedFingerprint = fingerprintPng(picture);
       await save(() => ({ ...getDocument(), composedFingerprint }), 'autosave').catch(() => {});

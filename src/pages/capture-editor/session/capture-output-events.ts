@@ -1,18 +1,18 @@
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 
-/** What the top bar tells the page about the document leaving the editor. */
+/** Events with which the top bar reports copies, saves and exports to the page. */
 export interface CaptureOutputEvents {
-  /** After a copy, an export or a project save of this document: closing asks only about what was edited since. */
+  /** Called after this document was copied, exported or saved as a project. Closing asks only about later edits. */
   onProjectSafe(document: CaptureManifest): void;
-  /** After a copy of this document, whose picture is kept when it is to replace the file on closing. */
+  /** Called after this document was copied. The picture may replace the screenshot's file on closing. */
   onCopied(pngData: Uint8Array, document: CaptureManifest): void;
-  /** An output has begun, and tells at its end whether it has succeeded. The window closes after it. */
+  /** Called when an output begins. Resolves to whether it has succeeded. The window closes only afterwards. */
   onOutputStarted(output: Promise<boolean>): void;
   /**
-   * Before this picture may replace the PNG, so that a crash right after it can be told from one before. Whether an export
-   * does so isn't known until its place is chosen.
+   * Called before this picture may replace the PNG, so that a crash right after the replacement is recognised. An
+   * export calls it before its destination is known.
    */
   beforeReplacing(picture: Uint8Array): Promise<void>;
-  /** After Save or an export has rewritten the PNG and the store has been flattened: the flattened document is stored at once. */
+  /** Called after the PNG was replaced and the document flattened. The flattened document is saved at once. */
   onImageSaved(): void;
 }

@@ -17,10 +17,10 @@ const UNTIL_LOADED: CapturePreferences = {
   keepCaptureDrawingToolActive: false,
 };
 
-/** The preferences that the screenshot editor follows. */
+/** Loads the preferences of the screenshot editor and follows their changes. */
 export function createCapturePreferences(onKeepsToolChange: (isKept: boolean) => void) {
   let stored = UNTIL_LOADED;
-  /** What the user chose in this window, until it has been stored. It stays in force when that fails. */
+  /** The user's choice in this window until it is stored. It stays valid if storing fails. */
   let chosen: boolean | null = null;
 
   function take(preferences: CapturePreferences): void {

@@ -13,7 +13,7 @@ import { createCaptureSession } from './capture-session';
 const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
 const ACCEPTED = { ok: true, path: '/Users/ada/written' } as const;
 const REFUSED = { ok: false, error: 'No space left on device' } as const;
-/** The header of a PNG of 300 × 200 pixels. */
+/** Header of a PNG with 300 × 200 pixels. */
 const COPIED_PNG = new Uint8Array([...Array(16).fill(0), 0, 0, 1, 44, 0, 0, 0, 200]);
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }));
@@ -298,7 +298,7 @@ test.each([
   expect(bridge.callsOf('saveCaptureImage')).toEqual([]);
 });
 
-/** With the outputs of the top bar, on a screenshot that can be drawn. */
+/** Opens a session whose screenshot can be drawn, with the commands that copy, save and export it. */
 async function openWithOutput(preferences?: Partial<AppPreferences>) {
   const canvas = new OffscreenCanvas(300, 200);
   canvas.getContext('2d');

@@ -17,7 +17,7 @@ import { createCapturePreferences } from './capture-preferences';
 
 type SessionQuestion = 'unsaved-changes' | 'close-unsaved' | 'close-beside-newer' | 'close-without-project';
 
-/** The one dialog that the page has open. A question is answered with whether the window may close. */
+/** The dialog that the page shows. The answer to a question is whether the window may close. */
 type SessionDialog =
   { kind: SessionQuestion; answer: (mayClose: boolean) => void } | { kind: 'save-failed' | 'replace-failed' };
 
@@ -28,7 +28,7 @@ function readPngSize(png: Uint8Array): Size {
   return { width: header.getUint32(16), height: header.getUint32(20) };
 }
 
-/** Everything around the editor that outlives an edit: autosave, the copy that replaces the file, and closing. */
+/** Manages an open screenshot apart from its edits: autosave, replacing the file by a copied picture, and closing. */
 export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySessionId: Promise<string | null>) {
   const editor = createCaptureEditorHandle(launch);
   const { store } = editor;
@@ -36,12 +36,12 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   const preferences = createCapturePreferences((keepDrawingToolActive) =>
     editor.view.update({ keepDrawingToolActive }),
   );
-  /** The document as it was last opened, saved, copied or exported. Closing asks about edits made since. */
+  /** The document when it was last opened, saved, copied or exported. Closing asks only about later edits. */
   let safeDocument: CaptureManifest | null = null;
   const firstDocument = store.getDocument();
-  /** Set when the user closes without saving: autosave then stores this document, without the unsaved edits. */
+  /** Set when the user closes without saving. Autosave then stores this document, which lacks the unsaved edits. */
   let keptDocument: CaptureManifest | null = null;
-  /** The last copy, which replaces the file on closing if nothing has been edited since. */
+  /** The last copied picture. It replaces the file on closing if nothing has been edited since. */
   let deferredCopy: { pngData: Uint8Array; document: CaptureManifest } | null = null;
   let hasFailedToReplace = false;
   const outputsUnderWay = new Set<Promise<boolean>>();
@@ -54,7 +54,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     openedDocument: launch.manifest && !launch.isRecovered ? firstDocument : null,
     recoverySessionId,
     onUnawaitedSave(failure) {
-      // Told once: while the disk stays full, every edit would bring the dialog back.
+      // Reports a series of failures only once. While the disk is full, every edit would open the dialog again.
       if (failure && !isAutosaveFailing) {
         logError('capture-editor', failure, 'autosave');
         trackErrorEvent('unhandled_rejection', failure);
@@ -65,13 +65,13 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   });
 
   function markSafe(document = store.getDocument()): void {
-    // The layers of a document from before a Save are pixels by now.
+    // Ignores a document from before the last Save, whose layers are part of the pixels now.
     if (document.sourceRevision === store.getDocument().sourceRevision) safeDocument = document;
   }
 
   const dismissDialog = () => dialogs.update({ dialog: null });
 
-  /** A quit closes a covered or minimised window too, and would seem to hang on a question that nobody sees. */
+  /** Shows a dialog and its window. Quitting would seem to hang if a covered or minimised window asked a question. */
   function tellWhileClosing(dialog: SessionDialog): void {
     dialogs.update({ dialog });
     void getPageBridge().showEditorWindow();
@@ -81,26 +81,26 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     new Promise<boolean>((answer) => tellWhileClosing({ kind, answer })).finally(dismissDialog);
 
   async function commitDeferredCopyReplace(): Promise<boolean> {
-    // Switched off after the copy.
+    // The user may have switched the preference off after the copy.
     if (!preferences.get().replaceOriginalOnCopy) return true;
-    // The copied picture lacks what was edited since. All edits are there as layers, so the file stays as it is.
+    // If the document was edited after the copy, the file stays as it is. All edits are saved as layers.
     if (!deferredCopy || !isSameValue(deferredCopy.document, getKept())) return true;
     const { pngData, document } = deferredCopy;
-    // Written now, a screenshot that was deleted would come back, and one that was renamed would get a twin.
+    // Writing the file would restore a deleted screenshot or duplicate a renamed one.
     if (!(await canReadSource(document))) return true;
     editor.view.update({ isSaving: true });
     try {
       await autosave.saveBeforeReplacing(pngData);
       const answer = await getPageBridge().saveCaptureImage({ pngData });
       if (!answer.ok) throw new Error(answer.error);
-      // As after Save: the PNG now shows the frame and the layers, so the stored manifest must not draw them again.
+      // The PNG now contains the frame and the layers, as after Save. They must not be drawn again.
       deferredCopy = null;
       editor.flatten(goOnAtSingleScale(document), { ...readPngSize(pngData), ...resolutionOfOutput(document) });
       markSafe();
       return true;
     } catch (error) {
       console.error('[capture-editor] deferred copy-replace failed:', error);
-      // The file's folder may be gone for good, and the window must not stay with it.
+      // At the second failure, the user may close anyway. The file's folder may be gone for good.
       if (hasFailedToReplace) return ask('close-unsaved');
       hasFailedToReplace = true;
       tellWhileClosing({ kind: 'replace-failed' });
@@ -111,8 +111,9 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   }
 
   /**
-   * A loose screenshot that was saved as a project gives it the edits made since. Not once a finished picture has replaced
-   * the screenshot: then they no longer belong together. Gives whether the window may close.
+   * If a loose screenshot was saved as a project, adds the later edits to that project. Does nothing once a finished
+   * picture has replaced the screenshot, because the two no longer belong together. Returns whether the window may
+   * close.
    */
   async function completeProject(): Promise<boolean> {
     const document = getKept();
@@ -130,7 +131,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     }
   }
 
-  /** The edits of a loose picture are kept under its name: once that was moved or renamed, nothing leads to them. */
+  /** Whether the edits can be found again. Those of a loose screenshot are lost once its file was moved or renamed. */
   async function canBeOpenedAgain(): Promise<boolean> {
     const { data, historyPast } = store.getState();
     const hasNewEdits = historyPast.length > 0 && data !== safeDocument;
@@ -138,23 +139,23 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   }
 
   /**
-   * Writes everything while the closing can still be called off. The flush that follows can't do that, and gets one
-   * second.
+   * Saves everything and returns whether the window may close. The flush that follows can't stop the closing and has
+   * only one second.
    */
   async function confirmClose(): Promise<boolean> {
     leaveField();
     const areWritten = await Promise.all(outputsUnderWay);
     if (areWritten.includes(false)) {
-      // The output failed. The editor stays open to show why, and so that the user can try again.
+      // A copy, save or export has failed. The editor stays open to show the reason, and the user can try again.
       void getPageBridge().showEditorWindow();
       return false;
     }
     const isAsked =
       preferences.get().askBeforeClosingUnsavedCaptures && !isSameValue(store.getDocument(), safeDocument);
     if (isAsked && !(await ask('unsaved-changes'))) return false;
-    // Autosave has stored the unsaved edits already. The save below replaces them.
+    // Autosave has already stored the edits that the user discards. The save below overwrites them.
     if (isAsked) keptDocument = safeDocument ?? firstDocument;
-    // While the picture is still the one of the project: a copy may replace it.
+    // Comes before the copied picture replaces the screenshot, which then no longer belongs to the project.
     if (!isAsked && !(await completeProject())) return false;
     if (!(await commitDeferredCopyReplace())) return false;
     try {
@@ -185,7 +186,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     },
   };
 
-  /** Gives the function that stops it. */
+  /** Starts autosave and listens to events. Returns a function that stops both. */
   function start(): () => void {
     let knownDocument = store.getDocument();
     if (launch.manifest !== null) markSafe();

@@ -20,15 +20,15 @@ async function beginRecovery(): Promise<string | null> {
   }
 }
 
-/** Text is measured with this font. Without it the fallback is measured and drawn, on the stage and in exports alike. */
+/** Loads the font of text layers. Texts would otherwise be measured and drawn in a fallback font. */
 const loadTextFonts = () =>
   Promise.allSettled(['Inter Variable', 'Inter'].map((family) => document.fonts.load(`16px "${family}"`)));
 
-/** A checkpoint's pictures are files of its recovery session, which are deleted when this window closes. */
+/** Embeds a recovered picture. Its file belongs to the recovery session and is deleted when this window closes. */
 const embedRecoveredImage = (url: string) =>
   url.startsWith('lumarek-file:') && !isDesktopWallpaperAssetUrl(url) ? readAssetAsDataUrl(url).catch(() => url) : url;
 
-/** The import of the desktop's wallpaper is a temporary file. Once it is gone, the wallpaper is imported anew. */
+/** Removes the desktop's wallpaper if its temporary file is gone. The wallpaper is then imported again. */
 async function findDesktopPicture(document: CaptureManifest): Promise<CaptureManifest> {
   const { background } = document.settings;
   if (!isDesktopWallpaperBackground(background)) return document;
@@ -36,13 +36,13 @@ async function findDesktopPicture(document: CaptureManifest): Promise<CaptureMan
   return isThere ? document : { ...document, settings: forgetDesktopPicture(document.settings) };
 }
 
-/** The page is built meanwhile, and finds the picture of this address decoded. */
+/** Decodes the screenshot while the page is being built, so that the page can show it at once. */
 const decodeEarly = (src: string) =>
   void Object.assign(new Image(), { crossOrigin: 'anonymous', src })
     .decode()
     .catch(() => {});
 
-/** Opens the screenshot that the main process holds for this window. Throws a message for the user. */
+/** Opens the screenshot that the main process has assigned to this window. Rejects with a message for the user. */
 export async function launchCaptureSession(): Promise<CaptureSession> {
   if (!hasPageBridge()) throw new Error('Capture editor must be opened from the app.');
   const [launch] = await Promise.all([getPageBridge().consumePendingCaptureData(), loadTextFonts()]);

@@ -6,7 +6,7 @@ import styles from '../capture-editor.module.css';
 
 const NOTICE_SHOWN_MS = 8000;
 
-/** Tells that recovery fell back to older edits. The notice may come before the screenshot has opened. */
+/** Notice that only older edits could be recovered. It can arrive before the screenshot is open. */
 export function RecoveryNotice() {
   const [notice, setNotice] = useState<{ text: string } | null>(null);
   useEffect(() => offeredBridge().onEditorRecoveryFallbackNotice?.((text) => setNotice({ text })), []);

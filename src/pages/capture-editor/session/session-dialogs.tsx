@@ -5,7 +5,7 @@ import { UnsavedChangesDialog } from '#ui-kit/dialogs/unsaved-changes-dialog.tsx
 import { stacking } from '#ui-kit/stacking.ts';
 import type { CaptureSession } from './capture-session';
 
-/** What the user loses by closing the window all the same. */
+/** Texts of the questions about closing although edits would be lost. */
 const LOSSES_BY_CLOSING = {
   'close-unsaved': {
     title: "Couldn't save your edits",
@@ -24,7 +24,7 @@ const LOSSES_BY_CLOSING = {
   },
 };
 
-/** The questions and failures of saving and closing. */
+/** Questions and errors about saving and closing. */
 export function SessionDialogs({ session }: { session: CaptureSession }) {
   const dialog = useStore(session.dialogs, (state) => state.dialog);
   switch (dialog?.kind) {

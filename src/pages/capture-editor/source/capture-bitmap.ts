@@ -2,12 +2,12 @@ import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { isReadable } from '#page-services/media/is-readable';
 import { toLocalAssetUrl, toLocalFileUrl } from '#page-services/media/local-asset-url';
 
-/** Names the pixels of a screenshot: Save rewrites the file under the same path and raises the revision. */
+/** Identifies the pixels of a screenshot. Save rewrites the file under the same path and increases the revision. */
 export type CaptureSource = Pick<CaptureManifest, 'pngPath' | 'sourceRevision'>;
 
 /**
- * Whether the picture lies in a project, which keeps its original pixels: the layers are drawn over them again each time
- * it is opened. Only a loose file is ever replaced by a finished picture.
+ * Whether the picture belongs to a project. A project keeps the original pixels and draws the layers over them each
+ * time it is opened. Only a loose file is replaced by the finished picture.
  */
 export const isInProject = ({ pngPath }: CaptureSource): boolean => /\.lumarek\/screenshot\.png$/i.test(pngPath);
 
@@ -22,7 +22,7 @@ export async function fetchImageBlob(url: string): Promise<Blob> {
 
 export const canReadSource = (source: CaptureSource): Promise<boolean> => isReadable(captureUrlOf(source));
 
-/** Decodes away from the page's thread. The caller closes the bitmap. */
+/** Loads a picture and decodes it off the main thread. The caller must close the bitmap. */
 export const fetchImageBitmap = async (url: string): Promise<ImageBitmap> =>
   createImageBitmap(await fetchImageBlob(url));
 

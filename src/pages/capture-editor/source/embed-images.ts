@@ -11,7 +11,7 @@ export async function readAssetAsDataUrl(url: string): Promise<string> {
   });
 }
 
-/** A copy of the document with other addresses for its image layers and its uploaded wallpaper. */
+/** Returns a copy of the document with other URLs for its image layers and its uploaded wallpaper. */
 export async function replaceImageUrls(
   document: CaptureManifest,
   replace: (url: string) => string | Promise<string>,
@@ -28,6 +28,6 @@ export async function replaceImageUrls(
   return { ...document, imageOverlays, settings };
 }
 
-/** The document as a file may hold it: an object URL means nothing once its page is gone. */
+/** Returns the document for storage, with data URLs in place of object URLs, which end with this page. */
 export const inlineBlobAssets = (document: CaptureManifest): Promise<CaptureManifest> =>
   replaceImageUrls(document, (url) => (url.startsWith('blob:') ? readAssetAsDataUrl(url) : url));

@@ -1,4 +1,4 @@
-/** What is worked out from a screenshot's pixels, once for each revision of the file. */
+/** Analyses of a screenshot's pixels. Each runs once for each revision of the file. */
 import type { Rectangle } from '#contracts/base/geometry';
 import type { OcrTextRegion } from '#contracts/capture/screenshot';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
@@ -9,7 +9,7 @@ import { type CaptureSource, captureUrlOf, loadCaptureBitmap } from './capture-b
 const captureOcrCache = new Map<string, Promise<OcrTextRegion[]>>();
 const balancedCropCache = new Map<string, Promise<Rectangle | null>>();
 
-/** Callers share one run. A failure gives the fallback and is forgotten, so that a later call tries again. */
+/** Runs an analysis once and shares its result. A failure gives the fallback, and a later call tries again. */
 function analyzeOnce<Result>(
   cache: Map<string, Promise<Result>>,
   source: CaptureSource,
@@ -33,7 +33,7 @@ async function requestCaptureTextRegions(pngPath: string): Promise<OcrTextRegion
   return answer.regions;
 }
 
-/** The words in the screenshot; none when recognition fails. */
+/** Returns the words in the screenshot, or none if the recognition fails. */
 export const recognizeCaptureText = (source: CaptureSource): Promise<OcrTextRegion[]> =>
   analyzeOnce(captureOcrCache, source, [], () =>
     measureEditorPerformanceAsync('capture-ocr', () => requestCaptureTextRegions(source.pngPath)),
@@ -49,7 +49,7 @@ async function findBalancedCrop(source: CaptureSource, decoded?: ImageBitmap): P
   }
 }
 
-/** The pixels that leave equal margins around the content, or null. A bitmap that is passed in stays the caller's. */
+/** Returns the crop in pixels that leaves equal margins around the content, or null. Doesn't close `decoded`. */
 export const computeBalancedCrop = (source: CaptureSource, decoded?: ImageBitmap): Promise<Rectangle | null> =>
   analyzeOnce(balancedCropCache, source, null, () =>
     measureEditorPerformanceAsync('capture-balance', () => findBalancedCrop(source, decoded)),

@@ -5,7 +5,7 @@ import { createCaptureSession } from '../session/capture-session';
 import { sampleLaunch } from './sample-launch';
 import { drawSampleScreenshot, SAMPLE_SIZE } from './sample-screenshot';
 
-/** A session on the sample screenshot, with a main process that accepts every write. */
+/** Opens a session with the sample screenshot and a fake main process that accepts every write. */
 export async function openSample(changes: Partial<CaptureEditorLaunchData> = {}) {
   const { url, regions } = await drawSampleScreenshot();
   const bridge = installFakePageBridge({

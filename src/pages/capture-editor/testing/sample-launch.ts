@@ -3,7 +3,7 @@ import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screensh
 import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
 import { fitCanvasToStage } from '../geometry/canvas-metrics';
 
-/** A new screenshot without a frame, so that its pixels are the canvas's. */
+/** Launch data of a new screenshot without a frame. Canvas and screenshot therefore have the same pixels. */
 export const sampleLaunch = (changes: Partial<CaptureEditorLaunchData> = {}): CaptureEditorLaunchData => ({
   pngPath: '/Users/ada/Desktop/shot.png',
   pngDimensions: { width: 1000, height: 500 },
@@ -14,7 +14,7 @@ export const sampleLaunch = (changes: Partial<CaptureEditorLaunchData> = {}): Ca
   ...changes,
 });
 
-/** An editor without a page, whose canvas is shown 1000 pixels wide. */
+/** Creates an editor without a page, with a canvas that is 1000 pixels wide on the screen. */
 export function createMeasuredEditor(launch = sampleLaunch()) {
   const editor = createCaptureEditorHandle(launch);
   const document = editor.store.getDocument();

@@ -15,7 +15,7 @@ const lines: [text: string, x: number, baseline: number, font: string, color: st
   ['Send reminder', 1266, 860, '600 28px', '#ffffff'],
 ];
 
-/** Something like an application's window, with the words that recognition would find in it. */
+/** Draws a picture like an application's window. Returns it with the words that text recognition would find. */
 export async function drawSampleScreenshot(): Promise<{ url: string; regions: OcrTextRegion[] }> {
   await document.fonts.load('16px Inter');
   const { width, height } = SAMPLE_SIZE;

@@ -19,7 +19,7 @@ const buttons = {
 
 type CopyScope = 'selected' | 'regions';
 
-/** Follows its content's width in a short movement. */
+/** Animates its width when the content changes. */
 function AnimatedWidth({ children }: { children: ReactNode }) {
   const content = useRef<HTMLSpanElement>(null);
   const width = useMeasuredWidth(content);
@@ -30,7 +30,7 @@ function AnimatedWidth({ children }: { children: ReactNode }) {
   );
 }
 
-/** Under the frame while text is being selected. */
+/** Bar under the frame with buttons to copy the recognised text. */
 export function TextCopyBar({ selection }: { selection: TextSelection }) {
   const [copied, setCopied] = useState<{ scope: CopyScope } | null>(null);
   useEffect(() => {

@@ -1,4 +1,4 @@
-/** The recognised words that the stage shows: which of them a gesture picks, and the text that they copy. */
+/** Recognised words that the stage shows: selecting them with a gesture, and joining them into text. */
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { OcrTextRegion } from '#contracts/capture/screenshot';
 import { hasArea } from '#render-model/base/rounded-rectangle';
@@ -7,15 +7,15 @@ import { isRightToLeft, orderFromLeft } from '#render-model/text/text-direction'
 import { clampPoint, mapRectBetweenRects, rectBetween, rectsTouch, rectToPixels } from '#shared/boxes/unit-geometry.ts';
 
 export interface MappedTextRegion {
-  /** Its place in the recognition's result, by which it is selected. */
+  /** Index in the result of the text recognition. Identifies the word in the selection. */
   index: number;
   text: string;
-  /** The visible part, in fractions of the displayed screenshot. */
+  /** Visible part of the word, in fractions of the displayed screenshot. */
   box: Rectangle;
   line: number | undefined;
 }
 
-/** Leaves out what the crop cuts away. A word that it cuts through keeps its whole text. */
+/** Maps words to the visible part of the screenshot. Hidden ones are left out, partly visible ones stay complete. */
 export const mapTextRegions = (regions: readonly OcrTextRegion[], pngSize: Size, visible: Rectangle) =>
   regions.flatMap(({ text, bounds, line }, index): MappedTextRegion[] => {
     const { x, y, width, height } = mapRectBetweenRects(rectToPixels(bounds, pngSize), visible, FULL_CROP_REGION);
@@ -25,7 +25,7 @@ export const mapTextRegions = (regions: readonly OcrTextRegion[], pngSize: Size,
 
 const lineKeyOf = ({ line, index }: MappedTextRegion) => (typeof line === 'number' ? line : `alone:${index}`);
 
-/** Lines in the order of their first words in the list, each from left to right. */
+/** Groups words into lines, each from left to right. The lines are in the order of their first words in the list. */
 function groupOcrLines(regions: readonly MappedTextRegion[]): MappedTextRegion[][] {
   const lines = new Map<number | string, MappedTextRegion[]>();
   for (const region of regions) lines.set(lineKeyOf(region), [...(lines.get(lineKeyOf(region)) ?? []), region]);
@@ -33,8 +33,8 @@ function groupOcrLines(regions: readonly MappedTextRegion[]): MappedTextRegion[]
 }
 
 /**
- * Puts words that stand from left to right into the order in which they are read. Where the line begins is not known,
- * so most of its words decide.
+ * Joins the words of a line, which are given from left to right, in reading order. Most of the words decide in which
+ * direction the line is read.
  */
 function joinWords(words: readonly string[]): string {
   const pieces = words.filter(Boolean).flatMap((word, index) => (index === 0 ? [word] : [' ', word]));
@@ -52,7 +52,7 @@ export const joinOcrText = (regions: readonly MappedTextRegion[]): string =>
     .filter(Boolean)
     .join('\n');
 
-/** The words that a rectangle touches, or the whole lines that they are in. */
+/** Returns the indexes of the words that a rectangle touches, or of all words in the touched lines. */
 export function pickRegions(regions: readonly MappedTextRegion[], area: Rectangle, unit: 'word' | 'line'): number[] {
   const touched = regions.filter(({ box }) => rectsTouch(box, area));
   const lines = new Set(touched.map(lineKeyOf));

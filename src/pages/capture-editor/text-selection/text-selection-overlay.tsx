@@ -18,7 +18,7 @@ interface RegionsProps extends Size {
 const RegionShapes = ({ regions, radius, ...size }: RegionsProps & { radius: number }) =>
   regions.map(({ index, box }) => <rect key={index} {...rectToPixels(box, size)} rx={radius} />);
 
-/** Darkens everything that is no text. */
+/** Darkens everything but the recognised text. */
 const TextDimMask = memo(function TextDimMask({ isPulsing, ...shapes }: RegionsProps & { isPulsing: boolean }) {
   const maskId = useId();
   return (
@@ -32,7 +32,7 @@ const TextDimMask = memo(function TextDimMask({ isPulsing, ...shapes }: RegionsP
   );
 });
 
-/** A band of light that passes once over the copied words. */
+/** Band of light that moves once across the copied words. */
 function CopyHighlightSweep(shapes: RegionsProps) {
   const clipId = useId();
   return (
@@ -63,7 +63,7 @@ interface TextSelectionOverlayProps {
   metrics: CaptureCanvasMetrics;
 }
 
-/** Over the screenshot: a press or drag picks lines, with Cmd or Ctrl single words; Shift adds to the selection. */
+/** Selects text on the screenshot: a drag selects lines, or words with Cmd or Ctrl. Shift adds to the selection. */
 export function TextSelectionOverlay({ editor, selection, metrics }: TextSelectionOverlayProps) {
   const borderRadius = useStore(editor.store, ({ data }) => data.settings.video.borderRadius) * displayScaleOf(metrics);
   const { regions, selected, select, highlight } = selection;

@@ -6,17 +6,17 @@ import { copyTextToClipboard } from '#page-services/window/copy-text-to-clipboar
 import { isKeyForEditor } from '../controller/use-capture-keyboard';
 import { joinOcrText, type MappedTextRegion, mapTextRegions } from './text-regions';
 
-/** What the "Select text" tool shows over the screenshot and in its copy bar. */
+/** State of the "Select text" tool, for its overlay and its copy bar. */
 export interface TextSelection {
   regions: readonly MappedTextRegion[];
   selected: readonly MappedTextRegion[];
   select(indexes: readonly number[]): void;
-  /** The words last copied from the bar. Each copy has a new id, which starts the animations again. */
+  /** Words that were last copied from the bar. Each copy has a new id, which restarts the animations. */
   highlight: { id: number; regions: readonly MappedTextRegion[] } | null;
   showCopied(regions: readonly MappedTextRegion[]): void;
 }
 
-/** Tells whether there was any text and it reached the clipboard. */
+/** Copies the text of the given words. Returns whether there was any text and it has reached the clipboard. */
 export async function copyRegions(regions: readonly MappedTextRegion[]): Promise<boolean> {
   const text = joinOcrText(regions);
   if (!text) return false;
@@ -29,7 +29,7 @@ export async function copyRegions(regions: readonly MappedTextRegion[]): Promise
   }
 }
 
-/** `recognized` is null while the tool is off. The result is null then, and while no word is visible. */
+/** Returns the text selection, or null if no word is visible. `recognized` is null while the tool is off. */
 export function useTextSelection(
   recognized: readonly OcrTextRegion[] | null,
   pngSize: Size,
@@ -68,7 +68,7 @@ export function useTextSelection(
       event.stopPropagation();
       void copyRegions(selected);
     }
-    // Captured, so that it comes before the editor's own copying of layers.
+    // Listens in the capture phase, so that the shortcut copies the text and not the selected layers.
     window.addEventListener('keydown', copyByKey, true);
     return () => window.removeEventListener('keydown', copyByKey, true);
   }, [selected]);

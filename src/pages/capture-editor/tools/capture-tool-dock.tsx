@@ -47,7 +47,7 @@ function GlobalColorButton({ editor }: { editor: CaptureEditorHandle }) {
   );
 }
 
-/** The strip of tools under the canvas, and the button of the colour that they draw with. */
+/** Strip of tools under the canvas, with a button for the colour of new layers. */
 export const CaptureToolDock = memo(function CaptureToolDock({ editor }: { editor: CaptureEditorHandle }) {
   const activeTool = useStore(editor.store, (state) => state.activeTool);
   const hasOcrText = useStore(editor.view, (view) => view.hasOcrText);

@@ -7,18 +7,18 @@ import { FreehandInput } from './freehand-input';
 import { Glyph, INK, Outline, Tile } from './tool-glyph';
 
 interface ToolDescription<Tool> {
-  /** The name of its button in the dock. */
+  /** Name of the tool's button in the dock. */
   label: string;
-  /** The tooltip's text, where it differs from the label. */
+  /** Text of the tooltip, if it differs from the label. */
   tooltip?: string;
-  /** The name in the menu and in the panel of what it draws, where it differs from the label. */
+  /** Name in the menu and in the panel of the tool's layers, if it differs from the label. */
   title?: string;
   icon: ReactElement;
-  /** Takes the presses on the frame while the tool is active. */
+  /** Component that handles the pointer over the frame while the tool is active. */
   Input?: ComponentType<ToolInputProps<Tool>>;
 }
 
-/** All that the dock, the menu and the canvas know of a tool. In the menu's order. */
+/** Descriptions of all tools for the dock, the menu and the canvas, in the order of the menu. */
 export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
   pointer: {
     label: 'Cursor',
@@ -115,7 +115,7 @@ export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
 
 export const CAPTURE_TOOL_IDS = Object.keys(captureTools) as CaptureTool[];
 
-/** The keys that choose a tool, as they are shown: "R" or "⇧L". Not every tool has some. */
+/** Returns the shortcut of a tool as it is displayed, such as "R" or "⇧L". Some tools have none. */
 export function shortcutOf(tool: CaptureTool): string | undefined {
   const shortcuts: { [Tool in CaptureTool]?: ShortcutReferenceItem } = CAPTURE_TOOL_SHORTCUTS;
   return acceleratorToKeyGlyphs(shortcuts[tool]?.accelerator ?? '').join('') || undefined;

@@ -6,7 +6,7 @@ const TOOLTIP_DELAY_MS = 500;
 
 interface DockSlotProps {
   ref?: Ref<HTMLDivElement>;
-  /** Null while something else stands where the tooltip would. */
+  /** Null hides the tooltip, for example while an open menu takes its place. */
   tooltip: string | null;
   shortcut?: string | undefined;
   isActive: boolean;
@@ -31,7 +31,7 @@ function DelayedTooltip({ label, shortcut }: { label: string; shortcut: string |
   );
 }
 
-/** A place in the dock for one button or one group: its tile, and its tooltip for the pointer and the keyboard. */
+/** Place in the dock for a button or a group, with a tile and a tooltip for pointer and keyboard. */
 export function DockSlot({ ref, tooltip, shortcut, isActive, children }: DockSlotProps) {
   const [isPointedAt, setPointedAt] = useState(false);
   return (

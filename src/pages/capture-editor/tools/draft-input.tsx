@@ -17,7 +17,7 @@ export interface ToolInputProps<Tool> {
   editor: CaptureEditorHandle;
   tool: Tool;
   metrics: CaptureCanvasMetrics;
-  /** A box was drawn with the image tool. */
+  /** Called when a box was drawn with the image tool. */
   onPictureBox: (box: Rectangle) => void;
 }
 
@@ -28,7 +28,7 @@ const extrasOf = (kind: DraftShapeKind, { start, end }: DraftShape): NewShapeExt
   ...(isLineShape({ kind }) && { start, end }),
 });
 
-/** Drawn as the layer that it will become, so nothing jumps at the release. */
+/** Preview of a shape that is being drawn. It looks like the finished layer, so that nothing jumps at the release. */
 function ShapeDraftPreview(props: Omit<ToolInputProps<DraftShapeKind>, 'onPictureBox'> & { draft: DraftShape }) {
   const { editor, tool, metrics, draft } = props;
   const document = useStore(editor.store, ({ data }) => data);

@@ -8,7 +8,7 @@ import { getPixelRatio } from '../layers/layer-raster';
 import styles from './drawing-input.module.css';
 import { beginFreehandStroke } from './freehand-stroke';
 
-/** The surface of the pen. Each stroke becomes a layer of its own when the pen is lifted. */
+/** Drawing surface of the pen. Each stroke becomes a separate layer when the pen is lifted. */
 export function FreehandInput({ editor, metrics }: { editor: CaptureEditorHandle; metrics: CaptureCanvasMetrics }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const startGesture = useCanvasGesture();
@@ -28,7 +28,7 @@ export function FreehandInput({ editor, metrics }: { editor: CaptureEditorHandle
       clear();
       drawAnnotation(context, stroke.toDocument(null), size);
     };
-    // The pen goes on catching up while the pointer rests.
+    // Runs at every frame, because the pen still approaches the pointer while the pointer rests.
     let frame = requestAnimationFrame(function advance() {
       if (stroke.advance(getElapsedMs())) draw();
       frame = requestAnimationFrame(advance);

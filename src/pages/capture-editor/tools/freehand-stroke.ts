@@ -5,7 +5,7 @@ import { isUnitPoint, toPixels } from '#shared/boxes/unit-geometry.ts';
 import { CAPTURE_ANNOTATION_BRUSH } from '../document/capture-defaults';
 import { createLayerId } from '../document/layers';
 
-/** A stroke while the pen is down. The pen trails the pointer, which evens out the hand's tremor. */
+/** Starts a freehand stroke. The pen follows the pointer with a delay, which smooths out the tremor of the hand. */
 export function beginFreehandStroke(start: Point, color: string, frame: Size) {
   const brush = CAPTURE_ANNOTATION_BRUSH;
   const id = createLayerId('stroke');
@@ -13,7 +13,7 @@ export function beginFreehandStroke(start: Point, color: string, frame: Size) {
   let target = start;
   let pen = start;
 
-  /** Tells whether the stroke has grown. */
+  /** Moves the pen and returns whether the stroke has grown. */
   function movePen(to: Point, elapsedMs: number): boolean {
     pen = to;
     const hasMoved = distanceBetween(toPixels(pen, frame), toPixels(points.at(-1)!, frame)) >= brush.minDistance;
@@ -22,15 +22,15 @@ export function beginFreehandStroke(start: Point, color: string, frame: Size) {
   }
 
   return {
-    /** While the pointer is off the canvas, the stroke waits for it. */
+    /** Sets the point that the pen approaches. While the pointer is off the canvas, the pen waits. */
     aimAt(point: Point) {
       if (isUnitPoint(point)) target = point;
     },
 
-    /** One displayed frame. Tells whether the stroke has grown. */
+    /** Moves the pen by one displayed frame. Returns whether the stroke has grown. */
     advance: (elapsedMs: number): boolean => movePen(mix(pen, target, brush.lerp), elapsedMs),
 
-    /** The pen is still behind the pointer: a quick stroke would end before the place where it was lifted. */
+    /** Moves the pen to the pointer. A quick stroke would otherwise end before the place where the pen was lifted. */
     catchUp: (elapsedMs: number): boolean => movePen(target, elapsedMs),
 
     toDocument: (completedAt: number | null): AnnotationDocument => ({

@@ -8,10 +8,10 @@ import { findFrame, type GestureStep, locatePress, useCanvasGesture } from '../c
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import styles from './drawing-input.module.css';
 
-/** A fraction of the canvas. Anything smaller was a click. */
+/** Smallest selection rectangle, as a fraction of the canvas. Anything smaller counts as a click. */
 const SMALLEST_MARQUEE = 0.005;
 
-/** Selects the layers that a drag with the pointer tool touches. It may begin beside the frame. */
+/** Selects the layers that a rectangle touches. The drag that draws it may start beside the frame. */
 export function useMarquee(editor: CaptureEditorHandle) {
   const [box, setBox] = useState<Rectangle | null>(null);
   const startGesture = useCanvasGesture();
@@ -20,7 +20,7 @@ export function useMarquee(editor: CaptureEditorHandle) {
     if (press.button !== 0) return;
     const isAdditive = press.shiftKey;
     if (!isAdditive && findFrame(press).contains(press.target as Node)) editor.clearSelection();
-    // Beside a cropped canvas lies the part that can't be seen, with layers that nobody means to select.
+    // Limits the rectangle to the visible canvas. Beside it lie layers that are cropped away and must not be selected.
     const shown = editor.store.getDocument().canvasCropRegion ?? FULL_CROP_REGION;
     const toShown = ({ x, y }: Point): Point => ({
       x: clamp(x, shown.x, shown.x + shown.width),

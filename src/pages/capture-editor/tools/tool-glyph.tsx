@@ -18,7 +18,7 @@ export function Glyph({ children }: { children: ReactNode }) {
   );
 }
 
-/** A dark drawing on a light tile. */
+/** Icon with a dark drawing on a light tile. */
 export function Tile({ children, radius = 6 }: { children: ReactNode; radius?: number }) {
   return (
     <Glyph>

@@ -15,7 +15,7 @@ interface ToolGroupButtonProps {
   onSelect: (tool: CaptureTool) => void;
 }
 
-/** Related tools behind one button, which shows the active one or else the one last chosen from its menu. */
+/** Button for related tools. It shows the active one, or else the one last chosen from its menu. */
 export function ToolGroupButton({ tools, activeTool, onSelect }: ToolGroupButtonProps) {
   const slot = useRef<HTMLDivElement>(null);
   const [remembered, setRemembered] = useState(tools[0]);

@@ -3,13 +3,13 @@ import type { Rectangle } from '#contracts/base/geometry';
 import { useImageChooser } from '#shared/images/use-image-chooser.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 
-/** Asks for the picture that goes into a box drawn with the image tool. */
+/** Asks for the picture to insert into a box that was drawn with the image tool. */
 export function usePictureChooser(editor: CaptureEditorHandle) {
   const pendingBox = useRef<Rectangle | null>(null);
   const { chooseImage, imageChooser } = useImageChooser('data-url', (picture) => {
     const box = pendingBox.current;
     pendingBox.current = null;
-    // The user may have left the tool while a large picture was read.
+    // The user may have left the tool while a large picture was being read.
     if (box && editor.store.getState().activeTool === 'image') editor.addPicture(picture, box);
   });
 
