@@ -2,7 +2,7 @@ import styles from './area-loupe.module.css';
 import { type AreaOverlay, useAreaOverlayState } from './area-overlay-store';
 import { focusOfLoupe, LOUPE_SIZE, MAGNIFICATION, placeLoupe } from './loupe-placement';
 
-/** Magnifies what lies under the corner or edge that is being dragged, while the person holds the Command key. */
+/** Magnifies the dragged corner or edge while the user holds the Command key. */
 export function AreaLoupe({ overlay }: { overlay: AreaOverlay }) {
   const { drag, pointer, selection, hasLoupe, isLocked, loupeScreenshot } = useAreaOverlayState(overlay);
   const mode = hasLoupe && !isLocked && drag && drag.mode !== 'move' ? drag.mode : null;
@@ -15,7 +15,7 @@ export function AreaLoupe({ overlay }: { overlay: AreaOverlay }) {
       hidden={!place}
       style={{ left: place?.x, top: place?.y, width: LOUPE_SIZE, height: LOUPE_SIZE }}
     >
-      {/* Also rendered while the loupe is hidden, so that the picture has loaded by the time it is needed. */}
+      {/* Rendered even while the loupe is hidden, so that the screenshot is loaded in time. */}
       {loupeScreenshot && (
         <img
           alt=""

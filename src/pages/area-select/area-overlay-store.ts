@@ -12,18 +12,18 @@ export type CoordinateName = 'x' | 'y' | 'width' | 'height';
 export interface AreaOverlayState {
   selection: PageRectangle | null;
   drag: Drag | null;
-  /** The area is being recorded: the overlay only frames it. */
+  /** Whether the area is being recorded. The overlay then only shows its frame. */
   isLocked: boolean;
-  /** Null while the pointer is elsewhere. */
+  /** Pointer position, or null while the pointer is outside the overlay. */
   pointer: Point | null;
   pointerShape: PointerShape;
-  /** The size of the overlay's display, in points. */
+  /** Size of the overlay's display in points. */
   display: Size;
-  /** The stored area that the selection shows, by its place in the list. */
+  /** Index of the stored area that is selected, or null if the user has drawn the selection. */
   presetSlot: number | null;
-  /** What has been typed into a field that still has the focus. */
+  /** Text that the user is typing in one of the coordinate fields. */
   typed: { name: CoordinateName; text: string } | null;
-  /** An input method, as for Japanese, is making a text of what was typed. */
+  /** Whether an input method, such as for Japanese, is composing text. */
   isComposing: boolean;
   hasInstructions: boolean;
   hasShortcutHelp: boolean;
@@ -31,9 +31,9 @@ export interface AreaOverlayState {
   hasGrid: boolean;
   hasLoupe: boolean;
   loupeScreenshot: LoupeScreenshot | null;
-  /** The newest one heard of: events about older pictures are ignored. */
+  /** Number of the latest screenshot for the loupe. Events about earlier ones are ignored. */
   loupeGeneration: number;
-  /** The shade over the screen is drawn anew, and may fade in again, whenever this changes. */
+  /** Key of the shade over the screen. Each change renders the shade again, which may include its fade-in. */
   shadeGeneration: number;
   isShadeFadingIn: boolean;
   presetPanel: PresetPanel | null;
@@ -61,7 +61,7 @@ const initialState = (): AreaOverlayState => ({
   presetPanel: null,
 });
 
-/** The one record behind the overlay. What a person does with it are functions that take it first. */
+/** State of the overlay for the area selection. The functions for user actions take it as their first argument. */
 export class AreaOverlay {
   private current: AreaOverlayState;
   private readonly listeners = new Set<() => void>();
@@ -85,19 +85,24 @@ export class AreaOverlay {
     return () => void this.listeners.delete(listener);
   };
 
-  /** The display in page pixels. The window's own size is rounded to whole ones. */
+  /** Size of the display in CSS pixels. More precise than the window's size, which is rounded. */
   get viewport(): Size {
     const { width, height } = this.state.display;
     return { width: width / APP_ZOOM_FACTOR, height: height / APP_ZOOM_FACTOR };
   }
 
-  /** Selects an area for good: whoever waits for one goes on with it. Null says that nothing is selected any more. */
+  /**
+   * Sets the selection and reports it to the main process, which continues with the area. Null clears the selection.
+   */
   commit(selection: PageRectangle | null, presetSlot: number | null = null): void {
     this.update({ selection, presetSlot });
     offeredBridge().sendAreaSelection?.(selection && toDisplayRect(selection));
   }
 
-  /** From the first drawing on, the overlay no longer follows the pointer to other displays. */
+  /**
+   * Reports whether the user is drawing. After the first time, the overlay doesn't follow the pointer to other displays
+   * any more.
+   */
   reportDrawing(isDrawing: boolean): void {
     if (isDrawing === this.isDrawingReported) return;
     this.isDrawingReported = isDrawing;

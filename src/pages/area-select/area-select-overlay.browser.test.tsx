@@ -14,7 +14,7 @@ import { AreaSelectOverlay } from './area-select-overlay';
 import { startAreaOverlay } from './start-area-overlay';
 
 const viewport = { width: 1000, height: 600 };
-/** In points, of which each is 1.25 page pixels. */
+/** Position and size in points. One point is 1.25 CSS pixels. */
 const display = { x: 1600, y: 0, width: 800, height: 480 };
 
 let stop = () => {};
@@ -218,7 +218,7 @@ test('typed numbers change the area at once, within the display', async () => {
   await expect.element(width).toHaveValue(40);
   expect(results().at(-1)).toEqual([100, 100, 40, 200]);
 
-  // Whoever types means the field, not the selection.
+  // While a field has the focus, keys must only affect the field and not the selection.
   await width.click();
   await userEvent.keyboard('{Escape}{ArrowUp}');
   expect(main.callsOf('cancelAreaSelection')).toEqual([]);
@@ -279,7 +279,7 @@ test('Escape while an input method composes the name of an area leaves the name 
   await composeText('z', 'ず');
   const pressed = new KeyboardEvent('keydown', { key: 'Escape', isComposing: true, bubbles: true });
   name.element().dispatchEvent(pressed);
-  // On its way to the page, the key may also be taken by a global shortcut.
+  // Simulates a global shortcut that handles the same key press.
   say({ type: 'escape' });
   await expect.element(name).toHaveFocus();
   await userEvent.keyboard('B{Enter}');

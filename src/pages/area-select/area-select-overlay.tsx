@@ -13,7 +13,7 @@ import { AreaToolbar } from './toolbar/area-toolbar';
 import { endLeaving, LEAVE_MS } from './toolbar/preset-panel';
 import { useAreaPresets } from './toolbar/use-area-presets';
 
-/** Removes the panel below the toolbar once its exit animation has ended, also while the toolbar isn't shown. */
+/** Removes the panel below the toolbar when its closing animation has ended, even if the toolbar isn't visible. */
 function usePresetPanelTimer(overlay: AreaOverlay) {
   const { presetPanel } = useAreaOverlayState(overlay);
   useEffect(() => {
@@ -23,7 +23,10 @@ function usePresetPanelTimer(overlay: AreaOverlay) {
   }, [overlay, presetPanel]);
 }
 
-/** A person draws, moves and resizes the area to capture, on the live screen that shows through. */
+/**
+ * Full-screen overlay in which the user draws, moves and resizes the area to capture. The live screen is visible behind
+ * it.
+ */
 export function AreaSelectOverlay({ overlay }: { overlay: AreaOverlay }) {
   const state = useAreaOverlayState(overlay);
   const presets = useAreaPresets();

@@ -4,10 +4,10 @@ type Corner = 'nw' | 'ne' | 'sw' | 'se';
 type Edge = 'n' | 's' | 'w' | 'e';
 export type Handle = Corner | Edge;
 
-/** What dragging does: it draws a new selection, or it moves the one there is or one of its handles. */
+/** Effect of a drag: drawing a new selection, moving the selection, or resizing it with a handle. */
 export type DragMode = 'draw' | 'move' | `resize-${Handle}`;
 
-/** How far from an edge a press still takes hold of it, in page pixels. */
+/** Maximum distance in CSS pixels at which an edge can be grabbed. */
 const TOLERANCE = 10;
 
 type Side = 'start' | 'inside' | 'end' | 'outside';
@@ -18,7 +18,7 @@ function sideOf(position: number, start: number, length: number): Side {
   return position > start && position < start + length ? 'inside' : 'outside';
 }
 
-/** The drag that a press on this point would begin. */
+/** Returns the kind of drag that a press at the given point would start. */
 export function hitTestSelection(selection: PageRectangle | null, { x, y }: Point): DragMode {
   if (!selection) return 'draw';
   const column = sideOf(x, selection.x, selection.width);
@@ -33,7 +33,7 @@ export function hitTestSelection(selection: PageRectangle | null, { x, y }: Poin
 export const handleOf = (mode: DragMode): Handle | null =>
   mode.startsWith('resize-') ? (mode.slice('resize-'.length) as Handle) : null;
 
-/** -1 is the left or top edge, 1 the right or bottom one, 0 neither. */
+/** -1 for the left or top edge, 1 for the right or bottom one, and 0 for none. */
 export type EdgeDirection = -1 | 0 | 1;
 
 export const edgesOf = (handle: Handle): { x: EdgeDirection; y: EdgeDirection } => ({

@@ -5,7 +5,7 @@ import { type DragMode, type EdgeDirection, edgesOf, type Handle, handleOf } fro
 
 export interface Drag {
   mode: DragMode;
-  /** Where the pointer was pressed, and what was selected then. */
+  /** Position of the press. `selection` is the selection at that time. */
   anchor: Point;
   selection: PageRectangle;
 }
@@ -20,7 +20,7 @@ interface Span {
   size: number;
 }
 
-/** Moves one edge, as far as the display goes; the other one stays. */
+/** Moves one edge within the display. The opposite edge stays in place. */
 function resizeSpan({ position, size }: Span, delta: number, edge: EdgeDirection, limit: number): Span {
   if (edge === 0) return { position, size };
   const room = edge < 0 ? position + size : limit - position;
@@ -28,7 +28,7 @@ function resizeSpan({ position, size }: Span, delta: number, edge: EdgeDirection
   return { position: edge < 0 ? position + size - resized : position, size: resized };
 }
 
-/** Moves both edges; the middle stays. */
+/** Moves both edges symmetrically. The centre stays in place. */
 function resizeSpanCentred({ position, size }: Span, delta: number, edge: EdgeDirection): Span {
   if (edge === 0) return { position, size };
   const resized = Math.max(AREA_SELECTION_MIN_SIZE, size + 2 * edge * delta);
@@ -72,7 +72,7 @@ function resize(selection: PageRectangle, dx: number, dy: number, options: Resiz
   return { x: across.position, y: down.position, width: across.size, height: down.size };
 }
 
-/** Brings the selection inside the display, and makes it no larger than that. */
+/** Moves a selection into the display, and shrinks it if it is larger. */
 export function keepInside(selection: PageRectangle, viewport: Size): PageRectangle {
   const width = Math.min(selection.width, viewport.width);
   const height = Math.min(selection.height, viewport.height);
@@ -81,7 +81,7 @@ export function keepInside(selection: PageRectangle, viewport: Size): PageRectan
   return { x, y, width, height };
 }
 
-/** The selection after the pointer has been dragged to a point. */
+/** Returns the selection after the pointer was dragged to the given point. */
 export function dragSelection(drag: Drag, pointer: Point, keys: DragKeys, viewport: Size): PageRectangle {
   const { mode, anchor, selection } = drag;
   const [dx, dy] = [pointer.x - anchor.x, pointer.y - anchor.y];

@@ -5,7 +5,7 @@ import { toOverlayRect } from './area-geometry';
 import type { AreaOverlay, AreaOverlayState } from './area-overlay-store';
 import { takeEscape } from './select-by-keys';
 
-/** Answers the newest token once what it asked for is painted. */
+/** Creates a function that confirms a request once its result is painted. Only the latest request is confirmed. */
 function createReceipt(send: (token: number) => void) {
   let callOff = () => {};
   return {
@@ -18,7 +18,7 @@ function createReceipt(send: (token: number) => void) {
   };
 }
 
-/** How every selection begins, with an area or without. */
+/** Returns the state changes at the start of each selection. */
 const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOverlayState> => ({
   drag: null,
   isLocked: false,
@@ -31,7 +31,7 @@ const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOv
   presetPanel: null,
 });
 
-/** Does what the main process asks of the overlay. Gives the function that ends this. */
+/** Handles the messages of the main process to the overlay. Returns a function that stops this. */
 export function followAreaMessages(overlay: AreaOverlay): () => void {
   const bridge = offeredBridge();
   const resets = createReceipt((token) => bridge.areaResetApplied?.(token));
@@ -60,7 +60,7 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
         presets.owe(message.token);
         break;
       case 'lock':
-        // The window lets the mouse through from now on, so nothing else would end a drag.
+        // Ends the drag, because a locked window receives no further mouse events.
         overlay.reportDrawing(false);
         overlay.update({ isLocked: true, drag: null });
         break;

@@ -2,14 +2,17 @@ import type { PageRectangle, Point, Size } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { type DragMode, edgesOf, handleOf } from './drag-mode';
 
-/** In page pixels, as everything here. */
+/** Width and height of the loupe. All values in this file are in CSS pixels. */
 export const LOUPE_SIZE = 80;
 export const MAGNIFICATION = 4;
 
 const DISTANCE = 50;
 const MARGIN = 8;
 
-/** The loupe's top-left corner: beside the pointer, away from what is selected, and on the display. */
+/**
+ * Returns the loupe's top left corner. The loupe is placed next to the pointer, outside the selection and within the
+ * display.
+ */
 export function placeLoupe(mode: DragMode, pointer: Point, viewport: Size): Point {
   const direction = edgesOf(handleOf(mode) ?? 'ne');
   const place = (position: number, towards: number, length: number) =>
@@ -20,7 +23,7 @@ export function placeLoupe(mode: DragMode, pointer: Point, viewport: Size): Poin
   };
 }
 
-/** The corner or the part of the edge that is being dragged: what the loupe shows in its middle. */
+/** Returns the point in the centre of the loupe: the dragged corner, or the nearest point of the dragged edge. */
 export function focusOfLoupe(mode: DragMode, pointer: Point, selection: PageRectangle | null): Point {
   if (!selection) return pointer;
   const { x: left, y: top, width, height } = selection;

@@ -6,7 +6,7 @@ export function moveSelection(selection: PageRectangle, by: Point, viewport: Siz
   return keepInside({ ...selection, x: selection.x + by.x, y: selection.y + by.y }, viewport);
 }
 
-/** Changes the size; the top-left corner stays. */
+/** Resizes a selection from its top left corner. */
 export function trimSelection(selection: PageRectangle, by: Point, viewport: Size): PageRectangle {
   const { x, y, width, height } = selection;
   const trim = (size: number, change: number, room: number) =>

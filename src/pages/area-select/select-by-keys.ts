@@ -6,7 +6,10 @@ import type { AreaOverlay } from './area-overlay-store';
 import { moveSelection, trimSelection } from './nudge-selection';
 import { closePresetPanel, isPresetPanelOpen } from './toolbar/preset-panel';
 
-/** Whoever the key was meant for: a field that Enter leaves has lost the focus by now. */
+/**
+ * Whether the event's target matches a selector. The active element can't be used, since Enter may already have moved
+ * the focus.
+ */
 const isMeantFor = ({ target }: KeyboardEvent, selector: string) =>
   target instanceof Element && target.matches(selector);
 
@@ -25,11 +28,14 @@ function cancel(overlay: AreaOverlay): void {
   offeredBridge().cancelAreaSelection?.();
 }
 
-/** Leaves a field and closes what hangs below the toolbar, and gives up the selection only where neither is open. */
+/**
+ * Handles Escape: leaves the focused field and closes the panel below the toolbar. Cancels the selection only if there
+ * is neither.
+ */
 export function takeEscape(overlay: AreaOverlay): void {
   const field = document.activeElement;
   if (field instanceof HTMLInputElement && overlay.state.isComposing) {
-    // A global shortcut has taken the key from the input method. Leaving the field ends what it composes.
+    // A global shortcut has handled the key before the input method. Removing the focus ends the composition.
     field.blur();
     field.focus();
     return;

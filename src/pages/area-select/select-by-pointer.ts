@@ -13,7 +13,7 @@ interface PointerPlace extends DragKeys {
   metaKey: boolean;
 }
 
-/** A drag goes on beyond the display, but the selection ends there. */
+/** Limits the pointer position to the display, because a drag may continue beyond it. */
 const pointOf = ({ viewport }: AreaOverlay, { clientX, clientY }: PointerPlace): Point => ({
   x: clamp(clientX, 0, viewport.width),
   y: clamp(clientY, 0, viewport.height),
@@ -40,7 +40,7 @@ export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
   };
   if (selection && mode !== 'draw') {
     overlay.update({ ...shared, drag: { mode, anchor, selection } });
-    // Before the pointer can reach another display, where the overlay would follow it.
+    // Reported immediately, because otherwise the overlay would follow the pointer to another display.
     sendPreview(selection);
     return;
   }
@@ -57,7 +57,7 @@ export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
 export function movePointer(overlay: AreaOverlay, place: PointerPlace): void {
   const { drag, selection } = overlay.state;
   const pointer = pointOf(overlay, place);
-  // The keyboard may belong to another application: then only the pointer tells which keys are held.
+  // Reads the Command key from the pointer event, because key events may go to another application.
   const shared = { pointer, hasLoupe: place.metaKey };
   if (!drag) {
     overlay.update({ ...shared, pointerShape: cursorForPoint(selection, pointer) });
@@ -74,9 +74,9 @@ export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void 
   overlay.reportDrawing(false);
   const pointer = pointOf(overlay, place);
   const selected = isValidSelection(selection) ? selection : null;
-  // A selection that is too small to show is dropped, or an invisible one could still be dragged.
+  // Discards a selection that is too small to be visible. Otherwise the user could still drag it.
   overlay.update({ drag: null, pointer, pointerShape: cursorForPoint(selected, pointer) });
-  // A click on the selection changes nothing.
+  // A click on the selection doesn't change it, so it isn't reported again.
   if (drag.mode === 'draw' || selection !== drag.selection) overlay.commit(selected);
 }
 

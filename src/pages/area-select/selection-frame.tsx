@@ -13,7 +13,7 @@ interface SelectionFrameProps {
 
 const corners = ['nw', 'ne', 'sw', 'se'] as const;
 
-/** What can be taken hold of: the border with its handles, and the thirds inside. */
+/** Border and handles of the selection, and the grid of thirds inside. */
 export function SelectionFrame({ selection, drag, pointer, isLocked, hasGrid }: SelectionFrameProps) {
   const { x: left, y: top, width, height } = selection;
   const mode = drag?.mode ?? (pointer && hitTestSelection(selection, pointer));

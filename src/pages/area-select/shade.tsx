@@ -5,18 +5,18 @@ interface ShadeProps {
   selection: PageRectangle | null;
   isLocked: boolean;
   isFadingIn: boolean;
-  /** Follows the selection with the frame, which glides unless it is dragged. */
+  /** Whether the shade follows changes of the selection with an animation. Off while the user drags. */
   glides: boolean;
 }
 
-/** The outline of the whole display and, inside it, of the selection: between the two lies the shade. */
+/** Returns a clip path that covers the display except for the selection. */
 function outlineAround({ x, y, width, height }: PageRectangle): string {
   const [left, top, right, bottom] = [`${x}px`, `${y}px`, `${x + width}px`, `${y + height}px`];
   const hole = [`${left} ${top}`, `${right} ${top}`, `${right} ${bottom}`, `${left} ${bottom}`, `${left} ${top}`];
   return `polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${hole.join(', ')})`;
 }
 
-/** Dims what isn't selected. */
+/** Darkens everything outside the selection. */
 export function Shade({ selection, isLocked, isFadingIn, glides }: ShadeProps) {
   return (
     <div className={styles.layer} data-fades-in={isFadingIn ? '' : undefined}>

@@ -4,11 +4,11 @@ import styles from './size-label.module.css';
 
 interface SizeLabelProps {
   selection: PageRectangle;
-  /** The same in points of the display. */
+  /** The selection in points of the display. */
   area: DisplayRectangle;
 }
 
-/** The size of what is being dragged, below it as long as there is room. */
+/** Shows the size of the selection during a drag, below the selection if there is room. */
 export function SizeLabel({ selection: { x, y, width, height }, area }: SizeLabelProps) {
   const place = {
     left: `clamp(60px, ${x + width / 2}px, 100% - 60px)`,

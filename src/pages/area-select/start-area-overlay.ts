@@ -6,7 +6,9 @@ import type { AreaOverlay } from './area-overlay-store';
 import { followAreaMessages } from './follow-area-messages';
 import { pressKey, releaseKey } from './select-by-keys';
 
-/** Pictures and notices of their end may overtake each other: the newest generation counts. */
+/**
+ * Stores or clears the loupe's screenshot. Events may arrive in the wrong order, so only the latest generation counts.
+ */
 function takeLoupeScreenshot(overlay: AreaOverlay, generation: number, loupeScreenshot: LoupeScreenshot | null): void {
   if (generation >= overlay.state.loupeGeneration) overlay.update({ loupeScreenshot, loupeGeneration: generation });
 }
@@ -47,7 +49,7 @@ function followKeys(overlay: AreaOverlay): () => void {
   return () => listening.abort();
 }
 
-/** Brings the overlay to life. Gives the function that ends it. */
+/** Starts all listeners of the overlay. Returns a function that stops them. */
 export function startAreaOverlay(overlay: AreaOverlay): () => void {
   const bridge = offeredBridge();
   const stops = [
@@ -58,7 +60,7 @@ export function startAreaOverlay(overlay: AreaOverlay): () => void {
     followShortcutHelp(overlay),
     followKeys(overlay),
   ];
-  // The reply comes as an event, so the listeners must be in place first.
+  // Sent after all listeners are registered, because the main process replies with an event.
   bridge.areaOverlayReady?.();
   return () => {
     overlay.reportDrawing(false);

@@ -15,7 +15,7 @@ export interface TurnstileOptions {
 }
 
 declare global {
-  /** Installed by the vendor's script. */
+  /** Global object of the Turnstile script. */
   var turnstile:
     | {
         render(container: HTMLElement, options: TurnstileOptions): string;
@@ -28,9 +28,7 @@ declare global {
 
 let scriptLoad: Promise<void> | undefined;
 
-/**
- * Loads the script once for the page. After a failure the next call tries again: the page may have been opened offline.
- */
+/** Loads the script once. After a failure, the next call tries again, because the page may have been opened offline. */
 async function loadScript(): Promise<void> {
   if (globalThis.turnstile) return;
   scriptLoad ??= new Promise((resolve, reject) => {
@@ -52,7 +50,9 @@ interface TokenRequest {
   reject(error: Error): void;
 }
 
-/** The source of the tokens that the backend wants with a request for a sign-in link. A token serves one request. */
+/**
+ * Provides the captcha tokens that the backend requires to send a sign-in link. Each token is valid for one request.
+ */
 export class Captcha {
   private container: HTMLElement | null = null;
   private widgetId: string | null = null;
@@ -60,12 +60,12 @@ export class Captcha {
 
   constructor(private readonly siteKey: string) {}
 
-  /** A build without a site key uses no captcha. */
+  /** False for builds without a site key, which don't use a captcha. */
   get isConfigured(): boolean {
     return this.siteKey !== '';
   }
 
-  /** Puts the invisible widget on the page, until the returned function is called. */
+  /** Adds the invisible widget to the page. Returns a function that removes it. */
   mount(): () => void {
     if (!this.isConfigured) return () => {};
     const container = document.body.appendChild(document.createElement('div'));
@@ -81,7 +81,7 @@ export class Captcha {
     };
   }
 
-  /** Runs a new challenge each time. */
+  /** Runs a new challenge and resolves with its token. */
   async getToken(): Promise<string> {
     if (!this.isConfigured) throw new Error("Verification isn't configured (missing Turnstile site key).");
     let request!: TokenRequest;
@@ -105,7 +105,7 @@ export class Captcha {
     if (this.widgetId !== null) globalThis.turnstile?.reset(this.widgetId);
   }
 
-  /** Without the script, requests end at their own time limit. */
+  /** Loads the script and adds the widget. If the script fails to load, waiting requests end with their time limit. */
   private open(): void {
     const render = () => this.container && this.widgetId === null && this.render(this.container);
     loadScript().then(render, () => {});
@@ -121,7 +121,7 @@ export class Captcha {
           for (const { resolve } of this.waiting) resolve(token);
         },
         'error-callback': (code) => this.fail(`Verification failed${code ? ` (${code})` : ''}. Please try again.`),
-        // No token is kept, so none can expire.
+        // Tokens are used immediately, so they can't expire.
         'expired-callback': () => {},
         'unsupported-callback': () => this.fail('Verification is not supported in this browser environment.'),
       }) ?? null;

@@ -5,7 +5,7 @@ test.each([
   [' Ada.B@GMIAL.com ', 'Ada.B@gmail.com'],
   ['ada@hotmal.com', 'ada@hotmail.com'],
   ['ada@outloook.con', 'ada@outlook.com'],
-  // One step from "aol.com", but two from a domain that more people have.
+  // "aol.com" has a smaller edit distance, but "yahoo.com" is more common.
   ['ada@ahol.com', 'ada@yahoo.com'],
   ['ada@GMAIL.COM', null],
   ['ada@gmial.con', null],

@@ -11,7 +11,7 @@ const COMMON_EMAIL_DOMAINS = [
 ];
 const MOST_TYPOS = 2;
 
-/** The Levenshtein distance. */
+/** Returns the Levenshtein distance of two texts. */
 function editDistance(from: string, to: string): number {
   let above = Array.from({ length: to.length + 1 }, (_, column) => column);
   for (let row = 1; row <= from.length; row++) {
@@ -27,7 +27,7 @@ function editDistance(from: string, to: string): number {
 
 export const domainOf = (address: string): string => address.slice(address.lastIndexOf('@') + 1).toLowerCase();
 
-/** The address at the common domain that was probably meant; null when there is none. */
+/** Returns the email address with a common domain in place of a mistyped one, or null if there is no suggestion. */
 export function suggestEmailDomainCorrection(text: string): string | null {
   const address = text.trim();
   const domain = domainOf(address);

@@ -1,11 +1,11 @@
-/** The exchanges of a sign-in with the main process and the backend. Each fails with a message for the user. */
+/** Requests to the main process and the backend during a sign-in. They reject with an error message for the user. */
 import type { Session } from '@supabase/supabase-js';
 import { type SessionHandOverResult, SUPABASE_STORAGE_KEY } from '#contracts/account/account';
 import { getSupabaseClient, isSupabaseConfigured } from '#page-services/account/supabase-client';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { Captcha } from './captcha';
 
-/** Returns the address to which the backend must send the browser back. */
+/** Prepares the main process for the sign-in. Returns the URL to which the backend must redirect the browser. */
 async function beginFlow(): Promise<string> {
   if (!isSupabaseConfigured()) throw new Error('Sign-in is not configured yet.');
   const flow = await getPageBridge().authBeginFlow();
@@ -28,7 +28,7 @@ async function obtainCaptchaToken(captcha: Captcha): Promise<string | null> {
   try {
     return await captcha.getToken();
   } catch (error) {
-    // A captcha that fails for everybody may have been switched off since.
+    // Checks again whether the captcha is required. It may have been turned off because it fails for all users.
     if (await isRequired(true)) throw error;
     return null;
   }
@@ -53,12 +53,12 @@ export async function exchangeCode(code: string): Promise<Session> {
   return data.session;
 }
 
-/** A session that the client still holds from an earlier sign-in, which the main process never took over. */
+/** Returns the session of an earlier sign-in that was never passed to the main process. */
 export async function findHeldSession(): Promise<Session | null> {
   return (await getSupabaseClient().auth.getSession()).data.session;
 }
 
-/** The main process closes the window when it accepts the session. */
+/** Passes the session to the main process, which then closes this window. */
 export async function handOverSession(session: Session): Promise<SessionHandOverResult> {
   const { access_token, refresh_token, expires_at, user } = session;
   const result = await getPageBridge().authSessionEstablished({
@@ -71,12 +71,12 @@ export async function handOverSession(session: Session): Promise<SessionHandOver
   return result;
 }
 
-/** Else the next opening of the window would sign in with it, whoever is there by then. */
+/** Deletes a rejected session. Otherwise the window would sign in with it the next time, maybe for another person. */
 async function forgetSession(): Promise<void> {
   const { auth } = getSupabaseClient();
-  // The default scope would sign the user out on every device.
+  // The default scope would sign the user out on all devices.
   const { error } = await auth.signOut({ scope: 'local' }).catch((failure) => ({ error: failure }));
-  // While the backend can't be reached, its client keeps the session.
+  // Offline, the backend's client doesn't delete the session, so its storage entry is removed directly.
   if (error)
     await getPageBridge()
       .authStorageRemove(SUPABASE_STORAGE_KEY)

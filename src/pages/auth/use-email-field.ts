@@ -8,7 +8,7 @@ const NO_WARNINGS = { domainSuggestion: null as string | null, noMxWarning: fals
 
 export type EmailField = ReturnType<typeof useEmailField>;
 
-/** The address field, with its advice on domains that are probably mistyped. Advice never keeps a link from being sent. */
+/** State of the email field, with hints about mistyped domains. The user can ignore them and send the link anyway. */
 export function useEmailField() {
   const [text, setText] = useState('');
   const [warnings, setWarnings] = useState(NO_WARNINGS);
@@ -38,7 +38,7 @@ export function useEmailField() {
     if (editCount.current === check) warn({ noMxWarning: answer.status === 'no-mx' });
   }
 
-  /** False the first time that there is a warning: the user must submit again to send anyway. */
+  /** Returns whether to send the link. After a new warning, the user must submit a second time. */
   function confirm(): boolean {
     const domainSuggestion = suggestEmailDomainCorrection(address);
     const confirmPending = (domainSuggestion !== null || warnings.noMxWarning) && !warnings.confirmPending;

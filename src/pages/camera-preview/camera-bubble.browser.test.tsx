@@ -3,7 +3,7 @@ import { render } from 'vitest-browser-react';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { CameraBubble } from './camera-bubble';
 
-/** What becomes of a camera that the page opens, by its id. */
+/** Result of opening each camera, by device ID. */
 let cameras: Record<string, Promise<MediaStream>>;
 
 function openTestStream(): MediaStream {

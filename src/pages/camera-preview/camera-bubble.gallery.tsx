@@ -4,12 +4,12 @@ import { onDesk } from '#ui-kit/gallery/desk.tsx';
 import type { Pictures } from '#ui-kit/gallery/picture.ts';
 import { CameraBubble } from './camera-bubble';
 
-/** A camera that sees a person in front of a wall, slightly off the middle. */
+/** Returns the stream of a simulated camera: a person in front of a wall, slightly off-centre. */
 function openCamera(): MediaStream {
   const canvas = document.createElement('canvas');
   [canvas.width, canvas.height] = [640, 480];
   const context = canvas.getContext('2d')!;
-  // It has pictures of what is drawn from now on.
+  // Created before the drawing, because the stream only contains later changes of the canvas.
   const stream = canvas.captureStream();
   const fill = (color: string, path: Path2D) => {
     context.fillStyle = color;

@@ -3,7 +3,7 @@ import { hasPageBridge } from '#page-services/page-bridge';
 import styles from './camera-bubble.module.css';
 import { followCamera } from './follow-camera';
 
-/** The picture of the camera that the dock has chosen, as in a mirror. */
+/** Mirrored preview of the camera that is selected in the dock. */
 export function CameraBubble() {
   const video = useRef<HTMLVideoElement>(null);
   const [isPlaying, setPlaying] = useState(false);

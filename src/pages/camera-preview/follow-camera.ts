@@ -14,8 +14,7 @@ const openCamera = (deviceId: string) =>
   });
 
 /**
- * Plays the camera that the main process names, and lets go of it when it names another or none. Gives the function
- * that ends this.
+ * Shows the camera that the main process has selected, and closes the previous one. Returns a function that stops this.
  */
 export function followCamera(video: HTMLVideoElement, onPlayingChange: (isPlaying: boolean) => void): () => void {
   const openings = createLatestWins();
@@ -32,7 +31,7 @@ export function followCamera(video: HTMLVideoElement, onPlayingChange: (isPlayin
       return;
     }
     video.srcObject = stream;
-    // An unplugged camera would leave its last picture.
+    // Hides the video of an unplugged camera, which would otherwise show its last frame.
     stream.getVideoTracks()[0]?.addEventListener('ended', () => isCurrent() && release());
     await video.play();
     if (isCurrent()) onPlayingChange(true);
@@ -43,7 +42,7 @@ export function followCamera(video: HTMLVideoElement, onPlayingChange: (isPlayin
     release();
     if (deviceId === null) return;
     play(deviceId, isCurrent).catch((error) => {
-      // Another camera has taken its place.
+      // The error doesn't matter if another camera was selected in the meantime.
       if (!isCurrent()) return;
       console.error('[camera-preview] Failed to open camera:', error);
       release();

@@ -7,7 +7,7 @@ import { CapturePreview } from './capture-preview';
 import { serveThumbnails } from './testing/serve-thumbnails';
 
 const PICTURE = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="444" height="304"/>';
-/** How the hand moves. */
+/** Options for fast mouse movements. */
 const swiftly = { steps: 4, durationMs: 20 };
 const card = { path: '/tmp/Screenshot.png', token: 7, timestamp: null, position: 'right' } as const;
 

@@ -9,14 +9,14 @@ import { serveThumbnails } from './testing/serve-thumbnails';
 
 interface CardState extends Pick<Picture, 'hover' | 'press'> {
   position?: CapturePreviewPayload['position'];
-  /** A path of the pointer over the card, with its button held. */
+  /** Horizontal positions of the pointer while it drags the card. */
   pull?: number[];
   isImageMissing?: boolean;
   isCopyRefused?: boolean;
   isDark?: boolean;
 }
 
-/** The mouse, as pointer events name it. */
+/** Pointer ID of the mouse. */
 const MOUSE = 1;
 
 function pullCard(path: number[]): void {

@@ -4,7 +4,7 @@ import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { useWindowShown } from '#page-services/window/window-shown';
 import { PreviewCard } from './preview-card';
 
-/** Shows one screenshot after another, each on a card of its own. */
+/** Page that shows a card for each new screenshot. */
 export function CapturePreview() {
   const [preview, setPreview] = useState<CapturePreviewPayload | null>(null);
   const isWindowShown = useWindowShown();

@@ -17,11 +17,11 @@ const pullBy = (offset: number) => ({
 
 interface PreviewCardProps {
   preview: CapturePreviewPayload;
-  /** The card comes into view with its window. */
+  /** Whether the window is visible. The card then starts its entry animation. */
   isWindowShown: boolean;
 }
 
-/** A new screenshot with what can be done with it at once. It goes after a while, unless the pointer rests on it. */
+/** Card with a new screenshot and its actions. Closes after a while, unless the pointer is over it. */
 export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
   const { token, position } = preview;
   const bridge = getPageBridge();
@@ -56,7 +56,7 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
 
   const meetPointer = ({ buttons }: PointerEvent) => {
     if (isFileDragged.current) {
-      // The system keeps the end of the drag to itself, but gives the pointer back with no button pressed.
+      // The page isn't notified of the end of a file drag. Afterwards, the first pointer event has no pressed button.
       if (buttons !== 0) return;
       isFileDragged.current = false;
       isPointerHere.current = false;

@@ -9,7 +9,7 @@ interface PreviewThumbnailProps {
   onLoad: () => void;
 }
 
-/** The screenshot, small. Without it the card stays black and still works. */
+/** Thumbnail of the screenshot. If it can't be loaded, the card stays black but can still be used. */
 export function PreviewThumbnail({ preview: { token, path }, className, onLoad }: PreviewThumbnailProps) {
   const [attempt, setAttempt] = useState(0);
   const [hasFailed, setFailed] = useState(false);

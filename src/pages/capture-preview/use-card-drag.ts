@@ -2,23 +2,26 @@ import { type PointerEvent, useRef, useState } from 'react';
 import type { Point } from '#contracts/base/geometry';
 
 const MAIN_BUTTON = 0;
-/** How far the pointer goes before its direction tells what the person wants. */
+/** Distance in pixels after which the direction of a drag decides between dismissing the card and dragging its file. */
 const DECIDE_DISTANCE = 8;
 const DEAD_ZONE = 12;
 const DISMISS_DISTANCE = 80;
-/** Less is enough for a pointer that is pulled off the card. */
+/** Distance in pixels that dismisses the card if the pointer leaves it during the drag. */
 const DISMISS_DISTANCE_ON_LEAVE = 40;
 
 interface CardDragOptions {
-  /** The way to the nearest side of the screen: left is -1, right is 1. */
+  /** Direction of the nearest side of the screen: -1 for left, 1 for right. */
   outward: -1 | 1;
   isEnabled: boolean;
   onDismiss: () => void;
-  /** The pointer takes the screenshot along, to another application. */
+  /** Called when the user starts to drag the screenshot into another application. */
   onTakeFile: () => void;
 }
 
-/** Lets the card be swept off the screen, or its screenshot be pulled out of it: any other way than outward. */
+/**
+ * Handles drags of the card. A drag to the nearest side of the screen dismisses the card; any other drag takes its
+ * file.
+ */
 export function useCardDrag({ outward, isEnabled, onDismiss, onTakeFile }: CardDragOptions) {
   const press = useRef<(Point & { isSwipe: boolean }) | null>(null);
   const [isHeld, setHeld] = useState(false);
@@ -61,7 +64,7 @@ export function useCardDrag({ outward, isEnabled, onDismiss, onTakeFile }: CardD
       onTakeFile();
     },
     end: endBeyond(DISMISS_DISTANCE),
-    /** The pointer was lost before its button was released. */
+    /** Handles a pointer that has left the card with the button still pressed. */
     breakOff: endBeyond(DISMISS_DISTANCE_ON_LEAVE),
   };
 }

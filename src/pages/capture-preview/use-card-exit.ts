@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 
-/** How the card goes: swept off the screen, after it has said that it copied, or for good. */
+/** Duration of the closing animations: moving off the screen, confirming a copy, and disappearing after a deletion. */
 const EXIT_MS = { slide: 300, copy: 1000, pop: 300 };
 
 type CardExit = keyof typeof EXIT_MS;
 
-/** Plays an end of the card and then does what it ends in. The first one wins. */
+/** Plays a closing animation and then calls `andThen`. Further calls are ignored. */
 export type LeaveCard = (style: CardExit, andThen: () => void) => void;
 
 export function useCardExit() {

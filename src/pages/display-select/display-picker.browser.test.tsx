@@ -27,7 +27,7 @@ test('the display under the pointer shows its name and pixels, and a click picks
   await expect.element(screen.getByText('Built-in Display')).toBeVisible();
   await expect.element(screen.getByText('3024 × 1964')).toBeVisible();
 
-  // The next opening: the last list of displays serves until the new one has come.
+  // Shows the window again while the new list of displays is loading. The previous list must be used until then.
   main.answers.getDisplays = () => new Promise(() => {});
   main.push('window:shown-change', true);
   await expect.element(instruction).toBeVisible();

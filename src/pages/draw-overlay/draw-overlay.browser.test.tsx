@@ -7,7 +7,7 @@ import { DrawOverlay } from './draw-overlay';
 import { drawWithPointer } from './testing/draw-with-pointer';
 
 const FRAME_MS = 16;
-/** The page lies on a display to the right of the primary one, at the application's zoom. */
+/** Simulates a display to the right of the primary one, with the application's zoom factor. */
 const place = { scale: 1.25, origin: { x: 1000, y: 40 } };
 
 beforeEach(() => {
@@ -37,7 +37,7 @@ async function openOverlay(targetBounds: GlobalRectangle | null = null) {
       await drawn;
       await pass(FRAME_MS);
     },
-    /** Red, green, blue and opacity. */
+    /** Returns red, green, blue and opacity of a pixel. */
     colorAt: ({ x, y }: Point) => [
       ...canvas.getContext('2d')!.getImageData(x * devicePixelRatio, y * devicePixelRatio, 1, 1).data,
     ],

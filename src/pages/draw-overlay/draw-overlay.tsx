@@ -3,7 +3,7 @@ import { hasPageBridge } from '#page-services/page-bridge';
 import styles from './draw-overlay.module.css';
 import { ScreenDrawing } from './screen-drawing';
 
-/** A sheet over the live screen to draw on. */
+/** Transparent canvas over the live screen, on which the user can draw. */
 export function DrawOverlay() {
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => (hasPageBridge() ? new ScreenDrawing(canvas.current!).open() : undefined), []);

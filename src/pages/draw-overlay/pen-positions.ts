@@ -1,6 +1,6 @@
 import type { GlobalRectangle, PageRectangle, Point } from '#contracts/base/geometry';
 
-/** A position of the pen: in points of the screen, and in fractions of what is drawn on. */
+/** Position of the pen, in screen coordinates and as fractions of the drawing area. */
 export interface PenPosition extends Point {
   screenX: number;
   screenY: number;
@@ -10,17 +10,20 @@ type PointerPlace = Pick<PointerEvent, 'clientX' | 'clientY' | 'screenX' | 'scre
 
 const pageArea = (): PageRectangle => ({ x: 0, y: 0, width: innerWidth, height: innerHeight });
 
-/** Finds the pen on the recorded window, which is known by its place on the screen, or on the whole page. */
+/** Converts pointer positions into pen positions. The drawing area is the recorded window, or the whole page. */
 export class PenPositions {
-  /** The recorded window, if one is recorded. It has no size while it isn't on the screen. */
+  /** Position of the recorded window, or null if no window is recorded. Its size is 0 while it isn't visible. */
   recordedWindow: GlobalRectangle | null = null;
-  /** Page pixels for each point of the screen. */
+  /** CSS pixels per point of the screen. */
   private scale = 1;
-  /** The page's corner on the screen. */
+  /** Screen coordinates of the page's top left corner. */
   private origin: Point = { x: 0, y: 0 };
   private isCalibrated = false;
 
-  /** The page has another size. The next event of the pointer, which has both positions, tells where it lies now. */
+  /**
+   * Must be called after the page was resized. The next pointer event, which has both page and screen coordinates, then
+   * updates the conversion.
+   */
   recalibrate(): void {
     this.isCalibrated = false;
   }
@@ -31,7 +34,7 @@ export class PenPositions {
     this.isCalibrated = true;
   }
 
-  /** Null beside what is drawn on. */
+  /** Returns null if the pointer is outside the drawing area. */
   find(pointer: PointerPlace): PenPosition | null {
     if (!this.isCalibrated) this.calibrate(pointer);
     const { clientX, clientY, screenX, screenY } = pointer;
@@ -45,7 +48,7 @@ export class PenPositions {
     return isInside ? { x, y, screenX, screenY } : null;
   }
 
-  /** What is drawn on, as it lies on the page. */
+  /** The drawing area in CSS pixels. */
   get area(): PageRectangle {
     if (!this.recordedWindow) return pageArea();
     const { x, y, width, height } = this.recordedWindow;

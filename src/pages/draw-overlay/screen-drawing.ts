@@ -21,8 +21,8 @@ const approach = (from: PenPosition, to: PenPosition): PenPosition => ({
 });
 
 /**
- * Draws with the pointer on a canvas over the live screen. Strokes fade once the pen has rested, and the main process
- * hears of them as they grow: it keeps those over a recorded window. Frames are drawn only while strokes show.
+ * Lets the user draw on the live screen. Strokes fade out when the user stops drawing. The main process receives each
+ * new point, to save drawings on a recorded window. Frames are only rendered while a stroke is visible.
  */
 export class ScreenDrawing {
   private readonly bridge = getPageBridge();
@@ -31,14 +31,14 @@ export class ScreenDrawing {
   private readonly strokes = new AnnotationStrokes();
   private readonly openedAtMs = performance.now();
   private color = '#FF0000';
-  /** Where the pointer is, and the pen, which follows it smoothly. */
+  /** Position of the pointer. The pen follows it with a delay, for smoother lines. */
   private pointer: PenPosition | null = null;
   private pen: PenPosition | null = null;
-  /** The last point of the stroke that is being drawn, and its id. */
+  /** Last point of the current stroke. `strokeId` is null if there is none. */
   private tip: PenPosition | null = null;
   private strokeId: string | null = null;
   private isFinishing = false;
-  /** 0 while nothing shows. */
+  /** ID of the requested animation frame, or 0 if no stroke is visible. */
   private nextFrame = 0;
   private closeTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -46,13 +46,13 @@ export class ScreenDrawing {
     this.context = canvas.getContext('2d')!;
   }
 
-  /** Gives the function that ends it. */
+  /** Starts to listen to events. Returns a function that stops this. */
   open(): () => void {
     const { bridge, canvas, positions } = this;
     const listening = new AbortController();
     const { signal } = listening;
     canvas.addEventListener('pointerdown', this.begin, { signal });
-    // Not on the canvas: the pen may be lifted over another display.
+    // Registered on the window, because the button may be released outside of the canvas.
     addEventListener('pointermove', this.follow, { signal });
     addEventListener('pointerup', this.lift, { signal });
     addEventListener('keydown', this.askToClose, { signal });
@@ -110,7 +110,7 @@ export class ScreenDrawing {
   private lift = (event: PointerEvent): void => {
     const id = this.strokeId;
     if (event.button !== MAIN_BUTTON || id === null) return;
-    // The pen is still behind the pointer. A quick stroke would end before the place where it was lifted.
+    // Moves the pen to the pointer, because it lags behind and a quick stroke would end too early.
     this.follow(event);
     this.pen = this.pointer;
     this.extendStroke();
@@ -119,7 +119,7 @@ export class ScreenDrawing {
     this.bridge.drawAnnotationEnd(id);
   };
 
-  /** Adds the pen's position to the stroke, unless it is too close to the last one. */
+  /** Adds the pen's position to the current stroke, unless it is too close to the last point. */
   private extendStroke(): void {
     const { strokeId: id, pen, tip } = this;
     if (id === null || !pen || !tip) return;
@@ -164,7 +164,7 @@ export class ScreenDrawing {
     this.bridge.requestCloseDrawing().catch(this.close);
   };
 
-  /** Drawing is switched off: the strokes fade, then the window goes. */
+  /** Fades all strokes out and then closes the window, when the user ends drawing. */
   private finish = (): void => {
     if (this.isFinishing) return;
     this.isFinishing = true;

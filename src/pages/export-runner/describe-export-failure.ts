@@ -9,7 +9,7 @@ function describeEvent(event: Event): string {
   return `${target instanceof Worker ? 'Export worker error event' : 'Unhandled export event'}${type && ` (${type})`}.`;
 }
 
-/** The text that the user reads. The platform fails with events as well as with errors. */
+/** Returns an error message for the user. Media elements and workers fail with events instead of errors. */
 export function describeExportFailure(failure: unknown): string {
   if (failure instanceof Error && failure.message) return failure.message;
   if (failure instanceof Event) return describeEvent(failure);

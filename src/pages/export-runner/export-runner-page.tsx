@@ -4,7 +4,7 @@ import '#ui-kit/transparent-page.css';
 import { showPage } from '#ui-kit/layout/show-page.tsx';
 import { runExportJob } from './run-export-job';
 
-/** The page of a hidden window that runs one export. It shows nothing. */
+/** Page of a hidden window that runs a single export. Renders nothing. */
 function ExportRunnerPage() {
   useEffect(() => {
     const jobId = new URLSearchParams(location.search).get('jobId');

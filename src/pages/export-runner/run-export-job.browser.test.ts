@@ -6,7 +6,7 @@ import { type BridgeAnswers, installFakePageBridge } from '#page-services/testin
 import { describeExportFailure } from './describe-export-failure';
 import { runExportJob } from './run-export-job';
 
-// Each worker loads its modules one by one from the test server.
+// A long time limit, because each worker loads its modules one by one from the test server.
 vi.setConfig({ testTimeout: 120_000 });
 
 const outputTarget = { kind: 'file', tempPath: '/tmp/Videos/.a.mp4.exporting', finalPath: '/tmp/Videos/a.mp4' };
@@ -69,7 +69,7 @@ test('the cursor whose track comes as text is drawn', async () => {
   const bridge = installBridge({ consumePendingExportJob: () => request as ExportStartRequest });
   await runExportJob('job', new AbortController());
   const [, , video] = bridge.callsOf('writeExportOutput')[0]!;
-  // It hides the frames' numbers.
+  // The white cursor must cover the frame numbers in the centre.
   expect(await readGrayVideo(video, 0.506, 0.52)).toEqual([1, 1, 1]);
   expect(await readGrayVideo(video, 0.6, 0.6)).toEqual([0, 1, 2]);
 });

@@ -124,7 +124,9 @@ test('an upload that waits for the network can be cancelled, though its link can
   await expect.element(button('Tour')).toHaveTextContent('Cancelling…');
 });
 
-/** A screenshot and a link of each of the last 60 days. The service lists the links page by page. */
+/**
+ * Opens a library with a screenshot and a share for each of the last 60 days. The backend returns the shares in pages.
+ */
 function openFullLibrary(answers: BridgeAnswers = {}) {
   const days = Array.from({ length: 60 }, (_, day) => day);
   const links = days.map((day) => sampleShare(`Link ${day}`, { createdAt: inDays(-day - 0.1) }));
@@ -153,7 +155,7 @@ test('a page of links that failed is asked for again only once the network is ba
   await expect.poll(() => bridge.callsOf('libraryList')).toHaveLength(4);
   for (let frame = 0; frame < 5; frame++) await nextFrame();
   expect(bridge.callsOf('libraryList')).toHaveLength(4);
-  // What was known before the reload stays.
+  // Shares from before the reload are still shown.
   await expect.element(button('Link 24')).toBeInTheDocument();
   bridge.answers.libraryList = async (query) => {
     const page = await listAll(query);
@@ -185,7 +187,7 @@ test('the pointer on a title is told how to rename it, and does so', async () =>
   await expect.element(page.getByText('Double-click to rename')).toBeVisible();
   await title.dblClick();
   const field = button('Demo').getByRole('textbox').element();
-  // It reaches as far as the line of facts below it.
+  // The text field is as wide as the line below it.
   expect(field.getBoundingClientRect().right).toBe(
     field.parentElement!.parentElement!.nextElementSibling!.getBoundingClientRect().right,
   );
@@ -203,7 +205,7 @@ test('a filter that hides everything says so, and a section without anything in 
 });
 
 test('a long title can be corrected as long as it is, and one that is longer says so', async () => {
-  // A Korean name of 42 syllables, as macOS gives it back.
+  // A Korean name with 42 syllables, in the decomposed form that macOS returns.
   const title = '녹'.repeat(42).normalize('NFD');
   const { bridge } = await open({
     dashboardReceiptsList: () => [sampleReceipt('Shot', { title })],

@@ -29,7 +29,7 @@ const projects = ['Pitch', 'Quarterly chart', 'Without a picture', LONG_TITLE, '
   }),
 );
 
-/** Stands in for the main process, which serves local files under an address of its own. */
+/** Fakes the main process, which serves local files with its own protocol. */
 function serveLocalPictures(picture: Blob): void {
   const address = URL.createObjectURL(picture);
   new MutationObserver(() => {

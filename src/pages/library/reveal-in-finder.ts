@@ -1,6 +1,8 @@
 import { getPageBridge } from '#page-services/page-bridge';
 
-/** A file that has gone leaves its list at the next focus; until then there is nothing to show. */
+/**
+ * Shows a file in the Finder. Ignores missing files, which are removed from the list when the window gets the focus.
+ */
 export function revealInFinder(filePath: string): void {
   getPageBridge()
     .revealPath(filePath)

@@ -42,7 +42,7 @@ export const OnboardingNote = ({ children }: { children: ReactNode }) => (
   </p>
 );
 
-/** The end of a screen: a divider, and what to do next. */
+/** Buttons at the end of a screen, below a divider. */
 export const OnboardingActions = ({ delay, children }: { delay: number; children: ReactNode }) => (
   <AnimatedIn delay={delay} className={styles.actions}>
     <hr className={styles.divider} />

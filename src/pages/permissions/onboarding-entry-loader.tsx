@@ -5,7 +5,7 @@ import { Button } from '#ui-kit/buttons/button.tsx';
 import styles from './onboarding.module.css';
 import { PermissionsPanel } from './permissions-panel';
 
-/** The main process lets only a signed-in user begin. */
+/** Shows the onboarding after the main process has confirmed that the user is signed in. */
 export function OnboardingEntryLoader() {
   const [entry, setEntry] = useState<'loading' | 'failed' | 'loaded'>('loading');
   const load = useCallback(() => {

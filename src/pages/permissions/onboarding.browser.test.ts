@@ -12,7 +12,7 @@ const GRANTED: PermissionStatuses = {
 const WITHDRAWN: PermissionStatuses = { ...GRANTED, screenRecording: 'denied' };
 const AREA_KEYS = 'Command+Shift+4';
 
-/** The name of the error with which the camera fails to open. */
+/** Name of the error when opening the camera, or null if it works. */
 let cameraFailure: string | null;
 let stop: () => void;
 

@@ -13,11 +13,11 @@ type OnboardingStep =
 export interface OnboardingState {
   step: OnboardingStep;
   statuses: PermissionStatuses;
-  /** Screen Recording was granted during this run, and counts only after a restart. */
+  /** Whether the application must be restarted, because Screen Recording was granted while it was running. */
   restartPending: boolean;
-  /** An action that moves the onboarding forward is running. */
+  /** Whether an action is running that leads to the next step. */
   busy: boolean;
-  /** The system's Screenshot shortcuts that are still on; null while unknown. */
+  /** System shortcuts for screenshots that are still turned on, or null while unknown. */
   blocked: string[] | null;
   shortcutStyle: GlobalShortcutStyle;
 }
@@ -33,7 +33,7 @@ export const areAllGranted = (statuses: PermissionStatuses) => Object.values(sta
 
 const ignoreFailure = (work: Promise<unknown>) => void work.catch(() => {});
 
-/** The state of the onboarding window, and everything that the user can do in it. */
+/** State of the onboarding window and functions for all its actions. */
 export class Onboarding {
   readonly store = createStore<OnboardingState>({
     step: 'permissions',
@@ -43,7 +43,9 @@ export class Onboarding {
     blocked: null,
     shortcutStyle: 'option',
   });
-  /** What the page's own probes have found. It counts over what the main process reads, in both directions. */
+  /**
+   * Results of opening the devices in this page. More reliable than the main process's status, so they take precedence.
+   */
   private readonly pageVerifiedMedia: Partial<Record<MediaKind, 'granted' | 'denied'>> = {};
   private readonly bridge = getPageBridge();
 
@@ -53,11 +55,12 @@ export class Onboarding {
     return this.store.getState();
   }
 
-  /** Keeps the state current until the returned function is called. */
+  /** Keeps the state up to date. Returns a function that stops this. */
   start(): () => void {
     const checkConflicts = () => ignoreFailure(this.checkConflicts());
     let isRefreshing = false;
-    // Each answer takes the main process several programs. Piled up on a busy machine, they would all time out.
+    // Skips a refresh while another one is running. Each starts several programs, which would time out together on a
+    // busy machine.
     const refresh = async () => {
       if (isRefreshing) return;
       isRefreshing = true;
@@ -67,7 +70,7 @@ export class Onboarding {
     };
     const timer = setInterval(refresh, POLL_MS);
     const unsubscribe = this.bridge.onPermissionsChanged((statuses) => ignoreFailure(this.receiveStatuses(statuses)));
-    // The user comes back from the system's settings.
+    // Checks the shortcuts when the user returns from the system settings.
     addEventListener('focus', checkConflicts);
     void refresh();
     ignoreFailure(this.resume());
@@ -78,7 +81,10 @@ export class Onboarding {
     };
   }
 
-  /** Runs one action at a time. One that ends the window returns "closing", and the buttons stay disabled. */
+  /**
+   * Runs an action unless another one is running. If the action returns "closing", the buttons stay disabled until the
+   * window is closed.
+   */
   private async whileBusy(action: () => Promise<unknown>): Promise<void> {
     if (this.state.busy) return;
     this.update({ busy: true });
@@ -86,7 +92,6 @@ export class Onboarding {
     if (outcome !== 'closing') this.update({ busy: false });
   }
 
-  // Permissions
 
   private mergeStatuses = (statuses: PermissionStatuses): PermissionStatuses => ({
     ...statuses,
@@ -105,7 +110,10 @@ export class Onboarding {
     return result === 'granted';
   }
 
-  /** Opens both devices. True when everything is granted after that, and the main process knows it. */
+  /**
+   * Checks access by opening both devices. If all permissions are granted, informs the main process and resolves with
+   * true.
+   */
   private async verifyMedia(statuses: PermissionStatuses): Promise<boolean> {
     const [microphone, camera] = await Promise.all([this.probe('microphone'), this.probe('camera')]);
     this.update({ statuses: this.mergeStatuses(statuses) });
@@ -114,7 +122,7 @@ export class Onboarding {
     return true;
   }
 
-  /** Goes on where an earlier run has stopped. */
+  /** Continues at the step where the user has left an earlier onboarding. */
   private async resume(): Promise<void> {
     const [statuses, { stage, shouldShow }] = await Promise.all([
       this.bridge.permissionsGetStatus(),
@@ -155,7 +163,6 @@ export class Onboarding {
       return 'closing';
     });
 
-  // Shortcuts
 
   readonly dismissShortcuts = () =>
     this.whileBusy(async () => {
@@ -182,7 +189,10 @@ export class Onboarding {
 
   readonly backToFirstStep = () => this.update({ step: 'shortcut-setup-step1' });
 
-  /** Moves on by itself once the user has turned the system's shortcuts off. */
+  /**
+   * Checks whether system shortcuts are still in the way. Goes to the next step once the user has turned all of them
+   * off.
+   */
   private async checkConflicts(): Promise<void> {
     const isWaiting = () => this.state.step === 'shortcut-setup-step2';
     if (!isWaiting()) return;

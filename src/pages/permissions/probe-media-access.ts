@@ -3,8 +3,8 @@ import { stopTracks } from '#page-services/media/stop-tracks';
 export type MediaKind = 'microphone' | 'camera';
 
 /**
- * Opens the device for a moment, which proves access even while the system's own status is stale. Undefined when that
- * fails for another reason than a refusal, such as a missing camera.
+ * Opens a device for a moment to check the access, since the system's status may be outdated. Returns undefined if this
+ * fails for another reason, such as a missing camera.
  */
 export async function probeMediaAccess(kind: MediaKind): Promise<'granted' | 'denied' | undefined> {
   try {

@@ -5,10 +5,10 @@ const DIGITS = [5, 4, 3, 2, 1];
 const ROLL_MS = 2000;
 const KEY_TOP = 49.7;
 const KEY_DISTANCE = 74.55;
-/** By a digit's distance from the current one. */
+/** Opacity of a digit, by its distance from the current one. */
 const OPACITIES = [1, 0.25];
 
-/** Command and Shift, beside digits that roll past. */
+/** Animated picture of the Command and Shift keys with changing digits. */
 export function ShortcutKeysIllustration() {
   const [index, setIndex] = useState(0);
   useEffect(() => {

@@ -5,7 +5,7 @@ import { GateHeading } from '#shared/gate/gate-heading.tsx';
 import { OnboardingFrame, OnboardingLogo } from './onboarding-blocks';
 import styles from './shortcut-keys.module.css';
 
-/** In the order of their digits. */
+/** Names of the shortcuts, in the order of their digits. */
 const ONBOARDING_SHORTCUTS = ['Recording Dock', 'Capture Dock', 'Quick-display shot', 'Quick-area shot', 'Picker Dock'];
 
 const delayOfRow = (index: number) => 110 + 45 * index;

@@ -6,7 +6,7 @@ import type { WindowInfo } from '#contracts/capture/screen-sources';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { WindowPicker } from './window-picker';
 
-/** The display to the right of the primary one. */
+/** Position of the overlay, on a display to the right of the primary one. */
 const overlay = { x: 1000, y: 0, width: 800, height: 600 };
 const front: WindowInfo = { id: 7, owner: 'Notes', name: 'Ideas', x: 1100, y: 60, width: 400, height: 300 };
 const behind: WindowInfo = { id: 8, owner: 'Terminal', name: 'make', x: 1200, y: 120, width: 400, height: 300 };

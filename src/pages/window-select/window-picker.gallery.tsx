@@ -6,7 +6,7 @@ import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import { WindowPicker } from './window-picker';
 
 const display = { x: 0, y: 0, width: 1280, height: 800 };
-/** Page pixels for each point. */
+/** CSS pixels per point. */
 const SCALE = 1.25;
 
 const windows: WindowInfo[] = [

@@ -26,7 +26,7 @@ function hide(overlay: AreaOverlay): void {
   );
 }
 
-/** Says which keys work on the selection. */
+/** List of the keyboard shortcuts for the selection. */
 export function AreaShortcutsPanel({ overlay, isExpanded }: { overlay: AreaOverlay; isExpanded: boolean }) {
   return (
     <section
@@ -49,7 +49,7 @@ export function AreaShortcutsPanel({ overlay, isExpanded }: { overlay: AreaOverl
             aria-expanded={isExpanded}
             onClick={({ currentTarget }) => {
               overlay.update({ isShortcutHelpExpanded: !isExpanded });
-              // Gives up the focus, so that Enter confirms the selection again.
+              // Removes the focus, so that Enter confirms the selection again.
               currentTarget.blur();
             }}
           >

@@ -17,7 +17,7 @@ interface AreaToolbarProps {
   presets: AreaPresets;
 }
 
-/** The selected area in numbers, and the areas that the person has stored. */
+/** Toolbar with the coordinates of the selection and a menu of stored areas. */
 export function AreaToolbar({ overlay, selection, presets }: AreaToolbarProps) {
   const { presetPanel } = useAreaOverlayState(overlay);
   const area = toDisplayRect(selection);

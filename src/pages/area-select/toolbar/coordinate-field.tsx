@@ -12,7 +12,7 @@ interface CoordinateFieldProps {
   area: DisplayRectangle;
 }
 
-/** One number of the selected area. Typed ones count at once. */
+/** Number field for one coordinate of the selection. Applies each change immediately. */
 export function CoordinateField({ overlay, name, label, area }: CoordinateFieldProps) {
   const { typed } = useAreaOverlayState(overlay);
   const { min, max } = limitsOf(overlay, area)[name];

@@ -8,7 +8,7 @@ interface Limits {
   max: number;
 }
 
-/** What a coordinate of the area may be while the others stay, in points of the display. */
+/** Returns the allowed range of each coordinate, in points of the display, if the others stay the same. */
 export function limitsOf(overlay: AreaOverlay, area: DisplayRectangle): Record<CoordinateName, Limits> {
   const { display } = overlay.state;
   const min = AREA_SELECTION_MIN_SIZE * APP_ZOOM_FACTOR;
@@ -20,7 +20,7 @@ export function limitsOf(overlay: AreaOverlay, area: DisplayRectangle): Record<C
   };
 }
 
-/** Changes nothing for a text that doesn't begin with a number. */
+/** Applies a typed coordinate. Ignores text that doesn't start with a number. */
 function applyCoordinate(overlay: AreaOverlay, name: CoordinateName, text: string): void {
   const value = Number.parseInt(text, 10);
   const { selection } = overlay.state;
@@ -35,7 +35,7 @@ export function typeCoordinate(overlay: AreaOverlay, name: CoordinateName, text:
   applyCoordinate(overlay, name, text);
 }
 
-/** From then on, the field shows the selection's value again. */
+/** Applies the typed text when a field loses the focus. The field then shows the actual coordinate again. */
 export function leaveCoordinate(overlay: AreaOverlay, name: CoordinateName): void {
   const { typed } = overlay.state;
   if (typed?.name !== name) return;

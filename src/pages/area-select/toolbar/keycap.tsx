@@ -1,14 +1,14 @@
 import styles from './keycap.module.css';
 
 interface KeycapProps {
-  /** What stands on the key; without a word it is the group of arrow keys. */
+  /** Text on the key. Without it, the arrow keys are shown. */
   word?: 'esc' | 'enter' | 'command';
   symbol?: string;
-  /** To be held with the arrow keys. */
+  /** Modifier keys to hold together with the arrow keys. */
   modifiers?: string;
 }
 
-/** A key as it lies on the keyboard. */
+/** Picture of a key on the keyboard. */
 export function Keycap({ word, symbol, modifiers }: KeycapProps) {
   if (word) {
     return (

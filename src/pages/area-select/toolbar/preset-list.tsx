@@ -15,7 +15,7 @@ interface PresetListProps {
   presets: AreaPresets;
 }
 
-/** The stored areas: one press selects one of them. */
+/** List of stored areas, which are selected with a click. */
 export function PresetList({ overlay, isLeaving, presets: { presets, remove } }: PresetListProps) {
   const { presetSlot } = useAreaOverlayState(overlay);
   const apply = (preset: AreaPresetRecord, slot: number) => {
@@ -24,9 +24,9 @@ export function PresetList({ overlay, isLeaving, presets: { presets, remove } }:
   };
   const removeAt = (slot: number) => {
     remove(presets[slot]!.id);
-    // An empty list isn't shown.
+    // Closes the panel together with the last area, because an empty list isn't shown.
     if (presets.length === 1) overlay.update({ presetPanel: null });
-    // The ones after it move up.
+    // The index of the selected area changes if an earlier one is deleted.
     if (presetSlot !== null && slot <= presetSlot) {
       overlay.update({ presetSlot: slot === presetSlot ? null : presetSlot - 1 });
     }

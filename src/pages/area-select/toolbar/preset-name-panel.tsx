@@ -11,7 +11,7 @@ interface PresetNamePanelProps {
   onSave: (name: string) => void;
 }
 
-/** Stores the selected area under a name. */
+/** Form to store the selected area under a name. */
 export function PresetNamePanel({ overlay, isLeaving, onSave }: PresetNamePanelProps) {
   const input = useRef<HTMLInputElement>(null);
   const [isRefused, setRefused] = useState(false);

@@ -2,11 +2,11 @@ import type { AreaOverlay } from '../area-overlay-store';
 
 type PresetPanelKind = 'list' | 'name';
 
-/** What hangs below the button for stored areas: their list, or the field that names a new one. */
+/** The panel below the toolbar's preset button: the list of stored areas, or the form to name a new one. */
 export interface PresetPanel {
   kind: PresetPanelKind;
   isLeaving: boolean;
-  /** Comes once this one has left. */
+  /** Panel to open after the closing animation of this one. */
   next: PresetPanelKind | null;
 }
 
@@ -33,7 +33,7 @@ export function endLeaving(overlay: AreaOverlay): void {
 
 export function pressPresetButton(overlay: AreaOverlay, hasPresets: boolean): void {
   const { presetPanel } = overlay.state;
-  // An empty list isn't shown.
+  // The list counts as closed if it is empty, because it isn't shown then.
   const isOpen = presetPanel && !presetPanel.isLeaving && (presetPanel.kind === 'name' || hasPresets);
   if (!isOpen) openPresetPanel(overlay, hasPresets ? 'list' : 'name');
   else closePresetPanel(overlay, presetPanel.kind === 'name' && hasPresets ? 'list' : null);

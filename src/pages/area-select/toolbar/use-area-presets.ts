@@ -10,13 +10,13 @@ import {
 import { useSyncedPresets } from '#page-services/presets/use-synced-presets';
 
 export interface AreaPresets {
-  /** In the order of their shortcuts. */
+  /** Stored areas in the order of their shortcuts. */
   presets: AreaPresetRecord[];
   save: (name: string, selection: PageRectangle) => void;
   remove: (id: string) => void;
 }
 
-/** The areas that the person has stored: here, in other windows and on other machines. */
+/** Returns the user's stored areas, synchronised with other windows and machines. */
 export function useAreaPresets(): AreaPresets {
   const { presets, setPresets } = useSyncedPresets({
     kind: 'area',

@@ -1,4 +1,4 @@
-/** Stands in for the main process, which serves thumbnails under an address of its own. Gives the function that ends it. */
+/** Fakes the main process, which serves thumbnails with its own protocol. Returns a function that stops this. */
 export function serveThumbnails(picture: string): () => void {
   const serve = () => {
     for (const image of document.querySelectorAll<HTMLImageElement>('img[src^="lumarek-thumb:"]')) image.src = picture;

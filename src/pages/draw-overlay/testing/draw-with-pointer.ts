@@ -1,13 +1,13 @@
 import type { Point } from '#contracts/base/geometry';
 import { nextFrame } from '#page-services/testing/next-frame';
 
-/** Page pixels for each point of the screen, and where the page's corner lies on it. */
+/** CSS pixels per point, and the screen coordinates of the page's top left corner. */
 interface PagePlace {
   scale: number;
   origin: Point;
 }
 
-/** Presses the pointer, pulls it from point to point of the page, one a frame, and lifts it. */
+/** Simulates a stroke: presses the button, moves to one point per frame and releases the button. */
 export async function drawWithPointer(sheet: Element, path: Point[], { scale, origin }: PagePlace): Promise<void> {
   const send = (type: string, { x, y }: Point, button = 0) =>
     sheet.dispatchEvent(

@@ -9,10 +9,10 @@ const STATE_LABELS: Partial<Record<string, string>> = {
   deleted: 'Deleted',
 };
 
-/** One that only a newer service knows is shown as it is. */
+/** Returns the label of a share's state. A state that only a newer backend knows is shown unchanged. */
 export const shareStateLabel = (state: string): string => STATE_LABELS[state] ?? state;
 
-/** Making a format costs far more than using it, and every row has a date. */
+/** Created once, because this is much slower than formatting and every row contains a date. */
 const dateFormat = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' });
 
 export function formatShareDate(isoText: string): string {
@@ -35,7 +35,7 @@ const startOfLocalDay = (date: Date) => new Date(date.getFullYear(), date.getMon
 
 export function formatProjectEditedLabel(isoText: string): string {
   const editedAt = new Date(isoText);
-  // Rounded, as a day with a change of daylight saving is an hour off.
+  // Rounded, because a day with a change of daylight saving time has 23 or 25 hours.
   const days = Math.round((startOfLocalDay(new Date()) - startOfLocalDay(editedAt)) / DAY_MS);
   if (days <= 0) return 'Edited today';
   if (days === 1) return 'Edited yesterday';

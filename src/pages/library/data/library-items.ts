@@ -7,14 +7,14 @@ import { isActiveShareJob, latestByUpdatedAt } from '#page-services/account/shar
 export type LibraryTab = 'all' | 'exports' | 'shared' | 'pinned';
 export type LibraryTypeFilter = 'all' | EditorKind;
 
-/** A share with its latest job, or a job that has no share yet. */
+/** A share with its latest job, or a job without a share. */
 export interface LibraryItem {
   key: string;
   share: ShareSummary | null;
   job: ShareJobSnapshot | null;
 }
 
-/** One row of a list. */
+/** A row in a list of the library: a share or a local file. */
 export type LibraryEntry = { key: string; dateMs: number; pinId: string } & (
   | { kind: 'share'; libraryItem: LibraryItem }
   | { kind: 'receipt'; receipt: DashboardReceipt }
@@ -26,15 +26,15 @@ export const titleOf = ({ share, job }: Omit<LibraryItem, 'key'>) => share?.titl
 
 export const shareOf = (entry: LibraryEntry) => (entry.kind === 'share' ? entry.libraryItem.share : null);
 
-/** Whether a row stands for a video that is being shared. */
+/** Whether the row is a video that is being uploaded. */
 export const isBeingShared = (entry: LibraryEntry) =>
   entry.kind === 'share' && entry.libraryItem.job !== null && isActiveShareJob(entry.libraryItem.job);
 
 export const isMultiSelectable = (entry: LibraryEntry) => entry.kind === 'receipt' || shareOf(entry) !== null;
 
 /**
- * Running jobs without a share come first, then the shares in the service's order. While the list can't be loaded, a
- * running job has a row also without its share: nowhere else can an upload be cancelled that waits for the network.
+ * Returns the shares in the order of the backend, after running jobs that have no share yet. If the list couldn't be
+ * loaded, all running jobs are included, because the user can't cancel them anywhere else.
  */
 export function buildLibraryShareItems(
   shares: readonly ShareSummary[],
@@ -48,7 +48,7 @@ export function buildLibraryShareItems(
       ...jobs.filter((job) => job.shareId === share.id),
       ...starting.filter((job) => job.targetShareId === share.id),
     ];
-    // The job that made the link is still in the list. A running update goes before it, so that it can be cancelled.
+    // Prefers a running job, which the user may want to cancel, to the finished job that has created the share.
     const job = latestByUpdatedAt(ownJobs.filter(isActiveShareJob)) ?? latestByUpdatedAt(ownJobs);
     return { key: share.id, share, job };
   });
@@ -60,7 +60,7 @@ export function buildLibraryShareItems(
 
 const toTimeMs = (isoText = '') => Date.parse(isoText) || 0;
 
-/** Every row there is, the newest first. */
+/** Returns the rows for all shares and local files, newest first. */
 export function buildLibraryEntries(
   items: readonly LibraryItem[],
   receipts: readonly DashboardReceipt[],
@@ -105,11 +105,13 @@ function expiryChangeOf({ state, expiresAt, recoveryDeadline }: ShareSummary): '
   return (state === 'revoked' || state === 'expired') && Date.parse(recoveryDeadline ?? '') > Date.now() && 'restore';
 }
 
-/** Its video has never arrived, and nothing here is sending it. */
+/** Whether the video of a share was never uploaded, and no job is uploading it. */
 const isUnpublished = ({ share, job }: Omit<LibraryItem, 'key'>) =>
   share?.state === 'pending' && !(job && isActiveShareJob(job) && !job.isCancelling);
 
-/** What an item says in place of its access or state, if anything. */
+/**
+ * Returns a label for a cancelled or unfinished upload, which is shown instead of the share's state. Otherwise null.
+ */
 export function unpublishedLabel({ share, job }: Omit<LibraryItem, 'key'>): string | null {
   if (job?.isCancelling) return job.targetShareId ? 'Cancelling update…' : 'Cancelling…';
   if (!isUnpublished({ share, job })) return null;

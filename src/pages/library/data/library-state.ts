@@ -6,19 +6,19 @@ import type { LibraryTypeFilter } from './library-items';
 
 export type LibrarySection = 'recent' | 'exports' | 'shares' | 'projects' | 'pinned' | 'account' | 'settings';
 
-/** A list is null until its first request has settled. */
+/** State of the library window. Lists are null while they are loading for the first time. */
 export interface LibraryState {
   section: LibrarySection;
   typeFilter: LibraryTypeFilter;
   selectedKey: string | null;
-  /** The pages of shared links that have come since the last reload. */
+  /** Shares that were loaded since the last reload. */
   shares: readonly ShareSummary[] | null;
-  /** Older links, as they were before the last reload. They stay until the pages reach them again. */
+  /** Older shares from before the last reload. Shown until the list has been loaded that far again. */
   staleShares: readonly ShareSummary[];
   nextCursor: string | null;
-  /** Error code of the last load of the first page, if that load failed. */
+  /** Error code if the first page of shares couldn't be loaded, or null. */
   listErrorCode: string | null;
-  /** The last request for a page of links. */
+  /** State of the last request for a page of shares. */
   pageRequest: 'loading' | 'done' | 'failed';
   jobs: readonly ShareJobSnapshot[];
   receipts: DashboardReceipt[] | null;
@@ -27,7 +27,7 @@ export interface LibraryState {
 
 export type LibraryStore = Store<LibraryState>;
 
-/** How an operation went, in words for the user. */
+/** Result of an action. The message is meant for the user. */
 export type LibraryActionResult<Given = unknown> = ({ ok: true } & Given) | { ok: false; message: string };
 
 export const INITIAL_LIBRARY_STATE: LibraryState = {

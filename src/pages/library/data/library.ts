@@ -16,7 +16,7 @@ export interface BulkDeleteResult {
 
 export type Library = ReturnType<typeof createLibrary>;
 
-/** What the library window shows, and everything that can be done with it. */
+/** Creates the state of the library window and the functions for all its actions. */
 export function createLibrary() {
   const bridge = getPageBridge();
   const store = createStore(INITIAL_LIBRARY_STATE);
@@ -33,7 +33,9 @@ export function createLibrary() {
     showPins(await bridge.dashboardSetPinned(pinId, pinned).catch(() => before));
   }
 
-  /** A job is pinned under its own key until it has a share. */
+  /**
+   * Pins the share of a job that was already pinned. Jobs are pinned with a key of their own until they have a share.
+   */
   async function movePinToShare(job: ShareJobSnapshot): Promise<void> {
     if (job.shareId === null || !currentPins().has(jobKeyOf(job))) return;
     await setPinned(job.shareId, true);
@@ -45,7 +47,7 @@ export function createLibrary() {
     const before = jobs.find(({ jobId }) => jobId === job.jobId);
     store.update({ jobs: upsertShareJob(jobs, job) });
     const hasGainedShare = before?.shareId === null && job.shareId !== null;
-    // A cancelled job takes its pending share with it.
+    // Reloads the shares after a cancelled job too, because its pending share was deleted.
     const hasEnded = job.stage !== before?.stage && (job.stage === 'ready' || job.stage === 'cancelled');
     if (hasGainedShare || hasEnded) void shares.reload();
     if (hasGainedShare) void movePinToShare(job);
@@ -56,7 +58,7 @@ export function createLibrary() {
       bridge.shareList().catch(() => []),
       bridge.dashboardPinnedList().catch(() => []),
     ]);
-    // What was pushed meanwhile is newer.
+    // Jobs that were received during the request are newer than its result.
     const jobs = store.getState().jobs.reduce(upsertShareJob, listedJobs);
     store.update({ jobs, pinnedIds: new Set(pins) });
     for (const job of jobs) await movePinToShare(job);
@@ -66,7 +68,7 @@ export function createLibrary() {
     const outcome: BulkDeleteResult = { deletedKeys: [], failed: [] };
     const record = ({ key }: LibraryEntry, result: LibraryActionResult) =>
       result.ok ? outcome.deletedKeys.push(key) : outcome.failed.push({ key, message: result.message });
-    // All at once: the main process goes on with them when this window is closed.
+    // All requests are sent at once, so that the main process completes them even if this window is closed.
     await Promise.all(
       entries.map(async (entry) => {
         if (entry.kind === 'receipt') record(entry, await receipts.remove(entry.receipt));
@@ -91,10 +93,9 @@ export function createLibrary() {
       if (!['projects', 'account', 'settings'].includes(section)) void receipts.read(false);
     },
 
-    /** Loads the lists and keeps them current. Gives the function that ends this. */
+    /** Loads the lists and keeps them up to date. Returns a function that stops this. */
     start(): () => void {
-      // When a page of links couldn't be loaded, the list still shows the local items, without a message or a button to
-      // try again.
+      // Retries a failed page of shares. The list has no message or button for this while it shows local files.
       const reloadMissingShares = () => store.getState().pageRequest === 'failed' && void shares.reload();
       const refresh = () => {
         void receipts.read(true);

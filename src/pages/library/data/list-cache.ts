@@ -1,6 +1,6 @@
 const LIST_CACHE_TTL_MS = 15_000;
 
-/** A list of the main process that is asked for at most every 15 seconds, and never twice at once. */
+/** Caches a list of the main process for 15 seconds, and shares a running request between several callers. */
 export class ListCache<Item> {
   private value: Item[] | null = null;
   private expiresAt = 0;
@@ -17,7 +17,7 @@ export class ListCache<Item> {
     return this.pending;
   }
 
-  /** Stores a list that the page has changed itself. */
+  /** Replaces the cached list after the page has changed it. */
   prime(list: Item[]): void {
     this.value = list;
     this.expiresAt = Date.now() + LIST_CACHE_TTL_MS;
@@ -27,7 +27,7 @@ export class ListCache<Item> {
   private async load(force: boolean): Promise<Item[]> {
     const { changeCount } = this;
     const list = await this.fetch(force);
-    // An answer from before the page's own change would undo that change.
+    // Loads the list again if the page has changed it during the request, because the result may be outdated.
     if (changeCount !== this.changeCount) return this.load(force);
     this.prime(list);
     return list;

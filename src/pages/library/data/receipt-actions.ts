@@ -9,7 +9,7 @@ export function createReceiptActions(store: LibraryStore) {
   const currentReceipts = () => store.getState().receipts ?? [];
 
   function show(receipts: DashboardReceipt[]): void {
-    // Before the first list there is nothing to change, and an empty list would pass for the whole.
+    // Ignores changes before the list is loaded. Otherwise an incomplete list would be cached.
     if (store.getState().receipts === null) return;
     receiptsListCache.prime(receipts);
     store.update({ receipts });
@@ -32,7 +32,7 @@ export function createReceiptActions(store: LibraryStore) {
   return {
     remove,
     read,
-    /** Takes what the main process tells of a recent. It may be new, or its file gone, so the whole list is read again. */
+    /** Handles a new or changed local file. Also reloads the list, because files may have been added or deleted. */
     receive(receipt: DashboardReceipt): void {
       replace(receipt);
       void read(true);

@@ -22,13 +22,13 @@ export function createShareActions(store: LibraryStore) {
   let reloadCount = 0;
   let lastReload = Promise.resolve();
 
-  /** Puts a page behind the newer links. */
+  /** Appends a page to the newer shares. */
   function addPage(newerShares: readonly ShareSummary[], { shares: page, nextCursor }: ShareList): void {
     const newerIds = new Set(newerShares.map(({ id }) => id));
     const shares = [...newerShares, ...page.filter(({ id }) => !newerIds.has(id))];
     const ids = new Set(shares.map(({ id }) => id));
     const oldestMs = Date.parse(shares.at(-1)?.createdAt ?? '');
-    // A link that the page should hold, but doesn't, has been deleted.
+    // Keeps only shares that are older than the page. Any other missing share was deleted.
     const isBeyondPage = ({ id, createdAt }: ShareSummary) => Date.parse(createdAt) <= oldestMs && !ids.has(id);
     const staleShares = nextCursor === null ? [] : knownShares().filter(isBeyondPage);
     store.update({ shares, staleShares, nextCursor, pageRequest: 'done' });
@@ -50,14 +50,14 @@ export function createShareActions(store: LibraryStore) {
   }
 
   async function loadMore(): Promise<void> {
-    // The end of the list asks only once, when it comes into view.
+    // Waits for a running reload instead of ignoring the call, because the end of the list only calls this once.
     await lastReload;
     const { nextCursor, pageRequest } = store.getState();
     if (nextCursor === null || pageRequest === 'loading') return;
     const turn = reloadCount;
     store.update({ pageRequest: 'loading' });
     const result = await listPage(nextCursor);
-    // After a reload, this page doesn't belong to the list any more.
+    // The page is outdated if the list was reloaded in the meantime.
     if (turn !== reloadCount) return;
     if (result.ok) addPage(loadedShares(), result.data);
     else store.update({ pageRequest: 'failed' });
@@ -76,7 +76,7 @@ export function createShareActions(store: LibraryStore) {
     return result;
   }
 
-  /** Deletes a link for good. */
+  /** Deletes a share permanently. */
   async function remove(shareId: string): Promise<LibraryActionResult> {
     const result = await change(bridge.libraryDeletePermanently(shareId));
     if (result.ok) editList((shares) => shares.filter(({ id }) => id !== shareId));

@@ -3,7 +3,7 @@ import { settleLibraryRequest } from '#shared/sharing/share-messages.ts';
 
 const MAX_IDLE_THUMBNAIL_URLS = 24;
 
-/** The waits before each further attempt. No other failure gets one. */
+/** Delays before each retry, by error code. Other errors aren't retried. */
 const RETRY_DELAYS_MS: Partial<Record<string, number[]>> = { NETWORK_ERROR: [500, 2000], RATE_LIMITED: [60_000] };
 
 interface ShareThumbnailUrlEntry {
@@ -22,12 +22,12 @@ async function download(shareId: string, versionId: string): Promise<Blob | null
   }
 }
 
-/** One object URL for each share version that is in view, and a few that were. */
+/** Caches an object URL for the thumbnail of each visible share version, and for some that were visible before. */
 export class ShareThumbnails {
-  /** The least recently used first. */
+  /** Cached thumbnails, least recently used first. */
   private readonly entries = new Map<string, ShareThumbnailUrlEntry>();
 
-  /** The URL stays good until `release` is called. */
+  /** Returns the URL of a thumbnail. The URL is valid until `release` is called. */
   acquire(shareId: string, versionId: string): { url: Promise<string | null>; release: () => void } {
     const key = `${shareId}:${versionId}`;
     const entry = this.entries.get(key) ?? this.load(key, download(shareId, versionId));

@@ -5,8 +5,8 @@ import type { LibraryEntry } from './library-items';
 import type { LibraryState } from './library-state';
 
 /**
- * Loads one page of links after another while they are wanted. A page that has failed is asked for again only by a
- * person or after a reload: offline, the requests would never end.
+ * Loads further pages of shares while they are needed. A failed page isn't retried automatically, because the requests
+ * would never end while the user is offline.
  */
 export function useMoreShares({ store, shares }: Library, areWanted: boolean): void {
   const nextCursor = useStore(store, (state) => state.nextCursor);
@@ -17,8 +17,8 @@ export function useMoreShares({ store, shares }: Library, areWanted: boolean): v
 }
 
 /**
- * Loads the list of links until it has all pinned ones, or ends. It does so once: the pin of another account's link is
- * never found, and each reload would have to load the whole list again.
+ * Loads shares until all pinned ones are found. Only done once, since a pinned share of another account is never found
+ * and would cause the complete list to be loaded again after each reload.
  */
 export function usePinnedShares(library: Library, state: LibraryState, entries: readonly LibraryEntry[]): void {
   const [isDone, setDone] = useState(false);

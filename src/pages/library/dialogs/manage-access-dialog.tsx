@@ -17,7 +17,7 @@ interface ManageAccessDialogProps {
 export function ManageAccessDialog({ shareId, initialVisibility, onClose }: ManageAccessDialogProps) {
   const { shares } = useLibrary();
   const [visibility, setVisibility] = useState(initialVisibility);
-  /** Null while they are not known. */
+  /** Email addresses with access, or null while they are loading. */
   const [emails, setEmails] = useState<string[] | null>(null);
   const [typedEmail, setTypedEmail] = useState('');
   const [isBusy, setBusy] = useState(false);

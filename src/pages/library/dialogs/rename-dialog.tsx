@@ -40,7 +40,7 @@ export function RenameDialog({ dialogTitle = 'Rename share', initialTitle, onSub
       }
     >
       <FieldGroup>
-        {/* A disabled field would lose the focus, which a refused name needs. */}
+        {/* Read-only instead of disabled, to keep the focus in case the name is rejected. */}
         <TextField
           aria-label="Name"
           value={text}

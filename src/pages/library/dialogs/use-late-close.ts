@@ -1,6 +1,9 @@
 import { useEffect, useRef } from 'react';
 
-/** Closes a dialog after an answer that it waited for, but not another one that has taken its place meanwhile. */
+/**
+ * Returns a function that closes the dialog after a request. Does nothing if the dialog was already closed, so that
+ * another open dialog isn't affected.
+ */
 export function useLateClose(onClose: () => void): () => void {
   const isOpen = useRef(false);
   useEffect(() => {

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { LibraryActionResult } from '../data/library-state';
 import { useLateClose } from './use-late-close';
 
-/** Runs a dialog's operation: success closes the dialog, and a failure stays in it as text. */
+/** Runs the action of a dialog. Closes the dialog on success, or else shows the error in it. */
 export function useSubmission(onClose: () => void) {
   const close = useLateClose(onClose);
   const [submitting, setSubmitting] = useState(false);

@@ -7,15 +7,15 @@ import { useNearViewport } from './use-near-viewport';
 
 const SCROLLING_MARK_MS = 800;
 
-/** How many rows or cards each step of a list adds. */
+/** Number of rows or cards that are added at a time while scrolling. */
 export const ITEMS_PER_STEP = 50;
 
-/** The window opens without waiting for what comes over the network. */
+/** Empty area while a list is loading. `comesLater` means that the window doesn't wait for the list before it opens. */
 export const LoadingPlaceholder = ({ comesLater = false }) => (
   <div className={styles.fill} aria-busy data-comes-later={comesLater ? '' : undefined} />
 );
 
-/** Fades in what has just loaded. */
+/** Fades in its content. */
 const ContentReveal = ({ className, children }: { className?: string | undefined; children: ReactNode }) => (
   <div className={clsx(styles.reveal, className)}>{children}</div>
 );
@@ -40,7 +40,7 @@ export const LibraryEmptyState = ({ icon: Icon, title, description, action }: Li
   </ContentReveal>
 );
 
-/** Its scroll bar shows only while it scrolls. */
+/** Scrollable area whose scrollbar is only visible while scrolling. */
 export function ScrollArea({ children }: { children: ReactNode }) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -66,7 +66,10 @@ interface LoadMoreFooterProps {
   onStep: () => void;
 }
 
-/** Takes one step when it comes near the view. Its owner gives it a new key for every step that may follow by itself. */
+/**
+ * Footer that calls `onStep` once when it is about to become visible. For further automatic calls, the caller must
+ * change its key.
+ */
 export function LoadMoreFooter({ hint, isLoading = false, onStep }: LoadMoreFooterProps) {
   const { ref, isNear } = useNearViewport();
   const step = useEffectEvent(onStep);

@@ -19,13 +19,13 @@ interface LibrarySectionTabsProps<Value> {
   options: readonly TabOption<Value>[];
   active: Value;
   onSelect: (value: Value) => void;
-  /** Sets the row's width and margins in place of the usual ones. */
+  /** Class that replaces the default width and margins of the row. */
   className?: string | undefined;
-  /** Stands at the right. */
+  /** Content on the right side. */
   children?: ReactNode;
 }
 
-/** The bar at the top of every section. */
+/** Bar with tabs at the top of a library section. */
 export function LibrarySectionTabs<Value extends string>(props: LibrarySectionTabsProps<Value>) {
   const { options, active, onSelect, className = styles.wide, children } = props;
   return (

@@ -11,7 +11,7 @@ interface ThumbnailPictureProps {
   iconSize?: number;
 }
 
-/** Fills its box with the picture; without one, or with one that can't be read, it shows what kind of item this is. */
+/** Shows a thumbnail, or an icon for the kind of item if there is no image or it can't be loaded. */
 export function ThumbnailPicture({ src, kind, iconSize = 22 }: ThumbnailPictureProps) {
   const [brokenSrc, setBrokenSrc] = useState<string | null>(null);
   const Icon = ICONS[kind];

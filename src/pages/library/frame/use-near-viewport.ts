@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 
-/** Whether the element that gets `ref` is in view or within 240 px of it, in whatever area it scrolls. */
+/** Returns whether the element with `ref` is visible in its scroll area, or less than 240 px away. */
 export function useNearViewport() {
   const [isNear, setIsNear] = useState(false);
   const ref = useCallback((element: Element | null) => {

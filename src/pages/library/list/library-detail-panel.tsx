@@ -31,7 +31,7 @@ interface DetailsProps {
   title: EditableTitleProps;
   date: string | undefined;
   actions: { openLabel: string; open: () => void; copyLabel: string; copy: () => Promise<unknown> } | null;
-  /** By their labels; one without a value is left out. */
+  /** Values by their label. Entries without a value aren't shown. */
   facts: Record<string, string | false | undefined>;
 }
 
@@ -81,7 +81,7 @@ function Details({ src, placeholder = NO_PREVIEW, title, date, actions, facts }:
   );
 }
 
-/** By file and revision: saving over a screenshot changes its size. */
+/** Metadata by file and revision, because the size of a screenshot may change when it is saved again. */
 type KnownMetadata = Map<string, DashboardReceiptMetadata>;
 
 function ReceiptDetails({ receipt, known }: { receipt: DashboardReceipt; known: KnownMetadata }) {
@@ -90,7 +90,7 @@ function ReceiptDetails({ receipt, known }: { receipt: DashboardReceipt; known: 
   const key = `${thumbnailRevision} ${filePath}`;
   const [, countAnswer] = useReducer((count) => count + 1, 0);
   useEffect(() => {
-    // The system knows the size of a new video only some time later, so an answer without one is not final.
+    // Requests metadata again if it is incomplete, because the system needs some time to analyse a new video.
     const { width, durationMs } = known.get(key) ?? {};
     if (width && (kind === 'capture' || durationMs)) return;
     void getPageBridge()
@@ -156,7 +156,9 @@ function ShareDetails({ item }: { item: LibraryItem }) {
   );
 }
 
-/** Without an entry it only keeps its place, so that a change of the filter doesn't make the columns jump. */
+/**
+ * Panel with the details of the selected row. Stays empty without a row, so that a filter doesn't change the layout.
+ */
 export function LibraryDetailPanel({ entry }: { entry: LibraryEntry | undefined }) {
   const [knownMetadata] = useState<KnownMetadata>(() => new Map());
   return (

@@ -22,20 +22,23 @@ import { PinnedIcon } from '../frame/section-icons';
 import { ThumbnailPicture } from '../frame/thumbnail-picture';
 import styles from './library-list-row.module.css';
 
-/** How a row stands in its list. All plain values, so that a row is drawn again only when its own have changed. */
+/**
+ * Props that a row gets from its list. Only primitive values and stable functions, so that other rows aren't rendered
+ * again.
+ */
 export interface RowPlace {
   entryKey: string;
   pinId: string;
-  /** Shown in the detail panel. */
+  /** Whether the row is shown in the detail panel. */
   selected: boolean;
   pinned: boolean;
-  /** Null while nothing is multi-selected. */
+  /** Whether the checkbox is checked, or null if no row is. */
   checked: boolean | null;
-  /** Null for a row that can't be multi-selected. */
+  /** Called to check the row. Null if the row doesn't support multi-selection. */
   onCheck: ((key: string, change: 'only' | 'toggle') => void) | null;
 }
 
-/** A menu entry under a condition. */
+/** Returns a menu item, or null if it isn't available. */
 export const menuItem = (isOffered: unknown, label: string, onSelect: () => void, destructive = false) =>
   isOffered ? { key: label, label, onSelect, destructive } : null;
 
@@ -48,7 +51,7 @@ interface LibraryListRowProps {
   title: EditableTitleProps;
   facts: ReactNode[];
   thumbnail: { src: string | null; kind: EditorKind; tightCrop?: boolean; ref?: Ref<HTMLDivElement> };
-  /** The entries around Pin, Select and Rename, which every row has. */
+  /** Menu items before and after "Pin", "Select" and "Rename", which all rows have. */
   menu: { before: MenuGroup; rename: LibraryMenuItem | null; after: MenuGroup[] };
 }
 
@@ -71,14 +74,14 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
   const { store, setPinned } = useLibrary();
   const row = useRef<HTMLDivElement>(null);
   const menuHandle = useRef<LibraryActionMenuHandle>(null);
-  // The menu, the title's tooltip and the checkbox are most of a row's cost. Each is made once it is needed, so that
-  // the scrolling doesn't wait for the rows that it adds.
+  // The menu, tooltip and checkbox take most of a row's rendering time. They are only created when needed, to keep
+  // scrolling smooth.
   const [isReached, setIsReached] = useState(false);
   const [hasCheckbox, setHasCheckbox] = useState(false);
   if (checked !== null && !hasCheckbox) setHasCheckbox(true);
   const select = () => store.update({ selectedKey: entryKey });
 
-  // The arrow keys move the selection; the view and the keyboard's focus go with it.
+  // Scrolls to the selected row and moves the focus to it, since the arrow keys may have changed the selection.
   useEffect(() => {
     if (!selected || store.getState().selectedKey !== entryKey) return;
     row.current?.scrollIntoView({ block: 'nearest' });

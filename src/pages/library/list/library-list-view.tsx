@@ -27,14 +27,17 @@ interface LibraryListViewProps {
   tab: LibraryTab;
   state: LibraryState;
   pinnedIds: ReadonlySet<string>;
-  /** Before the type filter. */
+  /** Rows of the tab before the type filter is applied. */
   entriesInTab: readonly LibraryEntry[];
 }
 
 export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: LibraryListViewProps) {
   const library = useLibrary();
   const { store, shares } = library;
-  /** Date of the last row that scrolling has brought. A number of rows would hide the last ones when others come in. */
+  /**
+   * Date of the last row that was added by scrolling. Stored as a date, because a number of rows would hide some of
+   * them when new ones are added above.
+   */
   const [scrolledToMs, setScrolledToMs] = useState(Number.POSITIVE_INFINITY);
   const [checkedKeys, setCheckedKeys] = useState(NO_KEYS);
 
@@ -43,14 +46,14 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
     (entry) => isOfType(entry, state.typeFilter) && (errorCode === null || isBeingShared(entry)),
   );
   const checkedEntries = entries.filter(({ key }) => checkedKeys.has(key));
-  // An entry that leaves the list, as by a reload of the shares, must not come back selected and be deleted unseen.
+  // Unchecks rows that have left the list. If they came back still checked, the user might delete them by accident.
   if (checkedEntries.length < checkedKeys.size) setCheckedKeys(new Set(checkedEntries.map(({ key }) => key)));
   const selectedIndex = Math.max(
     0,
     entries.findIndex(({ key }) => key === state.selectedKey),
   );
   const scrolledCount = entries.findLastIndex(({ dateMs }) => dateMs >= scrolledToMs) + 1;
-  // The arrow keys may lead below the rows that scrolling has brought.
+  // Includes the selected row, because the arrow keys may go beyond the rows that were added by scrolling.
   const shownEntries = entries.slice(0, Math.max(ITEMS_PER_STEP, scrolledCount, selectedIndex + 1));
   const uncheckAll = () => setCheckedKeys(NO_KEYS);
   useListKeys(entries, selectedIndex, ({ key }) => store.update({ selectedKey: key }), uncheckAll);
@@ -85,9 +88,9 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
 
   const hasHiddenRows = shownEntries.length < entries.length;
   const canHoldShares = tab !== 'exports' && state.typeFilter !== 'capture';
-  // All pinned links have been searched for when the window was opened.
+  // The "Pinned" tab never loads more, because all pinned shares were loaded when the window opened.
   const hasMore = hasHiddenRows || (canHoldShares && tab !== 'pinned' && state.nextCursor !== null);
-  // The links that belong among the last rows may not be loaded yet.
+  // Loads more shares if some of them may belong between the visible local files.
   const oldestShareMs = Date.parse(state.shares?.at(-1)?.createdAt ?? '');
   const lastShownMs = shownEntries.at(-1)?.dateMs ?? Number.POSITIVE_INFINITY;
   useMoreShares(library, canHoldShares && lastShownMs < oldestShareMs);
@@ -95,11 +98,11 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
   function step(): void {
     if (!hasHiddenRows) return void shares.loadMore();
     const lastEntry = entries[shownEntries.length + ITEMS_PER_STEP - 1] ?? entries.at(-1)!;
-    // As a transition, the new rows are built between the frames of the scrolling.
+    // As a transition, rendering the new rows doesn't interrupt scrolling.
     startTransition(() => setScrolledToMs(lastEntry.dateMs));
   }
 
-  // What lies on this machine doesn't wait for the network.
+  // Only waits for the shares if there are no local files to show.
   const awaitsShares = state.shares === null && tab !== 'exports' && entries.length === 0;
   const awaitsOwnItems = state.receipts === null || state.pinnedIds === null;
   const isLoading = awaitsShares || awaitsOwnItems;

@@ -31,14 +31,14 @@ const EMPTY_STATE_COPY = {
 
 const CREATE_NEW = { label: 'Create new', onSelect: () => void getPageBridge().dashboardOpenDock('picker') };
 
-/** The session is still held, so only ending it leads to the sign-in. */
+/** Signs the user out, which opens the sign-in window. The expired session would otherwise be kept. */
 const SIGN_IN_AGAIN = { label: 'Sign in again', onSelect: () => void getPageBridge().authLogout() };
 
 export const EmptyTab = ({ tab }: { tab: LibraryTab }) => (
   <LibraryEmptyState {...EMPTY_STATE_COPY[tab]} action={tab === 'pinned' ? undefined : CREATE_NEW} />
 );
 
-/** For a section that holds only items of another type. */
+/** Message for a tab that only contains items of another type. */
 export function NothingOfType({ tab, typeFilter }: { tab: LibraryTab; typeFilter: LibraryTypeFilter }) {
   const { label } = TYPE_FILTER_OPTIONS.find(({ value }) => value === typeFilter)!;
   return (

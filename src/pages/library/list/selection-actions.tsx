@@ -13,10 +13,10 @@ function describeFailures({ deletedKeys, failed }: BulkDeleteResult): string {
     : `Couldn't delete ${failed.length} item(s): ${reason}`;
 }
 
-/** What can be done with the multi-selected entries. Deleted ones leave the list, and with it the selection. */
+/** Actions for the checked rows. Deleted rows leave the list and are unchecked automatically. */
 export function SelectionActions({ entries, onCancel }: { entries: readonly LibraryEntry[]; onCancel: () => void }) {
   const { bulkDelete } = useLibrary();
-  /** As they were when the dialog opened: the list shrinks while they are deleted. */
+  /** Rows to delete, as they were when the dialog opened. `entries` becomes shorter during the deletion. */
   const [doomed, setDoomed] = useState<readonly LibraryEntry[] | null>(null);
 
   async function confirmBulkDelete(chosen: readonly LibraryEntry[]) {

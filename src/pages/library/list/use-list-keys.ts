@@ -8,7 +8,7 @@ const ARROW_STEPS: Partial<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1
 const HAS_OWN_KEYS =
   'input:not([type="checkbox"]), textarea, select, [role="menu"], [role="dialog"], [role="alertdialog"]';
 
-/** Null for an entry that has nothing to copy. */
+/** Copies a share's link or a screenshot. Returns null if the row can't be copied. */
 function copyEntry(entry: LibraryEntry | undefined): Promise<unknown> | null {
   const share = entry && shareOf(entry);
   if (share) return copyTextToClipboard(share.publicUrl);
@@ -16,7 +16,7 @@ function copyEntry(entry: LibraryEntry | undefined): Promise<unknown> | null {
   return isScreenshot ? getPageBridge().dashboardCopyScreenshotToClipboard(entry.receipt.filePath) : null;
 }
 
-/** The arrow keys, Copy and Escape, wherever in the window the focus is. */
+/** Handles the arrow keys, Copy and Escape, regardless of the focused element. */
 export function useListKeys(
   entries: readonly LibraryEntry[],
   selectedIndex: number,

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { ShareSummary } from '#contracts/sharing/share-library';
 import { useLibrary } from '../data/library-context';
 
-/** The picture of the version that the share plays; never that of the version before. */
+/** Returns the thumbnail of the share's current version, or null while it is loading. */
 export function useShareThumbnail(share: ShareSummary | null, enabled = true): string | null {
   const { thumbnails } = useLibrary();
   const [shareId, versionId] = enabled && share ? [share.id, share.currentVersionId] : [];

@@ -12,7 +12,7 @@ import { revealInFinder } from '../reveal-in-finder';
 import styles from './project-card.module.css';
 import type { ProjectActions } from './use-projects';
 
-/** Asked for once the card has come near the view, and again when the project has been saved. */
+/** Loads a project's thumbnail when its card is almost visible, and again after the project was saved. */
 function useProjectThumbnail({ path, updatedAtIso }: DashboardProjectEntry) {
   const { ref, isNear } = useNearViewport();
   const [hasBeenNear, setHasBeenNear] = useState(false);

@@ -9,9 +9,9 @@ import type { LibraryActionResult } from '../data/library-state';
 import type { ListCache } from '../data/list-cache';
 
 interface ProjectsState {
-  /** Null while the first list loads. */
+  /** Saved projects, or null while they are loading for the first time. */
   projects: DashboardProjectEntry[] | null;
-  /** Until its editor shows. */
+  /** Path of the project that is being opened, until its editor is visible. */
   openingPath: string | null;
 }
 
@@ -62,7 +62,7 @@ function createProjects(cache: ListCache<DashboardProjectEntry>) {
 
 export type ProjectActions = ReturnType<typeof createProjects>;
 
-/** The saved projects, read again whenever the window gains the focus. */
+/** Returns the saved projects. Reloads them whenever the window gets the focus. */
 export function useProjects() {
   const { projectsListCache } = useLibrary();
   const [actions] = useState(() => createProjects(projectsListCache));
