@@ -92,7 +92,6 @@ export class Onboarding {
     if (outcome !== 'closing') this.update({ busy: false });
   }
 
-
   private mergeStatuses = (statuses: PermissionStatuses): PermissionStatuses => ({
     ...statuses,
     ...this.pageVerifiedMedia,
@@ -162,7 +161,6 @@ export class Onboarding {
       await this.bridge.permissionsRelaunch();
       return 'closing';
     });
-
 
   readonly dismissShortcuts = () =>
     this.whileBusy(async () => {
