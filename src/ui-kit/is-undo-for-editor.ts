@@ -9,6 +9,8 @@ const SHEET = '[data-side-sheet]';
  */
 const FIELDS_WITHOUT_TYPING =
   'select, textarea, [readonly], [type="range"], [type="checkbox"], [type="radio"], [data-holds-typing="false"]';
+/** A field whose typing was undone. Redo restores the typing, and a further Undo is the editor's. */
+const FIELDS_WITH_UNDONE_TYPING = '[data-holds-typing="undone"]';
 
 /**
  * A sheet beside a panel edits the document as the panel does. The pickers of a preset's dialog edit a copy. A field of the
@@ -21,8 +23,14 @@ const isForSheetOfPanel = (target: EventTarget | null): boolean =>
 
 /** Whether a key is Undo or Redo, and means the editor's document, not the field or dialog in which it is pressed. */
 export function isUndoForEditor(event: KeyboardEvent): boolean {
-  const { target, metaKey, ctrlKey, altKey } = event;
-  if (!(metaKey || ctrlKey) || altKey || !/^[yz]$/.test(letterOfKey(event))) return false;
+  const { target, metaKey, ctrlKey, altKey, shiftKey } = event;
+  const letter = letterOfKey(event);
+  if (!(metaKey || ctrlKey) || altKey || !/^[yz]$/.test(letter)) return false;
   if (isForPopup(target) && !isForSheetOfPanel(target)) return false;
-  return !isEditableElement(target) || target.matches(FIELDS_WITHOUT_TYPING);
+  const isRedo = shiftKey || letter === 'y';
+  return (
+    !isEditableElement(target) ||
+    target.matches(FIELDS_WITHOUT_TYPING) ||
+    (!isRedo && target.matches(FIELDS_WITH_UNDONE_TYPING))
+  );
 }

@@ -205,7 +205,7 @@ test.each([
 
 test('Undo is for the box while a number is being typed, and for the editor before and after', async () => {
   const keys: boolean[] = [];
-  const listen = (event: KeyboardEvent) => void (event.key === 'z' && keys.push(isUndoForEditor(event)));
+  const listen = (event: KeyboardEvent) => void (/z/i.test(event.key) && keys.push(isUndoForEditor(event)));
   addEventListener('keydown', listen);
   onTestFinished(() => removeEventListener('keydown', listen));
   const undo = () => userEvent.keyboard('{ControlOrMeta>}z{/ControlOrMeta}');
@@ -216,10 +216,14 @@ test('Undo is for the box while a number is being typed, and for the editor befo
   await typeAnew('40');
   await undo();
   await expect.element(box).toHaveValue('50');
+  await userEvent.keyboard('{ControlOrMeta>}{Shift>}z{/Shift}{/ControlOrMeta}');
+  await expect.element(box).toHaveValue('40');
+  await undo();
+  await expect.element(box).toHaveValue('50');
   await undo();
   await typeAnew('30{ArrowUp}');
   await undo();
-  expect([keys, reported]).toEqual([[true, false, true, true], [31]]);
+  expect([keys, reported]).toEqual([[true, false, false, false, true, true], [31]]);
 });
 
 test('the stepper ends at the bounds and keeps the fraction of a dimension', async () => {

@@ -77,7 +77,7 @@ export function useNumberEditing({
     inputProps: {
       ref: inputRef,
       value: text,
-      'data-holds-typing': text !== String(value),
+      'data-holds-typing': typed !== null && text === String(value) ? 'undone' : text !== String(value),
       readOnly: mode === 'stepping',
       'data-mode': mode,
       autoComplete: 'off',
