@@ -21,7 +21,7 @@ export function createAudioActions(editor: Editor) {
   const isMuted = (id: string) => editor.getDocument().removedVideoAudioSegmentIds.includes(id);
   const toggleMute = (id: string) => editAtOnce((document) => setAudioMuted(document, id, !isMuted(id)));
 
-  /** A voiceover clip, or the sound of a video segment. */
+  /** Removes a voiceover, or the sound of a video segment. */
   function remove(id: string): void {
     const isRecording = editor.getView().voiceover.phase !== 'idle';
     editAtOnce((document) =>
@@ -37,13 +37,13 @@ export function createAudioActions(editor: Editor) {
     moveVoiceover: (id: string, range: Span<OutputTime>) =>
       editor.edit((document) => moveVoiceover(document, id, range)),
 
-    /** The video's own sound is muted first, and deleted the second time. */
+    /** Removes a voiceover. The sound of a video segment is only muted first, and removed by the next call. */
     muteOrRemove(id: string): void {
       if (showsVoiceovers() || isMuted(id)) remove(id);
       else toggleMute(id);
     },
 
-    /** Like `muteOrRemove`, but the second time the whole row goes. */
+    /** Like `muteOrRemove`, but removes the sound of all video segments together. */
     removeSelectedTrack(): void {
       const id = editor.getSelection().selectedAudioSegmentId;
       if (id === null) return;
@@ -52,7 +52,7 @@ export function createAudioActions(editor: Editor) {
       else toggleMute(id);
     },
 
-    /** Of the selected segment's sound; voiceovers share the settings of their track. */
+    /** Changes the sound of the selected video segment, or the settings that all voiceovers share. */
     updateSettings(patch: Partial<AudioSettings>): void {
       const id = showsVoiceovers() ? null : editor.getSelection().selectedAudioSegmentId;
       editor.edit((document) =>

@@ -1,4 +1,4 @@
-/* Copy, paste and reset of a block's properties, for the keys and the timeline's context menu alike. */
+/* Commands that copy, paste and reset the properties of a timeline block, for keys and context menu. */
 import { getOwn } from '#contracts/base/get-own';
 import { audioSettingsEqual, setAudioMuted, setAudioSettings } from '../document/audio-edits';
 import { cameraSettingsEqual, setCameraHidden, setCameraSettings } from '../document/camera-edits';
@@ -57,7 +57,8 @@ const camera: PropertyRules<'copiedCameraProperties'> = {
   slot: 'copiedCameraProperties',
   read: getCameraSettings,
   write: (document, id, settings) => setCameraSettings(document, id, merge(getCameraSettings(document, id), settings)),
-  // Stored, not removed: the preview and the export read each segment's own entry.
+  // Stores the defaults instead of removing the entry, because the preview and the export read each segment's own
+  // entry.
   reset: (document, id) => setCameraHidden(setCameraSettings(document, id, document.cameraPresetSettings), id, false),
   hasChanges: (document, id) =>
     document.hiddenCameraSegmentIds.includes(id) ||
@@ -93,10 +94,10 @@ function bindRules<Slot extends PropertiesSlot>(editor: Editor, rules: PropertyR
     hasCopied: () => editor.getView()[rules.slot] !== null,
     hasChanges: (id: string) => rules.hasChanges(editor.getDocument(), id),
     reset: (id: string) => editor.edit((document) => rules.reset(document, id)),
-    /** The next Paste takes these, and no longer the item that was cut before. */
+    /** Copies the block's properties. The next Paste inserts them instead of an item that was cut before. */
     copy: (id: string) =>
       editor.setView({ [rules.slot]: rules.read(editor.getDocument(), id), copiedTimelineItem: null }),
-    /** False when none of this kind were copied. */
+    /** Returns false if no properties of this kind were copied. */
     paste(id: string): boolean {
       const properties = editor.getView()[rules.slot];
       if (properties) editor.edit((document) => rules.write(document, id, properties));

@@ -43,7 +43,7 @@ export function createCardActions(
     update: (id: string, patch: Patch<FillerBlock>) => editor.edit((document) => updateCard(document, id, patch)),
     remove: (id: string) => editor.edit((document) => removeCard(document, id)),
 
-    /** Inside a segment, the card goes into a new cut. */
+    /** Adds a title card at the playhead. Splits the segment there, unless the playhead is at a cut. */
     addAtPlayhead(): void {
       editor.finishPendingWork();
       const { currentTime } = editor.store.getSnapshot();

@@ -1,4 +1,4 @@
-/* Cut, Copy, Paste and Duplicate of whole items. Each tells whether it has done anything. */
+/* Commands that cut, copy, paste and duplicate whole items. Each returns whether it did anything. */
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { removeCameraSegment } from '../document/camera-edits';
 import { addCard, findFreeSlotFromTime, removeCard } from '../document/card-edits';
@@ -39,7 +39,7 @@ export function createClipboardActions(
     editor.selection.selectFillerLayer(id, getFillerLayers({ ...card, id })[layerIndex]?.id ?? WHOLE_CARD);
   }
 
-  /** After the selected card when the playhead is on it, else into the next cut that has no card. */
+  /** Inserts the card after the selected card if the playhead is on it, otherwise into the next cut without a card. */
   function pasteCard(): boolean {
     editor.finishPendingWork();
     const { document, selection, view } = editor.getState();

@@ -11,7 +11,7 @@ import type { EditorViewState } from '../editor/view-state';
 const UNKNOWN_SIZE = { width: 1920, height: 1080 };
 
 export function createCropActions(editor: Editor) {
-  /** Of the video or of the canvas, whichever is being cropped. */
+  /** Sets the crop of the video or of the canvas, whichever is being edited. */
   const setRegion = (region: CropRegion | null) =>
     editor.getView().cropTarget === 'canvas'
       ? editor.edit((document) => merge(document, { canvasCropRegion: region && boxOf(region) }))
@@ -28,7 +28,7 @@ export function createCropActions(editor: Editor) {
       editor.setView({ isCropMode });
     },
 
-    /** Moves the region, or its bottom right corner, by whole pixels. */
+    /** Moves the crop by whole pixels. With `isResize`, only its bottom right corner moves. */
     nudge(pixels: Point, isResize: boolean): void {
       const region = getCropRegion(editor.getState()) ?? FULL_CROP_REGION;
       const size = getCropDimensions(editor.getState()) ?? UNKNOWN_SIZE;

@@ -19,14 +19,14 @@ import { createZoomActions } from './zoom-actions';
 export type EditorActions = ReturnType<typeof getActions>;
 
 /**
- * What the user can do in an editor: each action is an edit together with its selection, its undo step and its
- * analytics. Menus, keys, the timeline, the preview and the inspector all call these, and they never change identity.
+ * Returns the commands that a user can run in an editor. Each combines an edit with its selection, undo step and
+ * analytics. Menus, keys, timeline, preview and inspector call the same functions, which never change.
  */
 export const getActions = rememberFor((editor: Editor) => {
   const transport = createTransport(editor);
   const segments = createSegmentActions(editor, transport);
   const audio = createAudioActions(editor);
-  /** For what the editor fills in by itself, such as the desktop's wallpaper: no step to undo. */
+  /** Changes settings without an undo step, for what the editor fills in by itself, such as the desktop's wallpaper. */
   const completeSettings = (patch: Partial<ProjectSettings>) =>
     editor.edit((document) => changeSettings(document, patch), { history: 'none' });
   return {
@@ -46,10 +46,7 @@ export const getActions = rememberFor((editor: Editor) => {
     },
     look: {
       updateSettings: (patch: Partial<ProjectSettings>) => editor.edit((document) => changeSettings(document, patch)),
-      /**
-       * Replaces the placeholder of a background that nobody has chosen yet. The background of a saved project stays as
-       * it was saved.
-       */
+      /** Replaces a placeholder background that the user hasn't changed yet. A saved project keeps its background. */
       replaceUnchosenSettings(patch: Partial<ProjectSettings>): void {
         if (editor.getDocument().settings.background !== editor.getView().savedBackground) completeSettings(patch);
       },
@@ -58,7 +55,7 @@ export const getActions = rememberFor((editor: Editor) => {
           merge(document, { cursorSettings: normalizeCursorSettings({ ...document.cursorSettings, ...patch }) }),
         ),
     },
-    /** Leaves whatever the inspector shows: a selection, a pending trim or crop mode. */
+    /** Closes the inspector's current panel by clearing the selection and ending crop mode. */
     closePanel(): void {
       editor.selection.resetAllSelections();
       editor.setView({ isCropMode: false });

@@ -16,7 +16,7 @@ function listen() {
   return { ...sample, session, playback: sample.editor.store.getSnapshot };
 }
 
-/** Tells whether the editor has taken the key. */
+/** Presses a key and returns whether the editor has handled it. */
 function press(keys: string, inside = '<p id="target">', init: KeyboardEventInit = {}): boolean {
   document.body.innerHTML = inside;
   const parts = keys.split('+');
@@ -125,7 +125,7 @@ test('Paste takes what was cut or copied last', () => {
   expect([rangesOf(project().zoomPoints), project().videoSegments[1]!.speed]).toEqual([[[0, 2]], 1]);
   segments.select('a');
   press('Meta+c');
-  // As a Russian keyboard writes it.
+  // Key event of a Russian keyboard.
   press('Meta+к', undefined, { code: 'KeyR' });
   segments.select('b');
   press('Meta+v');

@@ -17,7 +17,7 @@ interface SessionCommands {
   save(): void;
 }
 
-/** Tells whether it has taken the key. */
+/** Returns whether the key was handled. */
 type KeyCommand = (editor: Editor, actions: EditorActions) => boolean;
 
 const SHIFT_CROP_PIXELS = 10;
@@ -38,7 +38,7 @@ function getSelectedBlock(editor: Editor) {
   return block?.id ? { kind: block.kind, id: block.id } : null;
 }
 
-/** Runs the command of the first id that is selected. */
+/** Runs the command of the first id that isn't null. */
 function runForFirst(...commands: [id: string | null, run: (id: string) => unknown][]): boolean {
   for (const [id, run] of commands) {
     if (id === null) continue;
@@ -48,7 +48,7 @@ function runForFirst(...commands: [id: string | null, run: (id: string) => unkno
   return false;
 }
 
-/** Sound and camera are only muted or hidden the first time. */
+/** Deletes the selected item. Sound and cameras are only muted or hidden the first time. */
 const deleteSelected: KeyCommand = (editor, { overlays, segments, audio, zooms, camera, cards }) => {
   const selection = editor.getSelection();
   const layerId = selection.selectedFillerLayer;
@@ -78,19 +78,22 @@ const goBack: KeyCommand = (editor, { cards, segments, closePanel }) => {
   return true;
 };
 
-/** Escape in a field of an overlay's settings leaves them open, unless its segment is selected as well. */
+/**
+ * Whether the user is typing into an overlay's settings, which Escape leaves open. If the overlay's segment is selected
+ * too, Escape closes them.
+ */
 function isTypingIntoOverlay(editor: Editor, target: EventTarget | null): boolean {
   const selection = editor.getSelection();
   return isEditableElement(target) && getSelectedOverlay(selection) !== null && selection.selectedSegmentId === null;
 }
 
-/** By the letter that is pressed with Command or Control. */
+/** Commands by the letter that is pressed with Command or Control. */
 const LETTER_COMMANDS: Partial<Record<string, KeyCommand>> = {
   x: (_editor, { clipboard }) => clipboard.cut(),
   d: (_editor, { clipboard }) => clipboard.duplicateCard(),
   c(editor, { properties, clipboard }) {
     const block = getSelectedBlock(editor);
-    // Left to the browser as well, which copies text that is selected on the page.
+    // Returns false for a block, so that the browser can also copy text that is selected on the page.
     if (block) properties[block.kind].copy(block.id);
     return clipboard.copyCard();
   },
@@ -107,7 +110,7 @@ const LETTER_COMMANDS: Partial<Record<string, KeyCommand>> = {
   },
 };
 
-/** Moves the selected voiceover or zoom by a second where it fits. Undefined when neither is selected. */
+/** Moves the selected voiceover or zoom by `seconds` if there is room. Returns undefined if neither is selected. */
 function nudgeSelected(editor: Editor, { audio, zooms }: EditorActions, seconds: number): boolean | undefined {
   const { document, selection } = editor.getState();
   const timeline = { startTime: 0, endTime: editor.getTimeMaps().effectiveDuration };
@@ -174,11 +177,11 @@ function takeKey(editor: Editor, session: SessionCommands, event: KeyboardEvent)
   const arrow = arrowDirections[key];
   if (arrow) return takeArrow(editor, arrow, isCommand, shiftKey);
   if (key === 'Backspace' || key === 'Delete') {
-    // Held a little too long, the key would go on to what is selected next.
+    // A key that is held too long must not also delete what is selected next.
     if (event.repeat) return true;
     return key === 'Backspace' && !isCommand ? deleteSelected(editor, actions) : deleteOutright(editor, actions);
   }
-  // On a button that the keyboard has reached, Enter presses that button.
+  // Enter on a focused button must press that button.
   if (key === 'Enter' && editor.getView().isCropMode && !(target instanceof HTMLButtonElement)) {
     actions.crop.exit();
     return true;
@@ -186,19 +189,22 @@ function takeKey(editor: Editor, session: SessionCommands, event: KeyboardEvent)
   return isCommand && !shiftKey && (LETTER_COMMANDS[letter]?.(editor, actions) ?? false);
 }
 
-/** A clicked control gives up the focus, or the next Enter or arrow key would go to it and not to the editor. */
+/**
+ * Removes the focus from a clicked control. Otherwise the next Enter or arrow key would go to the control instead of
+ * the editor.
+ */
 function releaseFocus({ target }: PointerEvent): void {
   if (!(target instanceof Element) || isForPopup(target)) return;
   const control = target.closest<HTMLElement>('button, [role="button"], a[href], [tabindex]');
   if (!isEditableElement(control)) (control as HTMLElement | null)?.blur();
 }
 
-/** Gives the function that ends it. */
+/** Handles the editor's keyboard shortcuts. Returns a function that ends this. */
 export function listenForEditorKeys(editor: Editor, session: SessionCommands): () => void {
   const stop = new AbortController();
   const { signal } = stop;
   addEventListener('keydown', (event) => takeKey(editor, session, event) && event.preventDefault(), { signal });
-  // A focused button is pressed when Space is released.
+  // Browsers press a focused button when Space is released.
   addEventListener('keyup', (event) => isPlayKey(event) && event.preventDefault(), { signal });
   addEventListener('pointerup', releaseFocus, { signal, capture: true });
   return () => stop.abort();

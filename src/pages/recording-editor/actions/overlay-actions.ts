@@ -23,7 +23,7 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
   const selectAlone = closingCaptionSettings(editor, (id) => editor.selection.selectOverlay(kind, id));
   const setEditing = (isEditing: boolean) => editor.setView({ editedOverlayKind: isEditing ? kind : null });
 
-  /** Selects the segment under it too, whose panel lists its overlays. */
+  /** Selects an overlay and the segment under it, whose panel lists its overlays. */
   function select(id: string | null): void {
     selectAlone(id);
     const overlay = findById(getOverlays(editor.getDocument(), kind), id);
@@ -55,13 +55,13 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
       transport.showNewOverlay(findById(getOverlays(editor.getDocument(), kind), id)!);
       trackEvent('recording_asset_added', { type: `${kind}_overlay` });
     },
-    // On a clip of another shape than that in which the overlay begins, the stage names the shape of its frame.
+    // `frameAspect` is the aspect ratio of the displayed clip if it differs from the clip where the overlay begins.
     update: (id: string, patch: Patch<OverlayOfKind[Kind]>, frameAspect?: number) =>
       editor.edit((document) => updateOverlay(document, kind, id, patch, frameAspect)),
     remove(id: string): void {
       const isSelected = getSelectedOverlayId(editor.getSelection()) === id;
       editor.edit((document) => removeOverlay(document, kind, id));
-      // The segment was selected along with it, and would be the next to go.
+      // The segment was selected with the overlay. The next press of Delete would remove it.
       if (isSelected) editor.selection.setFields({ selectedSegmentId: null });
     },
     move: (id: string, x: number, y: number, frameAspect?: number) =>

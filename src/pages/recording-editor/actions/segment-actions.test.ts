@@ -118,7 +118,7 @@ test('texts, pictures and the playhead keep their times when clips are moved, an
     overlays[kind].addAtPlayhead();
     overlays[kind].update(project()[`${kind}Overlays`].at(-1)!.id, { startTime, endTime });
   };
-  // The move closes the gap, and brings the card from behind "b" to the second text, of which three seconds stay.
+  // Moving a clip closes the gap and puts this card into the second text, which keeps three seconds.
   sample.addCard(2);
   addOverlay('text', 6, 8);
   addOverlay('text', 11, 15);
@@ -247,7 +247,7 @@ test('after a split and a move, a trim leaves the neighbours alone, and a reset 
     { startTime: 5, endTime: 8, sourceStartTime: 2, sourceEndTime: 5 },
     { startTime: 8, endTime: 12, sourceStartTime: 5 },
   ]);
-  // What was hidden before the trim is so again.
+  // Footage that was hidden before the trim is hidden again.
   expect(rangesOf(project().blurOverlays)).toEqual([[3, 8]]);
 });
 

@@ -27,7 +27,7 @@ import type { Transport } from './transport';
 export function createSegmentActions(editor: Editor, transport: Transport) {
   const select = closingCaptionSettings(editor, editor.selection.selectSegment);
 
-  /** Makes an edit that replaces segments by new ones. What was selected stays so, as the piece that begins there. */
+  /** Applies an edit that replaces segments. Then selects the new segments that begin where the selected ones began. */
   function editKeepingSelection(change: Edit): boolean {
     const { document: before, selection } = editor.getState();
     if (!editor.edit(change)) return false;
@@ -45,7 +45,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     return true;
   }
 
-  /** False when no segment holds the time, or a sliver would be left. */
+  /** Splits the segment at a time. Returns false if there is none, or if a part would be too short. */
   function split(time: VideoTime, withCard = false, cutTime = time): boolean {
     editor.finishPendingWork();
     const slot = findSplitIndex(editor.getDocument(), time) + 1;
@@ -63,7 +63,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     return true;
   }
 
-  /** Cuts where the picture in view begins: it would stay in both halves. */
+  /** Splits at the start of the displayed frame. A later cut would leave that frame in both parts. */
   function splitAtPlayhead(withCard = false): boolean {
     editor.finishPendingWork();
     const { currentTime } = editor.store.getSnapshot();
@@ -88,7 +88,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     canSplitAt: (time: VideoTime) => findSplitIndex(editor.getDocument(), time) >= 0,
     update(id: string, patch: Patch<VideoSegment>): boolean {
       const isChanged = editor.edit((document) => updateSegment(document, id, patch));
-      // The drag of an edge is over. After an undo, the playhead must not stay in the part that is trimmed away again.
+      // Ends the drag of an edge. After an undo, the playhead must not stay in footage that is trimmed away again.
       editor.setView({ allowedTrimRange: null });
       return isChanged;
     },
@@ -119,7 +119,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
       transport.seek(next?.startTime ?? sortedSegments.at(-1)!.endTime, { preservePlayback: true });
     },
 
-    /** Shows a trim in the inspector, from where it is applied or given up. */
+    /** Shows a trim in the inspector, where the user applies or discards it. */
     requestTrim(proposal: PendingSegmentTrim): void {
       const id = proposal.segmentId;
       const proposed = { startTime: proposal.baselineStartTime, endTime: proposal.baselineEndTime };

@@ -1,6 +1,9 @@
 import type { Editor } from '../editor/editor';
 
-/** The caption settings lie over the inspector, so selecting something closes them. A click that only seeks does not. */
+/**
+ * Wraps a function that selects an item, so that it closes the caption settings, which cover the inspector. They stay
+ * open if nothing is selected, as after a click that only moves the playhead.
+ */
 export const closingCaptionSettings =
   (editor: Editor, select: (id: string | null) => void) =>
   (id: string | null): void => {

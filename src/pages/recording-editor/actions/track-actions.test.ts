@@ -137,7 +137,7 @@ describe('overlays', () => {
     const drawn = { x: 0.4, y: 0, width: 0.6, height: 1 };
     setCanvasCrop(drawn);
     const start = () => project().canvasCropRegion?.x;
-    // The video is then half as large.
+    // This padding halves the size of the video.
     setFrame({ padding: 270 });
     expect(start()).toBeCloseTo(0.25 + 0.4 / 2, 9);
     setFrame({ padding: 0 });
@@ -152,14 +152,14 @@ describe('overlays', () => {
     crop.setRegion(null);
     expect(project().canvasCropRegion).toEqual(drawn);
 
-    // The slider passes a padding that leaves the video no room.
+    // Dragging the slider may pass a padding that leaves no room for the video.
     setFrame({ padding: 300 });
     setFrame({ padding: 135 });
     expect(start()).toBeCloseTo(0.25 + 0.4 / 2, 9);
     const redrawn = { ...project().canvasCropRegion!, x: 0.3 };
     setCanvasCrop(redrawn);
     expect(project().canvasCropRegion).not.toHaveProperty('drawn');
-    // Earlier versions move the crop and keep the field, which they don't know.
+    // Earlier versions move the crop, but keep the field `drawn`, which they don't know.
     editor.edit((document) => ({ ...document, canvasCropRegion: redrawn }));
     setFrame({ padding: 0 });
     expect(start()).toBeCloseTo((0.3 - 0.25) / 0.5, 9);
@@ -237,7 +237,7 @@ describe('overlays', () => {
     videoSegments: [{ id: 'clip', ...span(0, 10), sourceIndex: 1 }],
   };
   test.each([
-    // The canvas is 1920 pixels wide, and the editor shows a blur's cells in its pixels.
+    // The canvas is 1920 pixels wide, and the size of a blur's cells is in its pixels.
     ['an area of 480 points on a sharp display', { width: 960, height: 540 }, { displayDimensions: POINTS_480 }, 32],
     ['a whole sharp display of 480 points', { width: 960, height: 540 }, { cursorData: CURSOR_480 }, 32],
     ['a small video from elsewhere', { width: 640, height: 360 }, {}, 24],
@@ -274,12 +274,12 @@ describe('overlays', () => {
     expect(sizeAfter(() => setPadding(64))).toBe(28);
     expect(sizeAfter(() => editor.edit((document) => applyPreset(document, DEFAULT_RECORDING_PRESET)))).toBe(28);
     expect(sizeAfter(() => segments.setPadding('a', 0))).toBe(28);
-    // On the way, the padding leaves no room for the video.
+    // The first of the two paddings leaves no room for the video.
     for (const padding of [540, 270]) setPadding(padding);
     expect(sizeAfter(() => segments.setPadding('b', undefined))).toBe(14);
     for (const padding of [540, 0]) setPadding(padding);
     expect(project().blurOverlays[0]!.pixelSize).toBeCloseTo(28, 6);
-    // Also into another clip. Its own padding was 0 before.
+    // Moving the blur to another clip also changes its cells. The padding of clip "a" was 0 before.
     segments.setPadding('a', 270);
     const { id } = project().blurOverlays[0]!;
     expect(sizeAfter(() => overlays.blur.update(id, span(2, 4)))).toBe(14);
@@ -413,7 +413,7 @@ describe('overlays', () => {
         look.updateSettings({ video: { ...project().settings.video, ...frame } });
       setFrame({ padding: 0, aspectRatio: 'fit' });
       const { pixelSize } = project().blurOverlays[0]!;
-      // The square clip is 960 pixels high on the canvas of the wide one, and 1080 on its own.
+      // The square clip is 960 pixels high on the canvas of the wide clip, and 1080 on its own canvas.
       segments.remove('wide');
       expect(project().blurOverlays[0]!.pixelSize! / pixelSize!).toBeCloseTo(1080 / 960, 9);
       setFrame({ aspectRatio: '9:16' });
@@ -548,7 +548,7 @@ describe('overlays', () => {
       [0, 3],
       [15.5, 16],
     ]);
-    // A fade would show it for a moment beside the cut.
+    // With a fade, the hidden content would be visible for a moment beside the cut.
     expect(project().blurOverlays).toMatchObject([{ id, animationStyle: 'none' }, { animationStyle: 'none' }]);
     segments.split(2);
     addCard(1);
@@ -950,7 +950,7 @@ test('a saved project opens with the plain background that it was saved with', (
   editor.setView({ savedBackground: opened.settings.background });
   look.replaceUnchosenSettings(settings);
   expect(project()).toBe(opened);
-  // Such as the default preset, which begins with the desktop's wallpaper.
+  // The user may choose a placeholder, for example with the default preset, which begins with the desktop's wallpaper.
   look.updateSettings({ background: { ...opened.settings.background } });
   look.replaceUnchosenSettings(settings);
   expect(project().settings.background).toEqual(settings.background);

@@ -10,16 +10,19 @@ import type { Editor } from '../editor/editor';
 import { isVoiceoverRecording } from '../editor/editor-state';
 import { getSnapshotSourceTime, getSnapshotTimelineTime } from '../preview/playback-store';
 
-/** Play starts again from the beginning when the playhead is this near the end of the timeline, or of the video. */
+/** Distance from the end of the timeline or video at which Play starts again from the beginning. */
 const TIMELINE_END_SECONDS = 0.02;
 const VIDEO_END_SECONDS = 0.005;
-/** The end of a clip is also where the title cards behind it stand. So long before that, the playhead is on the clip. */
+/**
+ * The end of a clip is also the time of the title cards behind it. To be on the clip, the playhead must be this much
+ * earlier.
+ */
 export const LAST_MOMENT_SECONDS = 0.001;
-/** The playhead may rest on the very end of a title card. */
+/** Tolerance for a playhead at the very end of a title card. */
 const CARD_END_SECONDS = 0.001;
 
 export interface SeekOptions {
-  /** Lets the playhead into the trimmed-away part of a segment. */
+  /** Trimmed footage of a segment in which the playhead may stay. */
   allowSegmentTrimRange?: Span<VideoTime> | undefined;
   preserveFillerState?: boolean;
   preservePlayback?: boolean;
@@ -27,23 +30,23 @@ export interface SeekOptions {
 
 export interface TimelineSeekOptions extends Omit<SeekOptions, 'preserveFillerState'> {
   autoplay?: boolean;
-  /** Tells a place on a title card, which has no video time of its own. */
+  /** Position on the timeline. Needed on title cards, which have no video time of their own. */
   timelineTime?: OutputTime;
 }
 
-/** New cards and overlays have come into view after so long, or in the middle when they are short. */
+/** Time after which a new title card or overlay has faded in. Short ones are shown at their middle instead. */
 const ENTRANCE_SECONDS = 1;
 
 const holds = (span: Span | null | undefined, time: number) => !!span && time >= span.startTime && time <= span.endTime;
 
 export type Transport = ReturnType<typeof createTransport>;
 
-/** The commands that move the playhead. None of them moves it while a voiceover is being recorded. */
+/** Creates the commands that move the playhead. They do nothing while a voiceover is being recorded. */
 export function createTransport(editor: Editor) {
   const { store } = editor;
-  /** After a click the picture stays at the playhead until the pointer has left the timeline. */
+  /** True after a click on the timeline, until the pointer leaves it. The preview then shows the playhead's frame. */
   let isHoverSuppressed = false;
-  /** Fields on the stage that hold the focus. They would go away with the moment that they belong to. */
+  /** Number of focused text fields on the stage. Showing another frame would remove them. */
   let typedFields = 0;
 
   const isLocked = () => isVoiceoverRecording(editor.getState());
@@ -54,7 +57,7 @@ export function createTransport(editor: Editor) {
   const hasCardIn = (slot: number) =>
     editor.getTimeMaps().validFillerBlocks.some(({ sequenceIndex }) => sequenceIndex === slot);
 
-  /** The time itself where the playhead may rest there, else the nearest edge of a segment. */
+  /** Returns the time if the playhead may stay there, otherwise the nearest edge of a segment. */
   function snap(time: VideoTime): VideoTime {
     const { sortedSegments } = editor.getTimeMaps();
     const { pendingSegmentTrim: trim, allowedTrimRange } = editor.getView();
@@ -67,7 +70,7 @@ export function createTransport(editor: Editor) {
     return before && time - before.endTime <= after.startTime - time ? before.endTime : after.startTime;
   }
 
-  /** Where the playhead rests on the video, not on a card. */
+  /** Like `snap`, but stays on the video where a title card follows. */
   function snapToVideo(time: VideoTime): VideoTime {
     const target = snap(time);
     const { sortedSegments } = editor.getTimeMaps();
@@ -76,7 +79,7 @@ export function createTransport(editor: Editor) {
     return index >= 0 && !isStart && hasCardIn(index + 1) ? target - LAST_MOMENT_SECONDS : target;
   }
 
-  /** A card that closes the timeline still shows at its very end. */
+  /** Moves a position at the very end of the timeline back to its last title card, so that the card stays visible. */
   function keepOnClosingCard(position: OutputTime): OutputTime {
     const { effectiveDuration, isInFillerPeriod } = editor.getTimeMaps();
     const lastMoment = Math.max(0, effectiveDuration - TIME_TOLERANCE_SECONDS);
@@ -94,16 +97,16 @@ export function createTransport(editor: Editor) {
     editor.setView({ allowedTrimRange: options.allowSegmentTrimRange ?? null });
     const isOnCard = options.preserveFillerState && store.getSnapshot().isInFillerPeriod;
     const target = (isOnCard ? snap : snapToVideo)(clamp(time, 0, editor.getDocument().duration));
-    // Pausing reports where playback stopped, which would replace the new place.
+    // Pausing reports the time at which playback stopped, which would overwrite the new position if it came later.
     if (!options.preservePlayback) store.setIsPlaying(false);
     if (!isOnCard) setTimelinePosition(editor.getTimeMaps().videoToTimelineTime(target), false);
     store.seekCurrentTime(target);
-    // The preview shows the new place, and no longer the moment under the pointer.
+    // The preview must show the new position instead of the frame under the pointer.
     editor.setView({ hoverPreview: null });
     return target;
   }
 
-  /** Moves the playhead by so much footage, or of a title card. What a cut has taken away takes no time. */
+  /** Moves the playhead by seconds of footage or of a title card. Skips footage that was cut out. */
   function step(seconds: number): void {
     const { sortedSegments, effectiveDuration, timelineToSourceTime } = editor.getTimeMaps();
     const { currentTime, isInFillerPeriod, seekTimelinePos } = store.getSnapshot();
@@ -151,7 +154,7 @@ export function createTransport(editor: Editor) {
     editor.setView({ hoverPreview: null });
     if (isAtEnd) jumpToStart();
     else if (isInGap) seek(next.startTime);
-    // The preview gets a frame to show the new place before it plays on from there.
+    // The preview needs a frame to show the new position before playback starts there.
     if (isAtEnd || isInGap || wasHovering) playOnNextFrame();
     else store.setIsPlaying(true);
   }
@@ -164,7 +167,10 @@ export function createTransport(editor: Editor) {
     store.patch({ currentTime: time, ...(!isInFillerPeriod && { seekTimelinePos }) });
   }
 
-  /** Keeps the playhead at its place on the ruler after clips were moved, when its video time shows other footage. */
+  /**
+   * Keeps the playhead's position on the timeline after clips were moved, although its video time now shows other
+   * footage.
+   */
   function keepPlaceOnRuler(previous: RecordingProjectState): void {
     const document = editor.getDocument();
     if (isLocked() || !isRearranged(previous, document)) return;
@@ -190,15 +196,18 @@ export function createTransport(editor: Editor) {
     if (isLocked()) return;
     const { autoplay = false, preservePlayback = false, allowSegmentTrimRange } = options;
     const position = options.timelineTime ?? editor.getTimeMaps().videoToTimelineTime(time);
-    // Before the new place is set, as in a seek.
+    // Pausing reports the time at which playback stopped, so it must come before the new position.
     if (!autoplay && !preservePlayback) store.setIsPlaying(false);
-    // The end of the last segment, and what was trimmed from it, map into a closing card but are still video.
+    // Without `timelineTime`, the position is on the video. At the end of the last segment, it could also mean the
+    // title card behind it.
     setTimelinePosition(position, options.timelineTime !== undefined);
     seek(time, { allowSegmentTrimRange, preserveFillerState: true, preservePlayback: true });
     if (autoplay) playOnNextFrame();
   }
 
-  /** For work on the stage, which must not end under the hand. A voiceover can't wait for it. */
+  /**
+   * Pauses playback, so that the frame stays while the user works on it. A voiceover that is being recorded continues.
+   */
   function holdPicture(): void {
     if (!isLocked()) store.setIsPlaying(false);
   }
@@ -227,7 +236,7 @@ export function createTransport(editor: Editor) {
       if (target !== undefined && autoplay) playOnNextFrame();
     },
 
-    /** Shows a card that was just added. */
+    /** Moves the playhead to where a new title card is fully visible. */
     showNewCard(id: string): void {
       const { fillerTimelineRangesById, timelineToSourceTime } = editor.getTimeMaps();
       const range = fillerTimelineRangesById[id];
@@ -235,10 +244,10 @@ export function createTransport(editor: Editor) {
       const timelineTime = getEntranceEnd({ startTime: range.timelineStart, endTime: range.timelineEnd });
       seekFromTimeline(timelineToSourceTime(timelineTime), { timelineTime });
     },
-    /** Shows an overlay that was just added. */
+    /** Moves the playhead to where a new overlay is fully visible. */
     showNewOverlay: (overlay: Span<VideoTime>) => seekFromTimeline(getEntranceEnd(overlay)),
 
-    /** Gives the function that ends this. */
+    /** Keeps the displayed frame while a text field on the stage has the focus. Returns a function that ends this. */
     beginTypingOnStage(): () => void {
       holdPicture();
       typedFields += 1;
@@ -270,7 +279,7 @@ export function createTransport(editor: Editor) {
       playOnNextFrame();
     },
 
-    /** Keeps the playhead on something that exists while the project is edited. Gives the function that ends this. */
+    /** Keeps the playhead on an existing segment or title card after each edit. Returns a function that ends this. */
     followEdits(): () => void {
       let followed = editor.getDocument();
       const stopFollowingEditor = editor.subscribe(() => {

@@ -16,7 +16,7 @@ export function createZoomActions(editor: Editor) {
     select: closingCaptionSettings(editor, editor.selection.selectZoom),
     remove: (id: string) => editor.edit((document) => removeZoom(document, id)),
 
-    /** Without a range, where the timeline offers one. */
+    /** Adds a zoom. The default range is where the timeline offers one. */
     add(range: Span<RecordingTime> | null = editor.getView().zoomCandidate): void {
       const point = range && createZoomPoint(editor.getDocument(), range);
       if (!point || !editor.edit((document) => addZoom(document, point))) return;
@@ -29,7 +29,7 @@ export function createZoomActions(editor: Editor) {
       trackEvent('zoom_added', { method: 'auto_suggested', count: editor.getDocument().zoomPoints.length });
     },
 
-    /** Aims the selected zoom, if it is one that the user aims. */
+    /** Sets the centre of the selected zoom, if the user has to aim it. */
     setCenter(centerX: number, centerY: number): void {
       const zoom = findById(editor.getDocument().zoomPoints, editor.getSelection().selectedZoomId);
       if (zoom?.mode === 'manual' && zoom.zoomPositionMode === 'video-based') update(zoom.id, { centerX, centerY });

@@ -20,11 +20,11 @@ export const audioSettingsEqual = (a: AudioSettings, b: AudioSettings): boolean 
 export const setAudioMuted = (document: Project, id: string, isMuted: boolean): Project =>
   merge(document, { removedVideoAudioSegmentIds: setMember(document.removedVideoAudioSegmentIds, id, isMuted) });
 
-/** Without settings the item has the defaults again. */
+/** Sets the sound of a segment or voiceover. `undefined` restores the defaults. */
 export const setAudioSettings = (document: Project, id: string, settings: AudioSettings | undefined): Project =>
   merge(document, { videoAudioSegmentSettingsById: merge(document.videoAudioSegmentSettingsById, { [id]: settings }) });
 
-/** Turning the volume up unmutes. */
+/** Changes the sound of a segment. A volume above 0 also unmutes it. */
 export function updateSegmentAudio(document: Project, id: string, patch: Partial<AudioSettings>): Project {
   const next = setAudioSettings(document, id, merge(getSegmentAudioSettings(document, id), patch));
   return (patch.volume ?? 0) > 0 ? setAudioMuted(next, id, false) : next;
@@ -38,22 +38,27 @@ export const deleteSegmentAudio = (document: Project, id: string): Project =>
     deletedVideoAudioSegmentIds: setMember(document.deletedVideoAudioSegmentIds, id, true),
   });
 
-/** Removes the sound of each segment, so that the row can come back for a voiceover or an imported clip without it. */
+/**
+ * Removes the sound of all segments. The audio row may come back for a voiceover or an imported clip, but without this
+ * sound.
+ */
 export function removeAudioTrack(document: Project): Project {
   const ids = document.videoSegments.map(({ id }) => id);
   return merge(document, { removedVideoAudioSegmentIds: ids, deletedVideoAudioSegmentIds: ids });
 }
 
-/** Earlier versions only switched the row off, and the next voiceover brought the sound back. */
+/**
+ * Converts projects of earlier versions, which only hid the audio row. The next voiceover would bring the sound back.
+ */
 export const keepSoundRemoved = (document: Project): Project =>
   document.hasRecordedAudio && !document.audioTrackEnabled
     ? merge(removeAudioTrack(document), { audioTrackEnabled: true })
     : document;
 
 /**
- * The camera that was recorded with the clip goes with it.
- * After the last clip, what was not removed of the recording's sound is heard again as it was: the track's settings were
- * those of the voiceovers. In a silent recording the audio row goes, unless another clip is being recorded.
+ * Removes a voiceover with its camera. After the last one, the recording's sound is played again with default settings,
+ * because the track's settings belonged to the voiceovers. A silent recording loses its audio row, unless another
+ * voiceover is being recorded.
  */
 export function removeVoiceover(document: Project, id: string, isRecording: boolean): Project {
   const voiceoverSegments = removeById(document.voiceoverSegments, id);
@@ -75,7 +80,9 @@ const replaceVoiceover = (document: Project, clip: VoiceoverSegment, changed: Vo
     findDeletedParts(document, clip) ?? [],
   );
 
-/** Trims the start of a voiceover that waits. It stays right behind the previous one, so only its end moves. */
+/**
+ * Trims the start of a voiceover that waits for the previous one to end. Its start stays there, so only the end moves.
+ */
 const trimWaitingVoiceover = (document: Project, clip: VoiceoverSegment, sourceOffset: SourceTime): Project =>
   replaceVoiceover(
     document,
@@ -89,7 +96,7 @@ const trimWaitingVoiceover = (document: Project, clip: VoiceoverSegment, sourceO
     }),
   );
 
-/** Moves or trims a clip and the camera that was recorded with it. Only a trim of the start skips into their files. */
+/** Moves or trims a voiceover with its camera. Only trimming the start skips the beginning of their files. */
 export function moveVoiceover(document: Project, id: string, to: Span<OutputTime>): Project {
   const clip = findById(document.voiceoverSegments, id);
   if (!clip) return document;
@@ -101,7 +108,7 @@ export function moveVoiceover(document: Project, id: string, to: Span<OutputTime
   if (isStartTrim && isWaiting(document, clip)) return trimWaitingVoiceover(document, clip, sourceOffset);
 
   const endTime = Math.max(startTime + SHORTEST_VOICEOVER_SECONDS, Math.min(to.endTime, maps.effectiveDuration));
-  // Voiceovers that wait behind this one make room for its end.
+  // Voiceovers that wait for this one to end can move, so they don't limit its new end.
   const others = document.voiceoverSegments.filter(
     (other) => startTime !== clip.startTime || !isWaiting(document, other),
   );

@@ -12,14 +12,14 @@ import { changeEach, indexById, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
 export const USUAL_CELL_PX = 14;
-/** Of the screen as it was recorded. Words show through smaller cells. */
+/** Smallest size of a blur's cells, in points of the recorded screen. Text is readable through smaller cells. */
 const SMALLEST_CELL_POINTS = 8;
 const MOST_PIXELS_PER_POINT = 2;
 const UNKNOWN_SIZE: Size = { width: 1920, height: 1080 };
 
 /**
- * Tells how large the composition shows a pixel of what lies under a blurred area, or as many of them as a point of the
- * recorded screen has. While the footage under it is cut or trimmed away, the clip that shows largest stands for that.
+ * Returns a function that calculates how much the composition enlarges the pixels under a blurred area, or the screen
+ * points with `getPixelsPerPoint`. If no footage is under the area, the largest scale of all clips counts.
  */
 function createScaleFinder(
   document: Project,
@@ -33,7 +33,8 @@ function createScaleFinder(
     const size = document.sourceDimensions[getSegmentSourceIndex(clip)] ?? unmeasured;
     const shown = applyCropToCanvasReferenceDimensions(size, document.cropRegion) ?? size;
     const padding = getOwn(document.segmentPaddingById, clip.id) ?? video.padding;
-    // A padding that leaves no room is passed on the way to another, which must find the cells as they were.
+    // A padding may leave no room for the video while the user drags it. The width 1 lets the next padding restore the
+    // cells.
     const { width } = computeExportVideoLayout(shown, canvas, video, padding) ?? { width: 1 };
     return (getPixelsPerPoint(clip) * width) / shown.width;
   });
@@ -43,16 +44,19 @@ function createScaleFinder(
   };
 }
 
-/** The cells of a new blurred area. Those over a small recording are larger, as it is shown enlarged. */
+/**
+ * Returns the size of the cells for a new blurred area. Small recordings are displayed enlarged, so they need larger
+ * cells.
+ */
 export function chooseCellSize(document: Project, area: BlurOverlay): number {
   const { displayDimensions, cursorData, sourceDimensions, sourceVideoDimensions } = document;
   const video = sourceDimensions[0] ?? sourceVideoDimensions;
-  // The recording of a whole display names its points only with the cursor.
+  // The recording of a whole display has its size in points only in the cursor track.
   const widthInPoints = displayDimensions?.width ?? cursorData?.screenWidth;
-  // An imported clip may have brought the cursor of a larger screen.
+  // The cursor track may come from an imported clip with a larger screen, so the ratio is at least 1.
   const pixelsPerPoint = video && widthInPoints ? Math.max(1, video.width / widthInPoints) : 1;
   const getPixelsPerPoint = (clip: VideoSegment) => {
-    // Further files of the same recording have its size. Of an imported clip, the project doesn't know the points.
+    // Clips of the same size count as the same recording. For other clips, the pixels per point are unknown.
     const size = sourceDimensions[getSegmentSourceIndex(clip)] ?? video;
     const isAlike = size?.width === video?.width && size?.height === video?.height;
     return isAlike ? pixelsPerPoint : Math.max(pixelsPerPoint, MOST_PIXELS_PER_POINT);
@@ -60,7 +64,7 @@ export function chooseCellSize(document: Project, area: BlurOverlay): number {
   return Math.max(USUAL_CELL_PX, SMALLEST_CELL_POINTS * createScaleFinder(document, getPixelsPerPoint)(area));
 }
 
-/** Enlarges the cells of blurred areas with the video. What lies under cells of the old size could become readable. */
+/** Scales the cells of blurred areas with the video. Content could become readable under cells of the old size. */
 export function keepBlurStrength(before: Project, after: Project): Project {
   const [getScaleBefore, getScaleAfter] = [createScaleFinder(before), createScaleFinder(after)];
   const blursBefore = indexById(before.blurOverlays);

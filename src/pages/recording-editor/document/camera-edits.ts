@@ -20,7 +20,7 @@ const COMPARED_FIELDS = [
   'animationDuration',
 ] as const;
 
-/** Whether the bubble shows, lies and moves alike. Its picture may be mirrored. */
+/** Whether two cameras have the same look, place and transition. Ignores mirroring. */
 export const cameraLayoutsEqual = (a: CameraSettings, b: CameraSettings): boolean =>
   COMPARED_FIELDS.every((field) => a[field] === b[field]) &&
   (a.positionTransitionStyle ?? 'ease') === (b.positionTransitionStyle ?? 'ease');
@@ -28,7 +28,7 @@ export const cameraLayoutsEqual = (a: CameraSettings, b: CameraSettings): boolea
 export const cameraSettingsEqual = (a: CameraSettings, b: CameraSettings): boolean =>
   cameraLayoutsEqual(a, b) && Boolean(a.mirrored) === Boolean(b.mirrored);
 
-/** A camera that fills the screen has square corners. */
+/** Removes the rounded corners of a camera that fills the screen. */
 export const squareOnScreen = (settings: CameraSettings): CameraSettings =>
   settings.positionMode === 'screen' ? merge(settings, { radius: 0 }) : settings;
 
@@ -49,7 +49,7 @@ export function getPreviousCameraSettings(document: Project, id: string): Camera
   return previous ? getCameraSettings(document, previous.id) : null;
 }
 
-/** A camera that no longer fills the screen gets `rememberedRadius` back. */
+/** Changes the settings of a camera. `rememberedRadius` is used when the camera stops filling the screen. */
 export function updateCameraSettings(
   document: Project,
   id: string,
@@ -72,7 +72,7 @@ export function updateCameraSettings(
   return setCameraSettings(document, id, squareOnScreen(settings));
 }
 
-/** Replaces camera segments by pieces that look like them and are hidden like them. Null leaves one as it is. */
+/** Replaces camera segments by pieces with the same settings. If `getPieces` returns null, the segment stays. */
 export function replaceCameraSegments(
   document: Project,
   getPieces: (camera: CameraSegment) => readonly CameraSegment[] | null,
@@ -114,13 +114,13 @@ export const splitCameraSegment = (
 
 export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId: string): Project =>
   replaceCameraSegments(document, (camera) =>
-    // A rounding error from an edge, a cut would leave a piece without a length.
+    // A cut at an edge, apart from rounding errors, would leave a piece without a length.
     time > camera.startTime + TIME_TOLERANCE_SECONDS && time < camera.endTime - TIME_TOLERANCE_SECONDS
       ? splitCameraSegment(camera, time, boundaryId)
       : null,
   );
 
-/** What is left of a camera segment around a range. Its pieces all have its id. */
+/** Returns the parts of a camera segment outside a range. All of them have its id. */
 export function cutOutOfCamera(camera: CameraSegment, range: Span<VideoTime>): CameraSegment[] {
   if (!spansOverlap(camera, range)) return [camera];
   return [
@@ -129,7 +129,10 @@ export function cutOutOfCamera(camera: CameraSegment, range: Span<VideoTime>): C
   ];
 }
 
-/** The camera of a voiceover stays whole, as the voice does: the consistency step lays it over what is left. */
+/**
+ * Removes a range from the camera track. Cameras of voiceovers stay whole, and the consistency step fits them to the
+ * remaining video.
+ */
 export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): Project =>
   replaceCameraSegments(document, (camera) => {
     if (camera.voiceoverSegmentId || !spansOverlap(camera, range)) return null;
@@ -138,8 +141,9 @@ export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): 
   });
 
 /**
- * The camera follows a trim of its video segment within the extent that it had when it was made. One that ends with
- * the segment grows with it beyond that, but never to before its first frame: it would run ahead of the voice.
+ * Trims or extends a camera together with its video segment, up to the camera's original extent. Beyond that, the
+ * camera grows only if it ends with the segment, and never before its first frame. Otherwise it would run ahead of the
+ * voice.
  */
 function followTrim(camera: CameraSegment, before: Span<VideoTime>, after: Span<VideoTime>): CameraSegment | null {
   if (camera.voiceoverSegmentId || !spansOverlap(camera, before)) return camera;

@@ -9,7 +9,7 @@ import { getCanvasDimensions, getReferenceVideoDimensions } from './derived';
 import { merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
-/** Of the clip that the canvas is made for; null when the padding leaves no room. */
+/** Returns the place of the largest clip on the canvas, or null if the padding leaves no room. */
 function placeVideo(document: Project): PicturePlace | null {
   const { cropRegion, settings } = document;
   const source = applyCropToCanvasReferenceDimensions(getReferenceVideoDimensions(document), cropRegion);
@@ -21,7 +21,7 @@ function placeVideo(document: Project): PicturePlace | null {
   return { shown, whole: mapRectBetweenRects(FULL_CROP_REGION, crop, shown) };
 }
 
-/** Another ratio removes the crop of the canvas. Otherwise that goes on cutting off the same part of the video. */
+/** Keeps the canvas crop on the same part of the video after an edit. A new aspect ratio removes the crop. */
 export function keepCanvasCrop(before: Project, after: Project): Project {
   const crop = after.canvasCropRegion;
   if (!crop) return after;

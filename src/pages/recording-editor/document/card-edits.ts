@@ -10,7 +10,7 @@ import { changeById, changeEach, findById, groupBy, merge, removeById } from './
 import { DEFAULT_FILLER_BLOCK, DEFAULT_FILLER_IMAGE_LAYER, DEFAULT_FILLER_TEXT_LAYER } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 
-/** A title card without its identity and its place. */
+/** A title card without its id and place. */
 type CardContent = Omit<FillerBlock, 'id' | 'sequenceIndex'>;
 export type LayerPatch = Patch<FillerTextLayer> | Patch<FillerImageLayer>;
 
@@ -19,7 +19,9 @@ const clampSlot = (document: Project, slot: number) => clamp(slot, 0, document.v
 const inPlayOrder = (cards: readonly FillerBlock[]) =>
   [...cards].sort((a, b) => a.sequenceIndex - b.sequenceIndex || compareFillersWithinSequence(a, b));
 
-/** Gives each card another slot. Cards of several slots that meet in one keep the order in which they played. */
+/**
+ * Moves title cards to other slots, which are the cuts between segments. Cards that meet in a slot keep their order.
+ */
 export function changeCardSlots(
   cards: readonly FillerBlock[],
   getSlot: (card: FillerBlock) => number,
@@ -37,7 +39,7 @@ interface NewCard {
   id: string;
   slot: number;
   content?: CardContent;
-  /** A card of that slot that the new one follows; without one it goes last. */
+  /** Card in the same slot that the new card follows. By default, the new card is the last. */
   afterId?: string | undefined;
 }
 
@@ -76,7 +78,7 @@ export function addCardLayer(document: Project, id: string, layerId: string, typ
   return changeCard(document, id, (card) => ({ ...card, layers: [...getFillerLayers(card), layer] }));
 }
 
-/** Where a card without a list of layers keeps each field of its one text layer. */
+/** Fields of a title card that contain its only text layer if the card has no list of layers. */
 const OWN_TEXT_FIELDS: Partial<Record<string, keyof FillerBlock>> = {
   text: 'text',
   verticalAlignment: 'textVerticalAlignment',
@@ -111,7 +113,7 @@ export const removeCardLayer = (document: Project, id: string, layerId: string):
     return findById(layers, layerId) ? { ...card, layers: removeById(layers, layerId) } : card;
   });
 
-/** The slot of the cut that the time lies on, also where footage was removed, else the one after its segment. */
+/** Returns the slot for a title card at a time: the cut there, or the cut after the segment. */
 export function getSlotAtTime(document: Project, time: VideoTime): number {
   const { sortedSegments } = getTimeMaps(document);
   const next = sortedSegments.findIndex(({ endTime }) => time < endTime - TIME_TOLERANCE_SECONDS);
@@ -119,7 +121,7 @@ export function getSlotAtTime(document: Project, time: VideoTime): number {
   return time <= sortedSegments[next]!.startTime + TIME_TOLERANCE_SECONDS ? next : next + 1;
 }
 
-/** The first slot without a card, from the one at the time on. */
+/** Returns the first slot without a title card, starting at the given time. */
 export function findFreeSlotFromTime(document: Project, time: VideoTime): number | null {
   const { sortedSegments, validFillerBlocks } = getTimeMaps(document);
   const occupied = new Set(validFillerBlocks.map(({ sequenceIndex }) => sequenceIndex));

@@ -15,7 +15,7 @@ import { addZoom } from './zoom-edits';
 
 export interface CopiedTitleCard {
   card: FillerBlock;
-  /** The layer that was selected, and is selected in the copy. */
+  /** Id of the layer that was selected when the card was copied. The pasted card selects the same layer. */
   preferredLayer: string;
 }
 
@@ -25,12 +25,12 @@ interface CopiedCamera {
   hidden: boolean;
 }
 
-/** What Cut has taken from one of the tracks. */
+/** An item that Cut has removed from the timeline. */
 export type CopiedTimelineItem =
-  /** The card itself is on the title-card clipboard. */
+  /** A title card, whose content is in `copiedTitleCard`. */
   | { kind: 'filler' }
   | { kind: 'zoom'; zoom: ZoomPoint }
-  /** With the pieces of the camera that was recorded with it, and the parts of its file that the user had deleted. */
+  /** A voiceover with its camera segments, and the parts of its camera file that the user had deleted. */
   | {
       kind: 'voiceover';
       clip: VoiceoverSegment;
@@ -50,14 +50,17 @@ function addCamera(document: Project, { camera, settings, hidden }: CopiedCamera
   return setCameraHidden(setCameraSettings(added, camera.id, settings), camera.id, hidden);
 }
 
-/** An item of the same length from the playhead on, moved back where it would pass the end of its track. */
+/** Returns a span of the same length at the playhead, or earlier if it would pass the end of the track. */
 function place({ startTime, endTime }: Span, playhead: number, trackEnd: number): Span {
   const length = endTime - startTime;
   const start = clamp(playhead, 0, trackEnd - length);
   return { startTime: start, endTime: Math.min(trackEnd, start + length) };
 }
 
-/** Puts the item at the playhead under the given id, unless another one is there. Sound returns to its own segment. */
+/**
+ * Inserts a cut item at the playhead, unless another item is in the way. The sound of a video segment returns to that
+ * segment.
+ */
 export function pasteItem(
   document: Project,
   item: Exclude<CopiedTimelineItem, { kind: 'filler' }>,
@@ -91,7 +94,7 @@ export function pasteItem(
     case 'camera': {
       const range = place(item.camera, videoTime, lastSegment.endTime);
       if (overlapsAny(range, document.cameraSegments)) return document;
-      // Whoever puts a voiceover's camera elsewhere wants it there: the next edit would lay it under the voice again.
+      // Separates the camera from its voiceover. Otherwise the next edit would move the camera back there.
       const {
         splitBoundaryLeft: _left,
         splitBoundaryRight: _right,

@@ -11,8 +11,8 @@ import type { RecordingProjectState as Project } from './recording-project';
 const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop : FULL_CROP_REGION);
 
 /**
- * Chooses the part of the video that shows. A blurred area stays on what it hides, and a zoom on the spot that was picked
- * for it. Texts and pictures keep their place in the frame, and pictures their shape.
+ * Crops the video. Blurred areas and manual zooms keep their place in the video. Texts and images keep their place in
+ * the frame, and images their shape.
  */
 export function cropVideo(document: Project, cropRegion: CropRegion | null): Project {
   const [before, after] = [partOf(document.cropRegion), partOf(cropRegion)];

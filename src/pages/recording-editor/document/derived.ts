@@ -1,4 +1,4 @@
-/* Values that follow from the project. Each gives the same object for as long as its inputs stay the same. */
+/* Functions that calculate values from the project. Each returns the same object until its inputs change. */
 
 import type { Size } from '#contracts/base/geometry';
 import { getOwn } from '#contracts/base/get-own';
@@ -21,7 +21,9 @@ import { isSameList } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState } from './recording-project';
 
-/** Works a value out from some pieces of the project, and again only when one of them was replaced. */
+/**
+ * Creates a function that calculates a value from parts of the project, and caches it until one of them is replaced.
+ */
 export function derive<const Key extends keyof RecordingProjectState, Result>(
   keys: readonly Key[],
   compute: (pieces: Pick<RecordingProjectState, Key>) => Result,
@@ -42,7 +44,7 @@ export function derive<const Key extends keyof RecordingProjectState, Result>(
 export const getTimeMaps = (document: Pick<RecordingProjectState, 'videoSegments' | 'fillerBlocks'>): TimeMaps =>
   createTimeMaps(document.videoSegments, document.fillerBlocks);
 
-/** What plays from a moment on: where one segment ends, that is the beginning of the next. */
+/** Returns the time of the footage that plays next. At the end of a segment, that is the start of the next one. */
 export function skipCut(document: Pick<RecordingProjectState, 'videoSegments' | 'fillerBlocks'>, time: VideoTime) {
   const next = getTimeMaps(document).sortedSegments.find(({ endTime }) => endTime > time + TIME_TOLERANCE_SECONDS);
   return next ? Math.max(time, next.startTime) : time;
@@ -66,14 +68,14 @@ export const segmentsKeepAudio = derive(
   },
 );
 
-/** Whether anything is heard of the recording itself. Voiceovers take the place of its sound. */
+/** Whether the recording's own sound is played. Voiceovers replace it. */
 export const isRecordingHeard = (
   document: Pick<RecordingProjectState, 'videoSegments' | 'deletedVideoAudioSegmentIds' | 'voiceoverSegments'>,
 ): boolean => document.voiceoverSegments.length === 0 && segmentsKeepAudio(document);
 
 const isSameSize = (a: Size | null, b: Size | null) => a?.width === b?.width && a?.height === b?.height;
 
-/** The size of the largest source in use; until the sources are measured, that of the video on the screen. */
+/** Returns the size of the largest source in use, or that of the displayed video until the sources are measured. */
 export const getReferenceVideoDimensions = derive(
   ['sourceDimensions', 'videoSegments', 'sourceVideoDimensions'],
   ({ sourceDimensions, videoSegments, sourceVideoDimensions }) =>
@@ -81,7 +83,7 @@ export const getReferenceVideoDimensions = derive(
   isSameSize,
 );
 
-/** The size of the clip that shows at a moment; null until it is measured. */
+/** Returns the size of the clip at a time, or null until it is measured. */
 export function getClipDimensions(
   document: Pick<RecordingProjectState, 'videoSegments' | 'fillerBlocks' | 'sourceDimensions'>,
   time: VideoTime,
@@ -92,7 +94,7 @@ export function getClipDimensions(
   return (segment && document.sourceDimensions[getSegmentSourceIndex(segment)]) ?? null;
 }
 
-/** The size of the composition, which the canvas crop cuts from. */
+/** Returns the size of the composition before the canvas is cropped. */
 export const getCanvasDimensions = derive(
   ['sourceDimensions', 'videoSegments', 'sourceVideoDimensions', 'settings', 'cropRegion'],
   (pieces) =>
@@ -103,7 +105,10 @@ export const getCanvasDimensions = derive(
   isSameSize,
 );
 
-/** Where footage begins that doesn't go on from the segment before it. A move closes gaps in the video, not in this. */
+/**
+ * Returns the times in the recording at which footage doesn't continue the segment before it. Moving a clip closes gaps
+ * in the video, but not in the recording.
+ */
 const getFootageJumpsMs = rememberFor((segments: readonly VideoSegment[]) => {
   let recordingEnd: RecordingTime = 0;
   return sortByStartTime(segments)
@@ -115,7 +120,10 @@ const getFootageJumpsMs = rememberFor((segments: readonly VideoSegment[]) => {
     });
 });
 
-/** The cursor track with a jump at every cut. The smoothing is cached by its identity, so it outlives other edits. */
+/**
+ * Returns the cursor track with a jump at every cut. Other edits return the same object, because smoothed tracks are
+ * cached by it.
+ */
 export const getPlaybackCursorData = derive(
   ['cursorData', 'videoSegments'],
   ({ cursorData, videoSegments }): CursorData | null => {

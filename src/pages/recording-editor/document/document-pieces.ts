@@ -1,7 +1,7 @@
 import { isSameValue } from '#contracts/base/is-same-value';
 import { type RecordingProjectState, SEGMENT_MARKS, SEGMENT_SETTINGS } from './recording-project';
 
-/** Every edit changes some of these: Undo puts them back, and the project's file holds them. */
+/** Fields that edits change. Undo restores them, and the project file contains them. */
 const EDITED_PIECES = [
   'videoSegments',
   'segmentTrimBaselines',
@@ -33,23 +33,26 @@ const EDITED_PIECES = [
   'activeSubtitlePreset',
 ] as const satisfies (keyof RecordingProjectState)[];
 
-/** Undo leaves it as it is. */
+/** Fields in the project file that Undo doesn't restore. */
 const LASTING_PIECES = ['transcriptData'] as const satisfies (keyof RecordingProjectState)[];
 
-/** What Undo puts back. */
+/** Fields that Undo restores. */
 export const HISTORY_PIECES = [
   ...EDITED_PIECES,
   'duration',
   'activePresetId',
 ] as const satisfies (keyof RecordingProjectState)[];
 
-/** What the project's file holds as the editor does, but for the addresses in it. */
+/** Fields that the project file contains in the same form as the editor, except for URLs. */
 export const STORED_PIECES = [...EDITED_PIECES, ...LASTING_PIECES] as const;
 
-/** All that a person would miss if it were lost. The preset's name isn't: a project holds the look itself. */
+/**
+ * Fields with work that the user could lose. The preset's name isn't among them, because a project contains the look
+ * itself.
+ */
 export const WORK_PIECES = [...STORED_PIECES, 'duration', 'projectName'] as const;
 
-/** It shares its pieces with the document, so an entry costs only what its edit has replaced. */
+/** An undo step. It shares unchanged parts with the document, so it needs memory only for what an edit has replaced. */
 export type EditorHistorySnapshot = Pick<RecordingProjectState, (typeof HISTORY_PIECES)[number]>;
 
 export const pickPieces = <Source, Key extends keyof Source>(source: Source, keys: readonly Key[]) =>

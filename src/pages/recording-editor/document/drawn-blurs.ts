@@ -9,8 +9,8 @@ import { changeEach } from './pieces';
 
 const ROUNDING_ERROR = 0.002;
 /**
- * An overlay that ends at a cut ends this much before it. Overlays are drawn up to a tenth of a millisecond longer than
- * they last: it covers the clip's last frame, wherever that lies, and not the next clip's first one.
+ * Gap between the end of an overlay and a cut. Overlays are drawn up to 0.1 ms longer than they last. With this gap,
+ * they cover the clip's last frame, but not the first frame of the next clip.
  */
 export const BEFORE_CUT_SECONDS = 0.000101;
 
@@ -23,28 +23,29 @@ export const getShownBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOv
 );
 
 /**
- * The blurs as they are drawn. They fade in before their spans and out after them: inside, all that they hide is hidden.
- * Next to a cut, where another clip would get the fade, they come and go at once.
+ * Returns the blurs with the times at which they are drawn. Fades lie outside the original times, so that the content
+ * stays hidden within them. At a cut, there is no fade, because it would cover another clip.
  */
 export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOverlays, videoSegments }) => {
   const segments = sortByStartTime(videoSegments);
-  // Without the start and the end of the video: a fade there touches no other clip.
+  // A fade at the start or end of the video touches no other clip.
   const cuts = segments.flatMap(({ startTime, endTime }) => [startTime, endTime]).slice(1, -1);
   const findCut = (from: VideoTime, to: VideoTime) =>
     cuts.find((time) => time > from - ROUNDING_ERROR && time < to + ROUNDING_ERROR);
-  // Overlays fade in seconds of the video track, which a faster clip shortens. So the fade starts earlier there.
+  // A fade lasts a fixed time on the video track, which a faster clip shortens. The blur must therefore appear earlier
+  // there.
   const getFadeSeconds = (time: VideoTime) => {
     const segment = segments.find(({ endTime }) => time <= endTime) ?? segments.at(-1);
     return LONGEST_FADE_SECONDS * Math.max(1, segment ? getSegmentSpeed(segment) : 1);
   };
-  // A blur that waits just behind the end of the video would fade in over the last pictures.
+  // A blur without footage just behind the end of the video would fade in over the last frames.
   return changeEach(dropUnseen(blurOverlays, segments), (overlay) => {
     const startTime = overlay.startTime - getFadeSeconds(overlay.startTime);
     const endTime = overlay.endTime + getFadeSeconds(overlay.endTime);
     const isFading = overlay.animationStyle === 'fade';
     if (isFading && (findCut(startTime, overlay.startTime) ?? findCut(overlay.endTime, endTime)) === undefined)
       return { ...overlay, startTime, endTime };
-    // The moment of a cut is that of the next clip's first frame.
+    // The time of a cut already shows the next clip's first frame.
     const cut = findCut(overlay.endTime, overlay.endTime);
     if (!isFading && cut === undefined) return overlay;
     return {

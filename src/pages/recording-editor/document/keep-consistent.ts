@@ -13,7 +13,7 @@ import { keepCamerasWithVoiceovers } from './voiceover-camera';
 import { keepVoiceoversInPlace } from './voiceover-places';
 import { keepZoomsInFootage } from './zoom-edits';
 
-/** Drops what was kept for segments that are gone. A trim baseline always covers its segment. */
+/** Removes the settings of deleted segments, and makes each trim baseline cover its segment. */
 const keepSegmentEntries: Edit = (document) => {
   const { videoSegments, segmentTrimBaselines } = document;
   const ids = idsOf(videoSegments);
@@ -26,7 +26,7 @@ const keepSegmentEntries: Edit = (document) => {
   });
   return merge(document, {
     segmentTrimBaselines: merge(keepEntries(segmentTrimBaselines, ids), Object.fromEntries(newBaselines)),
-    // Voiceovers can be muted, too.
+    // Voiceovers can be muted too, so their entries stay.
     ...pickEntries(document, idsOf([...videoSegments, ...document.voiceoverSegments])),
     fillerBlocks: changeCardSlots(document.fillerBlocks, (card) => clamp(card.sequenceIndex, 0, videoSegments.length)),
   });
@@ -46,8 +46,8 @@ const keepCameraEntries: Edit = (document) => {
 type Rule = (document: RecordingProjectState, previous: RecordingProjectState) => RecordingProjectState;
 
 /**
- * A canvas that fits its largest clip changes when that one comes or goes. The areas on a clip that is only now measured
- * were fitted to it in the project that it comes from.
+ * Keeps the strength of blurs when the canvas changes with its largest clip. Blurs over a clip that wasn't measured
+ * before already have the right strength from their own project.
  */
 const keepBlursOnNewCanvas: Rule = (document, previous) => {
   if (getReferenceVideoDimensions(previous) === getReferenceVideoDimensions(document)) return document;
@@ -55,7 +55,7 @@ const keepBlursOnNewCanvas: Rule = (document, previous) => {
   return keepBlurStrength({ ...previous, blurOverlays }, document);
 };
 
-/** Each rule runs when an edit has replaced one of the pieces that it watches. */
+/** Rules that each run only if an edit has replaced one of the watched fields. */
 const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['videoSegments', 'segmentTrimBaselines', 'voiceoverSegments'], keepSegmentEntries],
   [['videoSegments', 'fillerBlocks', 'voiceoverSegments'], keepVoiceoversInPlace],
@@ -63,12 +63,16 @@ const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
   [['videoSegments', 'fillerBlocks', 'zoomPoints'], keepZoomsInFootage],
   [['videoSegments', 'fillerBlocks'], keepOverlaysInSpans],
-  // The size of the video on the screen, which is known sooner than those of the clips, would move texts on the others.
+  // `sourceVideoDimensions` isn't watched. The size of the displayed video is known before those of the clips, and
+  // would move texts on other clips.
   [['textOverlays', 'imageOverlays', 'videoSegments', 'cropRegion', 'sourceDimensions'], fitOverlays],
   [['videoSegments', 'sourceDimensions'], keepBlursOnNewCanvas],
 ];
 
-/** The step that follows every edit, so that no edit has to know about all that depends on what it changes. */
+/**
+ * Updates everything that depends on the changed fields. Runs after every edit, so that no edit has to know all of its
+ * consequences.
+ */
 export const keepConsistent = (previous: RecordingProjectState, next: RecordingProjectState): RecordingProjectState =>
   rules.reduce(
     (document, [watched, rule]) =>

@@ -15,10 +15,10 @@ import { findById, merge } from './pieces';
 import type { RecordingPreset } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 
-/** What a preset holds. */
+/** The settings in a preset. */
 export type Look = Pick<RecordingPreset, 'settings' | 'cursorSettings' | 'cameraSettings' | 'zoomSettings'>;
 
-/** What of a preset applies by itself. */
+/** A part of a preset that can be applied alone. */
 export type LookPart = keyof ProjectSettings | Exclude<keyof Look, 'settings'>;
 const LOOK_PARTS: readonly LookPart[] = ['video', 'background', 'cursorSettings', 'cameraSettings', 'zoomSettings'];
 
@@ -33,7 +33,10 @@ const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: numb
 const keepWhatIsHidden = (before: Project, after: Project): Project =>
   keepCanvasCrop(before, keepBlurStrength(before, after));
 
-/** The panel of the only clip has no padding, so one that is left from when there were others can't be seen there. */
+/**
+ * Removes the padding of a single clip, which remains from when there were others. The user couldn't change it, because
+ * the panel of a single clip has no padding.
+ */
 const dropOwnPadding = (document: Project): Project =>
   document.videoSegments.length > 1 ? document : merge(document, { segmentPaddingById: {} });
 
@@ -43,7 +46,7 @@ export function changeSettings(document: Project, patch: Partial<ProjectSettings
   return keepWhatIsHidden(document, isPadded ? dropOwnPadding(changed) : changed);
 }
 
-/** A cursor that the video shows already isn't drawn a second time, unless the user has asked for that. */
+/** Hides the drawn cursor, for videos that already contain one. */
 export const HIDDEN_CURSOR = { enabled: false, mode: 'disable' } as const;
 
 function takeCursorSettings(
@@ -54,7 +57,7 @@ function takeCursorSettings(
   return normalizeCursorSettings({ ...preset.cursorSettings, ...(isKeptHidden && HIDDEN_CURSOR) });
 }
 
-/** Applies a preset, or only these parts of it. Every camera segment takes its look; zooms keep theirs. */
+/** Applies a preset, or only some of its parts. All cameras get its settings, but existing zooms keep theirs. */
 export function applyPreset(document: Project, preset: RecordingPreset, parts = LOOK_PARTS): Project {
   const { settings, zoomSettings } = preset;
   const { video, background } = settings;
@@ -73,7 +76,9 @@ export function applyPreset(document: Project, preset: RecordingPreset, parts = 
   return keepWhatIsHidden(document, has('video') ? dropOwnPadding(styled) : styled);
 }
 
-/** The project's look, with the camera that is selected, or else the first one, and with the selected zoom. */
+/**
+ * Returns the project's look for a preset, with the settings of the selected zoom and of the selected or first camera.
+ */
 export function getCurrentLook(document: Project, selectedCameraId: string | null, zoomId: string | null): Look {
   const { settings, cursorSettings } = document;
   const cameraId = selectedCameraId ?? sortByStartTime(document.cameraSegments)[0]?.id;

@@ -28,7 +28,7 @@ export interface OverlayOfKind {
 }
 export type OverlayKind = keyof OverlayOfKind;
 
-/** The preferred length in pixels of the video, and its bounds as fractions. */
+/** Preferred length in pixels of the video, and its limits as fractions of the frame. */
 type BoxLength = { px: number; min: number; max: number };
 
 interface OverlayKindConfig<Item> {
@@ -72,7 +72,7 @@ export const OVERLAY_KIND_CONFIGS: { [Kind in OverlayKind]: OverlayKindConfig<Ov
   },
 };
 
-/** In the order in which they take the timeline's upper lane. */
+/** Kinds of overlays. Earlier ones get the timeline's upper lane first. */
 export const OVERLAY_KINDS = Object.keys(OVERLAY_KIND_CONFIGS) as OverlayKind[];
 
 const ROUNDING_ERROR = 1e-9;
@@ -86,7 +86,7 @@ export const getOverlays = <Kind extends OverlayKind>(document: Project, kind: K
 const withOverlays = (document: Project, kind: OverlayKind, overlays: readonly Overlay[]) =>
   merge(document, { [`${kind}Overlays`]: overlays });
 
-/** Changes the overlays of every kind. */
+/** Applies a change to the overlays of each kind. */
 export const changeOverlays = (
   document: Project,
   change: (overlays: readonly Overlay[], kind: OverlayKind) => readonly Overlay[],
@@ -99,17 +99,18 @@ export const changeOverlays = (
 const changeOverlay = (document: Project, kind: OverlayKind, id: string, change: (item: Overlay) => Overlay | null) =>
   withOverlays(document, kind, changeById(getOverlays(document, kind), id, change));
 
-/** The stretches without a gap or a title card. Texts and pictures lie within one of them. */
+/** Returns the spans of the video without gaps and title cards. Each text or image must fit into one of them. */
 export const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoSegments, fillerBlocks }) =>
   getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
 );
 
-/** The first stretch from the playhead on, and then from the start, in which fewer than two overlays show. */
+/**
+ * Returns the first span with less than two overlays. Searches from the playhead to the end, and then from the start.
+ */
 function findFreeWindow(document: Project, time: VideoTime): Span<VideoTime> | null {
   const playhead = skipCut(document, clamp(time, 0, document.duration - END_MARGIN_SECONDS));
   const spans = getVideoSpans(document);
-  // At a title card, the playhead's time is the end of one stretch and the start of the next. The preview shows the
-  // latter.
+  // At a title card, the playhead is in two spans. The preview shows the later one.
   const own = spans.findLastIndex(
     ({ startTime, endTime }) =>
       playhead >= startTime - TIME_TOLERANCE_SECONDS && playhead <= endTime + TIME_TOLERANCE_SECONDS,
@@ -135,7 +136,7 @@ function findFreeWindow(document: Project, time: VideoTime): Span<VideoTime> | n
   return null;
 }
 
-/** In the middle of the frame. Nothing is added when the video has no room for it. */
+/** Adds an overlay in the middle of the frame, if there is a free span in the video. */
 export function addOverlay(document: Project, kind: OverlayKind, id: string, playhead: VideoTime): Project {
   const range = findFreeWindow(document, playhead);
   if (!range) return document;
@@ -152,8 +153,8 @@ export function addOverlay(document: Project, kind: OverlayKind, id: string, pla
 }
 
 /**
- * Changes an overlay as it shows in a frame of this shape. Without one, that is the frame of the clip in which the overlay
- * begins.
+ * Changes an overlay as it is displayed in a frame with the given aspect ratio. The default is the frame of the clip
+ * where the overlay begins.
  */
 const changeShownOverlay = (
   document: Project,
@@ -175,7 +176,8 @@ const changeShownOverlay = (
     const isMoved = changed.width === shown.width && changed.height === shown.height;
     if (!isMoved) return changeFrame(changed, frameAspect, ownAspect);
     const moved = resizeInPlace(changed, overlay);
-    // What fills the frame there can't tell on which side it lies here.
+    // An overlay that fills the displayed frame has no side there. It keeps its old side if the user hasn't moved it on
+    // that axis.
     const isStill = (axis: keyof Point) => Math.abs(changed[axis] - shown[axis]) < ROUNDING_ERROR;
     return merge(moved, { x: isStill('x') ? overlay.x : moved.x, y: isStill('y') ? overlay.y : moved.y });
   });
@@ -190,7 +192,7 @@ export const updateOverlay = <Kind extends OverlayKind>(
   const updated = changeShownOverlay(document, kind, id, frameAspect, (overlay) =>
     merge(overlay, patch as Patch<Overlay>),
   );
-  // It may have come to a clip that shows larger.
+  // The blur may have moved to a clip that is displayed larger.
   return kind === 'blur' ? keepBlurStrength(document, updated) : updated;
 };
 

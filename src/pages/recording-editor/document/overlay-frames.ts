@@ -1,4 +1,6 @@
-/* An overlay's box is in fractions of what the crop leaves of the clip in which the overlay begins. */
+/*
+ * The box of an overlay is in fractions of its frame. That is the cropped picture of the clip where the overlay begins.
+ */
 import type { Size } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { ImageOverlay, Overlay } from '#contracts/project/overlays';
@@ -15,12 +17,12 @@ import { derive, getClipDimensions, getReferenceVideoDimensions } from './derive
 import { changeEach, indexById, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
-/** Stands in for that of a clip that isn't measured yet. */
+/** Frame of a clip that isn't measured yet. */
 export const UNKNOWN_FRAME: Size = { width: 1280, height: 720 };
 
 type FramePieces = Parameters<typeof getClipDimensions>[0] & Pick<Project, 'cropRegion' | 'sourceVideoDimensions'>;
 
-/** The frame of an overlay that begins at a time, in pixels of the clip. */
+/** Returns the frame of an overlay that begins at the given time, in pixels of the clip. */
 export const getFrameDimensions = (document: FramePieces, time: VideoTime): Size | null =>
   applyCropToCanvasReferenceDimensions(
     getClipDimensions(document, time) ?? getReferenceVideoDimensions(document),
@@ -47,15 +49,15 @@ const withFrames = <Item extends Overlay>(document: FramePieces, overlays: reado
   });
 
 /**
- * A picture that came to a narrower clip, or that a crop has left less room, is smaller there. It keeps its size for the
- * way back.
+ * Shrinks an image that is wider than its frame, for example after a move to a narrower clip. The stored size stays, in
+ * case the frame becomes wider again.
  */
 export const fitToOwnFrame = (overlay: ImageOverlay): ImageOverlay =>
   overlay.width > 1 && !fillsHeight(overlay)
     ? resizeInPlace(overlay, { width: 1, height: overlay.height / overlay.width })
     : overlay;
 
-/* As they are drawn: in their own shape, also over a clip of another one. */
+/* Overlays with the aspect ratio of their own frame, so that they also keep their shape over other clips. */
 export const getDrawnImages = derive(['imageOverlays', ...FRAME_PIECES], (document) =>
   withFrames(document, changeEach(document.imageOverlays, fitToOwnFrame)),
 );
@@ -63,7 +65,7 @@ export const getDrawnTexts = derive(['textOverlays', ...FRAME_PIECES], (document
   withFrames(document, document.textOverlays),
 );
 
-/** Pictures were once measured by the largest clip, also without its crop. Such a box is taken to its own frame. */
+/** Corrects images of earlier versions, which were measured by the largest clip, with or without its crop. */
 function correctFrame(document: Project, overlay: ImageOverlay): ImageOverlay {
   const pictureAspect = croppedAspectOf(overlay);
   const ownAspect = getFrameAspect(document, overlay.startTime);
@@ -76,10 +78,10 @@ function correctFrame(document: Project, overlay: ImageOverlay): ImageOverlay {
   return measuredBy && measuredBy !== ownAspect ? changeFrame(overlay, measuredBy, ownAspect) : overlay;
 }
 
-/** Keeps pictures in shape that come to begin in another clip, and fits the box of each text to its frame. */
+/** Keeps the shape of images that now begin in another clip, and fits text boxes to their frames. */
 export function fitOverlays(document: Project, previous: Project): Project {
   const [imagesBefore, textsBefore] = [indexById(previous.imageOverlays), indexById(previous.textOverlays)];
-  /** Null for an overlay that is new, and while its clip wasn't measured. */
+  /** Returns the earlier size of an overlay's clip, or nothing if the overlay is new or the clip wasn't measured. */
   const getClipBefore = (before: Overlay | undefined) => before && getClipDimensions(previous, before.startTime);
   return merge(document, {
     imageOverlays: changeEach(document.imageOverlays, (overlay) => {
@@ -93,7 +95,7 @@ export function fitOverlays(document: Project, previous: Project): Project {
       if (!aspect) return overlay;
       const before = textsBefore.get(overlay.id);
       const aspectBefore = getClipBefore(before) && getFrameAspect(previous, before!.startTime);
-      // Boxes were once measured by the largest clip. The words stay where they began or ended in such a one.
+      // Earlier versions measured text boxes by the largest clip. The text keeps the place of its aligned edge.
       if (!aspectBefore)
         return normalizeTextOverlayGeometry(overlay, aspect, TEXT_ANCHORS[overlay.textAlign ?? 'center']);
       return aspectBefore === aspect ? refitTextOverlay(overlay, aspect) : moveTextToFrame(overlay, aspect);

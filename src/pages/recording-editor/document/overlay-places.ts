@@ -1,4 +1,4 @@
-/* Where the overlays lie once an edit has changed the footage under them. */
+/* Moves overlays when an edit has changed the footage under them. */
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, Overlay } from '#contracts/project/overlays';
 import { clamp } from '#render-model/base/numbers';
@@ -14,7 +14,10 @@ const commonPart = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => 
   endTime: Math.min(a.endTime, b.endTime),
 });
 
-/** Leaves a blurred area these parts. None fades: what it hides would show for a moment beside each cut. */
+/**
+ * Replaces a blurred area by these parts. They don't fade, because the hidden content would be visible for a moment
+ * beside each cut.
+ */
 function coverParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): readonly BlurOverlay[] {
   const [first, second] = parts;
   if (first && !second && isSameTime(first.endTime - first.startTime, overlay.endTime - overlay.startTime)) {
@@ -33,7 +36,7 @@ const changeBlurs = (document: Project, getParts: (overlay: BlurOverlay) => read
   return isSameList(blurOverlays, document.blurOverlays) ? document.blurOverlays : blurOverlays;
 };
 
-/** A blurred area goes along with the footage that it hides, which has its old times, in its new order. */
+/** Moves blurred areas with the footage that they hide. `footage` has the old times in the new order. */
 export const moveBlurs = <Footage extends Span<VideoTime>>(
   document: Project,
   footage: readonly Footage[],
@@ -63,8 +66,8 @@ function findFootage(spans: readonly Span<VideoTime>[], from: number, to: number
 }
 
 /**
- * Keeps texts and pictures at their times in an edit that plays the clips in another order. Times are counted in footage,
- * because gaps and title cards move in such an edit. An overlay that is divided at its new place keeps its longest part.
+ * Keeps the times of texts and images when clips are moved. Counts only footage, because gaps and title cards move as
+ * well. An overlay that would be divided keeps its longest part.
  */
 export function keepOverlayTimes(document: Project, previous: Project): Project {
   const [spansBefore, spans] = [getVideoSpans(previous), getVideoSpans(document)];
@@ -75,7 +78,7 @@ export function keepOverlayTimes(document: Project, previous: Project): Project 
     const [longest] = parts.sort((a, b) => getSeconds(b) - getSeconds(a));
     if (!longest) return null;
     const { span } = longest;
-    // The consistency step would delete a shorter overlay.
+    // The consistency step deletes shorter overlays.
     const seconds = Math.max(SHORTEST_OVERLAY_SECONDS, getSeconds(longest));
     const startTime = Math.max(span.startTime, Math.min(longest.startTime, span.endTime - seconds));
     const range = { startTime, endTime: Math.min(startTime + seconds, span.endTime) };
@@ -84,7 +87,7 @@ export function keepOverlayTimes(document: Project, previous: Project): Project 
   return changeOverlays(document, (overlays, kind) => (kind === 'blur' ? overlays : changeEach(overlays, keepTimes)));
 }
 
-/** Where title cards stand between two segments. */
+/** Returns the times of the cuts that contain title cards. */
 const getCardCuts = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
   const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
   const slots = new Set(validFillerBlocks.map(({ sequenceIndex }) => sequenceIndex));
@@ -99,8 +102,8 @@ function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly VideoT
 }
 
 /**
- * Texts and pictures shrink with their footage. One goes when a gap or a title card divides it, or when too little is left.
- * A blurred area keeps its times, also without anything under it to hide: it hides the footage again when that comes back.
+ * Shortens texts and images to their footage. Deletes those that become too short, or that a gap or title card divides.
+ * Blurred areas keep their times even without footage, so that restored footage is hidden again.
  */
 export const keepOverlaysInSpans: Edit = (document) => {
   const spans = getVideoSpans(document);

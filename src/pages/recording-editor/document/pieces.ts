@@ -1,4 +1,4 @@
-/* Changes of lists and records that give the same object back when nothing changes. */
+/* Functions that change lists and records, and return the same object if nothing changes. */
 import type { Patch } from '#contracts/base/patch';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { Span } from '#render-model/timeline/timeline-spans';
@@ -6,7 +6,7 @@ import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/tim
 import type { ById } from './recording-project';
 
 export function merge<Target extends object>(target: Target, patch: NoInfer<Patch<Target>>): Target {
-  // Each edit asks this for every zoom, mostly to learn that nothing changes, so it makes no list of the keys.
+  // Each edit calls this for every zoom, mostly without a change, so it must not allocate a list of keys.
   let merged = target;
   for (const key in patch) {
     const value = patch[key];
@@ -20,7 +20,7 @@ export function merge<Target extends object>(target: Target, patch: NoInfer<Patc
 
 export const idsOf = (items: readonly { id: string }[]): Set<string> => new Set(items.map(({ id }) => id));
 
-/** Replaces each item by what `change` gives for it, and drops those for which it gives null. */
+/** Replaces each item by the result of `change`. Null removes the item. */
 export function changeEach<Item>(items: readonly Item[], change: (item: Item) => Item | null): readonly Item[] {
   const changed = items.map((item) => change(item));
   return changed.every((item, index) => item === items[index]) ? items : changed.filter((item) => item !== null);
@@ -68,7 +68,7 @@ export const shiftSpan = <Item extends Span>(item: Item, seconds: number): Item 
   endTime: item.endTime + seconds,
 });
 
-/** The shortest span that holds both. */
+/** Returns the shortest span that contains both. */
 export const uniteSpans = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => ({
   startTime: Math.min(a.startTime, b.startTime),
   endTime: Math.max(a.endTime, b.endTime),

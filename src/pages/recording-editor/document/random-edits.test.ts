@@ -46,7 +46,7 @@ function createRandom(seed: number) {
 const listVoices = ({ voiceoverSegments }: RecordingProjectState) =>
   sortByStartTime(voiceoverSegments).map(({ id }) => id);
 
-/** One entry for each thing that a user can do. Where a track is empty, it is done to an item that doesn't exist. */
+/** Lists all edits that a user can make. On an empty track, they get an id that doesn't exist. */
 function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof createRandom>) {
   const { segments, zooms, cards, overlays, audio, camera, clipboard, properties, transport }: EditorActions =
     getActions(editor);
@@ -55,7 +55,7 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
   const segment = () => pick(project().videoSegments);
   const cardId = () => idIn(project().fillerBlocks);
   const slot = () => index(project().videoSegments.length + 3) - 1;
-  /** Often right on an edge, where the mistakes are. */
+  /** Returns a random time, often at the edge of a segment, where most mistakes are. */
   const time = () => {
     const { startTime, endTime } = segment();
     return pick([below(SOURCE_SECONDS), startTime + below(endTime - startTime), startTime, endTime]);
@@ -144,7 +144,7 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
   };
 }
 
-/** Names the first rule that the project breaks. */
+/** Returns the first rule that the project breaks. */
 function findBrokenRule(document: RecordingProjectState): string | undefined {
   const { videoSegments, cameraSegments, zoomPoints, fillerBlocks } = document;
   const maps = getTimeMaps(document);
@@ -216,7 +216,7 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
   return Object.entries(rules).find(([, holds]) => !holds)?.[0];
 }
 
-/** Numbers each moment of the video by its place in its file, or by its place in the order of play. */
+/** Converts video times to numbers that identify the footage, by its place in the file or in the order of play. */
 function numberFootage({ videoSegments }: RecordingProjectState, order: 'file' | 'play') {
   let played = 0;
   const clips = sortByStartTime(videoSegments).map((segment) => {
@@ -230,7 +230,7 @@ function numberFootage({ videoSegments }: RecordingProjectState, order: 'file' |
       const { startTime, from } = clips.findLast((clip) => clip.startTime <= time)!;
       return from + time - startTime;
     },
-    /** Undefined for footage that doesn't play. */
+    /** Returns undefined if the footage doesn't play. */
     toTime(number: number): number | undefined {
       const clip = clips.find(({ from, to }) => number >= from && number < to);
       return clip && clip.startTime + number - clip.from;
@@ -240,7 +240,7 @@ function numberFootage({ videoSegments }: RecordingProjectState, order: 'file' |
 
 const covers = ({ startTime, endTime }: Span, time: number) => time > startTime - SLACK && time < endTime + SLACK;
 
-/** Each tenth of a second of a span, and its end. */
+/** Lists the times of a span in steps of 0.1 s, and its end. */
 function listTenths({ startTime, endTime }: Span): number[] {
   const [first, last] = [startTime + SLACK, endTime - SLACK];
   return [...Array.from({ length: Math.ceil((last - first) * 10) }, (_, tenth) => first + tenth / 10), last];
@@ -250,8 +250,8 @@ const getLongest = (parts: readonly number[][]) =>
   Math.max(0, ...parts.map((times) => Math.max(...times) - Math.min(...times)));
 
 /**
- * Finds a text or picture that an edit has put over other footage, or has deleted though nothing divides it. When a clip
- * is moved, they stay at their times instead, and keep their longest part if they are divided there.
+ * Finds a text or image that an edit has put over other footage, or deleted although nothing divides it. After the move
+ * of a clip, overlays must keep their times instead. If they are divided, they keep their longest part.
  */
 function findStrayOverlay(before: RecordingProjectState, after: RecordingProjectState, isMove: boolean) {
   const [old, now] = [before, after].map((document) => numberFootage(document, isMove ? 'play' : 'file'));
@@ -264,7 +264,7 @@ function findStrayOverlay(before: RecordingProjectState, after: RecordingProject
       .map(({ startTime, endTime }) => times.filter((time) => time >= startTime && time < endTime))
       .filter(({ length }) => length > 0);
     const longest = getLongest(parts);
-    // Less than a second may be deleted, or made longer.
+    // Overlays of less than a second may be deleted or extended.
     if (longest < 1 - 3 * SLACK) return false;
 
     const left = findById(overlaysAfter, overlay.id);
@@ -279,8 +279,8 @@ function findStrayOverlay(before: RecordingProjectState, after: RecordingProject
 }
 
 /**
- * Remembers all footage that was ever blurred, and gives a function that tells whether some of it shows. Nobody takes a
- * blurred area away here, so whatever it hides must also be hidden when it comes back.
+ * Returns a function that checks whether footage is visible that was blurred before. The test never deletes a blur, so
+ * the footage must stay hidden, even when it is restored.
  */
 function watchBlurs(): (document: RecordingProjectState) => boolean {
   const known = new Set<string>();
@@ -300,7 +300,7 @@ function watchBlurs(): (document: RecordingProjectState) => boolean {
   };
 }
 
-/** What a project file holds, with the addresses left out that a save replaces. */
+/** Returns the content of a project file without URLs, which each save replaces. */
 const readStored = (document: RecordingProjectState) => ({
   ...pickPieces(document, STORED_PIECES),
   cameraSegments: document.cameraSegments.map(({ videoUrl: _url, ...camera }) => camera),

@@ -26,32 +26,32 @@ import {
 
 export type ById<Value> = Readonly<Record<string, Value>>;
 
-/** The widest extent that a segment has had: what "Reset Trim" brings back. */
+/** Longest extent that a segment has had. "Reset Trim" restores it. */
 export interface SegmentTrimBaseline {
   startTime: VideoTime;
   endTime: VideoTime;
 }
 
-/** The pieces that hold a value for some clips, by their ids. */
+/** Fields with a setting for some clips, by clip id. */
 export const SEGMENT_SETTINGS = [
   'videoAudioSegmentSettingsById',
   'segmentPaddingById',
 ] as const satisfies (keyof RecordingProjectState)[];
 
-/** The pieces that mark some clips by listing their ids. */
+/** Fields that list the ids of clips with a certain property. */
 export const SEGMENT_MARKS = [
   'removedVideoAudioSegmentIds',
   'deletedVideoAudioSegmentIds',
   'hiddenCursorSegmentIds',
 ] as const satisfies (keyof RecordingProjectState)[];
 
-/** All that a project keeps for each clip beside it. */
+/** All data that a project stores for single clips, apart from the clips themselves. */
 export type SegmentEntries = Pick<
   RecordingProjectState,
   (typeof SEGMENT_SETTINGS)[number] | (typeof SEGMENT_MARKS)[number]
 >;
 
-/** What the deletion of a paragraph removed, as it was just before. */
+/** State before the deletion of a paragraph, which restores what was removed. */
 export interface ParagraphRecoverySnapshot
   extends SegmentEntries,
     Pick<
@@ -62,12 +62,12 @@ export interface ParagraphRecoverySnapshot
   timelineEnd: VideoTime;
   startBoundaryId?: string;
   endBoundaryId?: string;
-  /** The index of the first removed segment. It tells on which side of the removed ones each title card was. */
+  /** Index of the first removed segment. Tells whether a title card was before or behind the removed ones. */
   firstSegmentIndex?: number;
   fillerPlacements: readonly Pick<FillerBlock, 'id' | 'sequenceIndex' | 'sequenceOrder'>[];
 }
 
-/** A paragraph of the transcript that was cut out of the video, kept so that it can be brought back. */
+/** A paragraph of the transcript that was cut out of the video and can be restored. */
 export interface DeletedTranscriptMarker {
   id: string;
   paragraphId: string;
@@ -78,26 +78,29 @@ export interface DeletedTranscriptMarker {
 }
 
 /**
- * The project that the editor holds. Nothing in it is ever changed in place: an edit makes a new record that shares
- * every piece that it left alone, so the history and the views compare pieces by identity.
+ * The project in the editor. It is immutable: an edit creates a new object that shares all unchanged parts. Undo
+ * history and views can therefore compare parts by identity.
  */
 export interface RecordingProjectState {
   readonly projectName: string;
   readonly projectId: string;
-  /** The bundle that it was opened from or last saved to. */
+  /** Folder that the project was opened from or last saved to. */
   readonly projectDir: string | null;
-  /** The time in that bundle's file, as this editor has last read or written it. Another one is somebody else's save. */
+  /**
+   * Time in the project file when this editor last read or wrote it. A different time means that somebody else has
+   * saved.
+   */
   readonly savedAt: string | null;
 
-  /** One file for each source, in the order of the segments' `sourceIndex`. */
+  /** File of each source, by the segments' `sourceIndex`. */
   readonly videoSourcePaths: readonly string[];
-  /** The address at which each source plays. */
+  /** URL that plays each source. */
   readonly videoSources: readonly string[];
-  /** The first of them; null exactly while the editor is empty. */
+  /** First item of `videoSources`, or null if the editor is empty. */
   readonly videoSrc: string | null;
   readonly recordingResolution: RecordingResolution | null;
   readonly displayDimensions: Size | null;
-  /** Seconds of all sources together. */
+  /** Duration of all sources together, in seconds. */
   readonly duration: number;
   readonly cursorData: CursorData | null;
   readonly annotationData: AnnotationDocument | null;
@@ -108,28 +111,28 @@ export interface RecordingProjectState {
   readonly voiceoverWaveformPathBySource: ById<string>;
   readonly sourceDurations: readonly number[];
   readonly sourceDimensions: readonly (Size | null)[];
-  /** The size of the video that the preview is showing. */
+  /** Size of the video that the preview shows. */
   readonly sourceVideoDimensions: Size | null;
 
   readonly settings: ProjectSettings;
   readonly cursorSettings: CursorSettings;
-  /** What a new camera segment looks like. */
+  /** Settings of new camera segments. */
   readonly cameraPresetSettings: CameraSettings;
-  /** What a new zoom takes. */
+  /** Settings of new zooms. */
   readonly zoomPresetSettings: ZoomPresetSettings;
   readonly activePresetId: string | null;
 
   readonly videoSegments: readonly VideoSegment[];
   readonly segmentTrimBaselines: ById<SegmentTrimBaseline>;
-  /** A segment without an entry has the project's padding. */
+  /** Segments without an entry have the project's padding. */
   readonly segmentPaddingById: ById<number>;
   readonly hiddenCursorSegmentIds: readonly string[];
   readonly fillerBlocks: readonly FillerBlock[];
   readonly zoomPoints: readonly ZoomPoint[];
 
-  /** Crops the recorded video. */
+  /** Crop of the recorded video. */
   readonly cropRegion: CropRegion | null;
-  /** Crops the finished composition. */
+  /** Crop of the finished composition. */
   readonly canvasCropRegion: CanvasCrop | null;
 
   readonly blurOverlays: readonly BlurOverlay[];
@@ -137,32 +140,32 @@ export interface RecordingProjectState {
   readonly textOverlays: readonly TextOverlay[];
 
   readonly cameraSegments: readonly CameraSegment[];
-  /** Has an entry for every camera segment. */
+  /** Contains an entry for every camera segment. */
   readonly cameraSettingsById: ById<CameraSettings>;
   readonly hiddenCameraSegmentIds: readonly string[];
 
   readonly audioTrackEnabled: boolean;
   readonly audioTrackSettings: AudioSettings;
-  /** A segment without an entry has the default settings. */
+  /** Segments without an entry have the default settings. */
   readonly videoAudioSegmentSettingsById: ById<AudioSettings>;
-  /** The muted audio items. */
+  /** Ids of muted segments and voiceovers. */
   readonly removedVideoAudioSegmentIds: readonly string[];
-  /** The segments whose sound is gone from the audio row. They are muted too. */
+  /** Ids of the segments whose sound was removed from the audio row. They are also muted. */
   readonly deletedVideoAudioSegmentIds: readonly string[];
   readonly voiceoverSegments: readonly VoiceoverSegment[];
 
   readonly transcriptData: TranscriptResult | null;
-  /** Corrected text, by word id. */
+  /** Corrected words, by id. */
   readonly transcriptWordEdits: ById<string>;
   readonly deletedTranscriptMarkers: readonly DeletedTranscriptMarker[];
   readonly showSubtitles: boolean;
   readonly activeSubtitlePreset: SubtitlePreset;
 }
 
-/** A change of the project. It gives the same record back when it changes nothing. */
+/** Function that changes a project. Returns the same object if nothing changes. */
 export type Edit = (document: RecordingProjectState) => RecordingProjectState;
 
-/** An empty project with a name and an id of its own. */
+/** Creates an empty project with a new name and id. */
 export const createRecordingProject = (): RecordingProjectState => ({
   projectName: formatDefaultProjectName('Recording'),
   projectId: crypto.randomUUID(),

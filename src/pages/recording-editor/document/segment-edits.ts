@@ -1,4 +1,4 @@
-/* What is kept for a segment that is gone, such as its padding, is dropped by the consistency step. */
+/* The consistency step removes the settings of deleted segments, so these edits don't have to. */
 
 import { getOwn } from '#contracts/base/get-own';
 import type { Patch } from '#contracts/base/patch';
@@ -41,13 +41,13 @@ import { keepVoiceoverTimes } from './voiceover-places';
 const getSegmentIndex = (document: Project, id: string) =>
   getTimeMaps(document).sortedSegments.findIndex((segment) => segment.id === id);
 
-/** What a segment's edges can be pulled back out to. */
+/** Returns the extent to which the user can pull a segment's edges. */
 export const getTrimBaseline = (
   { segmentTrimBaselines }: Pick<Project, 'segmentTrimBaselines'>,
   segment: VideoSegment,
 ): Span<VideoTime> => getOwn(segmentTrimBaselines, segment.id) ?? segment;
 
-/** The extents of pieces that a segment was cut into: only its outer edges have anything beyond them. */
+/** Returns the trim baselines for the pieces of a segment. Only the outer edges can be pulled out. */
 export const divideTrimBaseline = (
   { startTime, endTime }: Span<VideoTime>,
   pieces: readonly VideoSegment[],
@@ -60,10 +60,10 @@ export const divideTrimBaseline = (
     },
   ]);
 
-/** The shortest that a clip can be made by its length. */
+/** Shortest length that an edit may give a clip. */
 export const SHORTEST_CLIP_SECONDS = 0.1;
 
-/** The playhead may rest this near the end of a segment that it has played to or was trimmed to. */
+/** Distance from the end of a segment at which the playhead may stop after playback or a trim. */
 const EDGE_SECONDS = 0.002;
 
 const findSegmentAround = (document: Project, time: VideoTime, leastSeconds: number): number =>
@@ -71,13 +71,13 @@ const findSegmentAround = (document: Project, time: VideoTime, leastSeconds: num
     ({ startTime, endTime }) => time > startTime + leastSeconds && time < endTime - leastSeconds,
   );
 
-/** The index of the segment that can be split at this time, or -1. Near an edge, a sliver would flash up. */
+/** Returns the index of the segment that can be split at a time, or -1. Near an edge, one part would only flash up. */
 export const findSplitIndex = (document: Project, time: VideoTime): number =>
   findSegmentAround(document, time, SHORTEST_CLIP_SECONDS - TIME_TOLERANCE_SECONDS);
 
 /**
- * The edge of a clip that a card at this time is meant for; null inside a clip. Whoever clicks on a cut misses it by a
- * little.
+ * Returns the edge of a clip where the user wants a title card, or null inside a clip. A click may miss the cut by
+ * `reachSeconds`.
  */
 export function findCardEdge(document: Project, time: VideoTime, reachSeconds: OutputTime): VideoTime | null {
   const segment = getTimeMaps(document).sortedSegments.find(
@@ -111,7 +111,7 @@ export function splitSegment(document: Project, time: VideoTime): Project {
   return splitCameraTrack(split, time, boundaryId);
 }
 
-/** Limits a range to what the segment's file holds. A moved segment can't be extended by the footage around it. */
+/** Limits the range of a segment to the footage in its file. The footage beside a moved segment may be another. */
 export function limitToSource(
   { sourceDurations }: Pick<Project, 'sourceDurations'>,
   segment: VideoSegment,
@@ -138,7 +138,7 @@ export function updateSegment(document: Project, id: string, patch: Patch<VideoS
   return isTrim ? trimCameraTrack(next, segment, range) : next;
 }
 
-/** Sets a segment's extent as far as its neighbours leave room. */
+/** Changes the range of a segment as far as its neighbours leave room. */
 export function trimSegment(document: Project, id: string, { startTime, endTime }: Span<VideoTime>): Project {
   const { sortedSegments } = getTimeMaps(document);
   const index = getSegmentIndex(document, id);
@@ -162,20 +162,20 @@ export function widenTrimBaseline(document: Project, id: string, range: Span<Vid
   return merge(document, { segmentTrimBaselines: merge(document.segmentTrimBaselines, { [id]: widened }) });
 }
 
-/** Without a value the segment has the project's padding again. */
+/** Sets the padding of a segment. `undefined` restores the project's padding. */
 export const setSegmentPadding = (document: Project, id: string, padding: number | undefined): Project =>
   keepBlurStrength(
     document,
     merge(document, { segmentPaddingById: merge(document.segmentPaddingById, { [id]: padding }) }),
   );
 
-/** Only a cursor that the editor draws can be hidden. */
+/** Hides the cursor in a segment, if the editor draws the cursor. */
 export const setSegmentCursorHidden = (document: Project, id: string, isHidden: boolean): Project =>
   document.cursorSettings.mode === 'smooth'
     ? merge(document, { hiddenCursorSegmentIds: setMember(document.hiddenCursorSegmentIds, id, isHidden) })
     : document;
 
-/** The last segment can't be deleted. The others keep their times. */
+/** Deletes a segment, unless it is the only one. The others keep their times. */
 export function deleteSegment(document: Project, id: string): Project {
   const index = getSegmentIndex(document, id);
   const segment = getTimeMaps(document).sortedSegments[index];
@@ -187,8 +187,8 @@ export function deleteSegment(document: Project, id: string): Project {
 }
 
 /**
- * The segments one after the other from 0, with room for what was trimmed from each, so that it can be pulled back out.
- * Each names its footage, which its own times no longer tell.
+ * Places segments one after another, starting at 0. Leaves room for trimmed footage, which the user can restore. Adds
+ * the place of the footage in its file, which the new times no longer tell.
  */
 function layEndToEnd(document: Project, segments: readonly VideoSegment[]): VideoSegment[] {
   let nextStart = 0;
@@ -210,7 +210,7 @@ function layEndToEnd(document: Project, segments: readonly VideoSegment[]): Vide
 
 const getFootageShift = (segment: VideoSegment) => segment.startTime - getSegmentSourceStartTime(segment);
 
-/** Whether some clip plays its footage at other times after an edit, or after its undo. */
+/** Whether a clip's footage plays at other times after an edit or undo. */
 export function isRearranged(before: Project, after: Project): boolean {
   if (before.videoSegments === after.videoSegments) return false;
   const segmentsBefore = indexById(before.videoSegments);
@@ -223,7 +223,7 @@ export function isRearranged(before: Project, after: Project): boolean {
 interface SegmentMove {
   id: string;
   toIndex: number;
-  /** The title card that the segment was dropped just before, or just after. */
+  /** Title card that the segment was dropped in front of or behind. */
   beforeCardId?: string | undefined;
   afterCardId?: string | undefined;
 }
@@ -246,7 +246,7 @@ export function moveSegment(document: Project, { id, toIndex, beforeCardId, afte
     return following ? places.get(following.id)!.index : places.get(before.at(-1)!.id)!.index + 1;
   };
 
-  // In the new order, at their old times. A blurred area also goes along with what can be pulled back out.
+  // Old extents in the new order. They include trimmed footage, because its blurred areas must move too.
   const extents = after.map(({ id }) => {
     const { startTime, endTime } = getTrimBaseline(document, findById(before, id)!);
     return { id, startTime, endTime };

@@ -1,6 +1,6 @@
 /*
- * What a project keeps for each clip beside it, by the clip's id. Whatever splits, joins, copies or deletes clips goes by
- * these functions, so a new kind of entry needs no more than its place in the lists of `recording-project.ts`.
+ * Data that a project stores for single clips, by clip id. Code that splits, joins, copies or deletes clips uses these
+ * functions. New data therefore only has to be added to the lists in `recording-project.ts`.
  */
 import { getOwn } from '#contracts/base/get-own';
 import { audioSettingsEqual } from './audio-edits';
@@ -8,11 +8,11 @@ import { keepEntries, keepMembers, merge } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import { type ById, SEGMENT_MARKS, SEGMENT_SETTINGS, type SegmentEntries } from './recording-project';
 
-/** Copies the settings of items to new items. `parentIds` names the item that each new one comes from. */
+/** Copies the settings of items to new items. `parentIds` maps each new id to the original one. */
 export const inheritSettings = <Value>(settings: ById<Value>, parentIds: ReadonlyMap<string, string>): ById<Value> =>
   merge(settings, Object.fromEntries([...parentIds].map(([id, parentId]) => [id, getOwn(settings, parentId)])));
 
-/** Marks new items where the items that they come from are marked. */
+/** Marks new items whose originals are marked. `parentIds` maps each new id to the original one. */
 export function inheritMarks(ids: readonly string[], parentIds: ReadonlyMap<string, string>): readonly string[] {
   const marked = new Set(ids);
   const heirs = [...parentIds].filter(([, parentId]) => marked.has(parentId)).map(([id]) => id);
@@ -29,7 +29,7 @@ const changeEntries = (
     ...SEGMENT_MARKS.map((key) => [key, changeMarks(entries[key])]),
   ]);
 
-/** Gives new clips the entries of the clips that they come from. */
+/** Copies the settings and marks of clips to new clips. */
 export const inheritEntries = (entries: SegmentEntries, parentIds: ReadonlyMap<string, string>): SegmentEntries =>
   changeEntries(
     entries,
@@ -37,7 +37,7 @@ export const inheritEntries = (entries: SegmentEntries, parentIds: ReadonlyMap<s
     (ids) => inheritMarks(ids, parentIds),
   );
 
-/** Leaves out the entries of all other clips. */
+/** Returns only the settings and marks of the given clips. */
 export const pickEntries = (entries: SegmentEntries, ids: ReadonlySet<string>): SegmentEntries =>
   changeEntries(
     entries,
@@ -45,17 +45,17 @@ export const pickEntries = (entries: SegmentEntries, ids: ReadonlySet<string>): 
     (marks) => keepMembers(marks, ids),
   );
 
-/** Gives settings the new ids of their items. Settings of other items are left out. */
+/** Returns settings with the new ids of their items, without those of other items. */
 export const renameSettings = <Value>(settings: ById<Value>, newIds: ReadonlyMap<string, string>): ById<Value> =>
   Object.fromEntries(
     Object.entries(settings).flatMap(([id, value]) => (newIds.has(id) ? [[newIds.get(id), value]] : [])),
   );
 
-/** Gives marks the new ids of their items. Marks of other items are left out. */
+/** Returns marks with the new ids of their items, without those of other items. */
 export const renameMarks = (ids: readonly string[], newIds: ReadonlyMap<string, string>): string[] =>
   ids.flatMap((id) => newIds.get(id) ?? []);
 
-/** Gives entries the new ids of their clips. */
+/** Returns settings and marks with the new ids of their clips. */
 export const renameEntries = (entries: SegmentEntries, newIds: ReadonlyMap<string, string>): SegmentEntries =>
   changeEntries(
     entries,
@@ -63,7 +63,7 @@ export const renameEntries = (entries: SegmentEntries, newIds: ReadonlyMap<strin
     (ids) => renameMarks(ids, newIds),
   );
 
-/** Joins entries that belong to different clips. */
+/** Joins the settings and marks of different clips. */
 export const uniteEntries = (one: SegmentEntries, other: SegmentEntries): SegmentEntries =>
   Object.fromEntries([
     ...SEGMENT_SETTINGS.map((key) => [key, { ...one[key], ...other[key] }]),
@@ -72,7 +72,7 @@ export const uniteEntries = (one: SegmentEntries, other: SegmentEntries): Segmen
 
 type Settings = Pick<SegmentEntries, (typeof SEGMENT_SETTINGS)[number]>;
 
-/** Compares the settings of two clips. A clip without an entry has the defaults. */
+/** Functions that compare the settings of two clips. Clips without an entry have the defaults. */
 const SAME_SETTINGS: {
   [Key in keyof Settings]: (one?: Settings[Key][string], other?: Settings[Key][string]) => boolean;
 } = {
@@ -81,7 +81,7 @@ const SAME_SETTINGS: {
   segmentPaddingById: Object.is,
 };
 
-/** Whether two clips have the same entries, so that one clip can take their place. */
+/** Whether two clips have the same settings and marks, so that they can be joined. */
 export const haveSameEntries = (entries: SegmentEntries, id: string, otherId: string): boolean =>
   SEGMENT_MARKS.every((key) => entries[key].includes(id) === entries[key].includes(otherId)) &&
   SEGMENT_SETTINGS.every((key) => {

@@ -1,5 +1,6 @@
 /*
- * A cut can be joined again for as long as its two sides have the same settings and no footage is missing between them.
+ * Joins clips that were split. Both sides of the cut must have the same settings, and no footage may be missing between
+ * them.
  */
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -33,7 +34,7 @@ type Pair<Item> = readonly [left: Item, right: Item];
 
 export interface ConnectableCut {
   segments: Pair<VideoSegment>;
-  /** Null in a project without a camera. */
+  /** Camera segments on both sides of the cut, or null in a project without a camera. */
   cameraPair: Pair<CameraSegment> | null;
 }
 
@@ -58,7 +59,7 @@ function canJoinSegments(pieces: SegmentPieces, pair: Pair<VideoSegment>): boole
     isSameTime(getSegmentSpeed(left), getSegmentSpeed(right)) &&
     left.endTime >= getTrimBaseline(pieces, left).endTime - TIME_TOLERANCE_SECONDS &&
     right.startTime <= getTrimBaseline(pieces, right).startTime + TIME_TOLERANCE_SECONDS &&
-    // Older projects have no baselines, which would tell that footage is missing at this cut.
+    // Also checks the footage itself, because older projects have no trim baselines.
     isSameTime(getSegmentSourceEndTime(left), getSegmentSourceStartTime(right)) &&
     isSameTime(left.endTime, right.startTime) &&
     haveSameEntries(pieces, left.id, right.id)
@@ -67,7 +68,7 @@ function canJoinSegments(pieces: SegmentPieces, pair: Pair<VideoSegment>): boole
 
 function canJoinCameras(pieces: CameraPieces, pair: Pair<CameraSegment>, segments: Pair<VideoSegment>): boolean {
   const [left, right] = pair;
-  // A camera starts a moment after the screen, so the first one begins later than its segment.
+  // A camera starts a moment after the screen, so its first segment begins later than the video segment.
   const startsWithItsFile = left.recordingStartTime === 0 && left.startTime > segments[0].startTime;
   return (
     (startsWithItsFile || isSameSpan(left, segments[0])) &&
@@ -87,7 +88,10 @@ interface KnownCut {
   canJoin: boolean;
 }
 
-/** By the segment on the left. Every edit asks for every cut, so an answer is kept until a segment or a mark changes. */
+/**
+ * Results for each cut, by the segment on the left. Every edit checks all cuts, so the results are cached until a
+ * segment or its settings change.
+ */
 const getKnownCuts = derive(SEGMENT_PIECES, () => new WeakMap<VideoSegment, KnownCut>());
 
 export const getConnectableCuts = derive(
@@ -126,7 +130,7 @@ function joinCameras(document: Project, [left, right]: Pair<CameraSegment>): Pro
   return replaceCameraSegments(document, (camera) => (camera === left ? [joined] : camera === right ? [] : null));
 }
 
-/** The title cards in the cut go with it. */
+/** Joins two segments, and removes the title cards between them. */
 export function connectSegments(document: Project, leftId: string, rightId: string): Project {
   const cut = getConnectableCuts(document).get(getCutKey(leftId, rightId));
   if (!cut) return document;

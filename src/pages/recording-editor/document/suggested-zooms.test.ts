@@ -6,7 +6,7 @@ import { suggestZoomsFromCursorData } from './suggested-zooms';
 
 type Motion = (ms: number) => Partial<CursorPoint>;
 
-/** Thirty seconds of a cursor that rests in the middle, as far as `motion` says nothing else. */
+/** Returns the zooms for a cursor track of 30 seconds. The cursor rests in the middle unless `motion` moves it. */
 function suggest(
   motion: Motion,
   discontinuityTimestamps: number[] = [],
@@ -62,8 +62,8 @@ test.each<[string, Partial<CursorPoint>, CropRegion | null]>([
       ms >= start && ms < end ? { ...motion(ms), ...place } : motion(ms);
   const suggestIn = (motion: Motion) => suggest(motion, [], undefined, crop);
   expect(suggestIn(between(9000, 14_000, clicks([10_000, 11_500])))).toEqual([]);
-  // From 12.5 s on, the cursor is somewhere else.
+  // The cursor leaves the video at 12.5 s, which ends the zoom.
   expect(suggestIn(between(12_500, 20_000, clicks([8000, 10_000, 11_500])))).toEqual([[7.6, 12.5, 2]]);
-  // A moment outside doesn't interrupt it.
+  // A short time outside the video doesn't interrupt the zoom.
   expect(suggestIn(between(10_500, 11_000, clicks([10_000, 11_500])))).toEqual([[9.6, 13.3, 2]]);
 });

@@ -1,4 +1,4 @@
-/* Finds the stretches of a recording that deserve a zoom: where the user clicks, or moves the cursor with purpose. */
+/* Suggests zooms for a recording, where the user clicks or moves the cursor with a purpose. */
 import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTime } from '#contracts/base/time-axes';
 import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
@@ -11,7 +11,9 @@ export interface SuggestedZoom extends Span<RecordingTime> {
   zoomLevel: number;
 }
 
-/** The way to the stop button is not worth a zoom, and neither is the click that focuses the recorded window. */
+/**
+ * No zooms are suggested for the way to the stop button, nor for the first click, which focuses the recorded window.
+ */
 const IGNORED_END_SECONDS = 0.5;
 const FOCUS_CLICK_MS = 5000;
 const DOUBLE_CLICK = { ms: 300, distance: 0.02 };
@@ -26,7 +28,7 @@ const SHORTEST_ZOOM_SECONDS = 3.5;
 const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 const hasLength = ({ startTime, endTime }: Span) => endTime - startTime > TIME_TOLERANCE_SECONDS;
 
-/** The tighter the action, the closer the zoom. */
+/** Returns a higher zoom level for actions within a smaller area. */
 const getLevel = (highest: number, spread: number) => lerp(highest, LOWEST_LEVEL, clamp((spread - 0.04) / 0.14, 0, 1));
 
 function getSpread(points: readonly Point[]): number {
@@ -34,7 +36,7 @@ function getSpread(points: readonly Point[]): number {
   return Math.hypot(extent(points.map(({ x }) => x)), extent(points.map(({ y }) => y)));
 }
 
-/** When the cursor is where the video shows it. */
+/** Returns the times at which the cursor is inside the cropped video. */
 function findShownStretches(positions: readonly CursorPoint[], crop: CropRegion | null): Span[] {
   const stretches: Span[] = [];
   let startTime: number | null = 0;
@@ -50,7 +52,7 @@ function findShownStretches(positions: readonly CursorPoint[], crop: CropRegion 
   return startTime === null ? stretches : [...stretches, { startTime, endTime: Infinity }];
 }
 
-/** The footage that shows the cursor, divided wherever its track jumps. */
+/** Returns the footage that shows the cursor, divided where the cursor track jumps. */
 function findRegions(
   { positions, discontinuityTimestamps = [] }: CursorData,
   spans: readonly Span[],
@@ -76,10 +78,13 @@ function findRegions(
   });
 }
 
-/** The index of a sample's region, or -1. Samples come in order, so the last answer is nearly always right again. */
+/**
+ * Creates a function that returns the index of a sample's region, or -1. It checks the last region first, because
+ * samples are sorted by time.
+ */
 function createRegionLookup(regions: readonly Span[]): (point: CursorPoint) => number {
   let index = -1;
-  /** When the next region begins, after a sample that lies in none. */
+  /** Start of the next region, after a sample outside all regions. */
   let nextStart = 0;
   return ({ timestamp }) => {
     const [time, last] = [timestamp / 1000, regions[index]];
@@ -211,7 +216,7 @@ function cutAndMerge(candidates: readonly SuggestedZoom[], regions: readonly Spa
   return merged.filter(({ startTime, endTime }) => endTime - startTime >= SHORTEST_ZOOM_SECONDS);
 }
 
-/** `spans` are the stretches of the recording that play without a cut. The result is in the order of time. */
+/** Returns the suggested zooms, sorted by time. `spans` are the parts of the recording that play without a cut. */
 export function suggestZoomsFromCursorData(
   cursorData: CursorData | null,
   spans: readonly Span<RecordingTime>[],

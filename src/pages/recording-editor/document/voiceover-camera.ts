@@ -11,15 +11,18 @@ import { derive, getCameraSettings, getTimeMaps } from './derived';
 import { findById, isSameTime } from './pieces';
 import type { ById, RecordingProjectState as Project } from './recording-project';
 
-/** Title cards take no video time, and a clip may lie wholly on one. Its camera waits there for the clip to be moved. */
+/**
+ * Length of a camera segment for a voiceover that plays entirely on a title card, which has no video time. The segment
+ * is invisible, and only keeps the camera until the voiceover is moved.
+ */
 const WAITING_CAMERA_SECONDS = 0.05;
 const WHOLE_TAKE: Span = { startTime: -Infinity, endTime: Infinity };
-/** By how much a camera's first picture may come after the screen's: a few frames. */
+/** Longest normal delay between the first frame of the screen and that of the camera. */
 const LATE_PICTURE_SECONDS = 0.1;
 
 type Piece = Pick<CameraSegment, 'startTime' | 'endTime' | 'recordingStartTime'>;
 
-/** Makes one of those that run on into each other. */
+/** Joins pieces that continue each other. */
 function joinPieces(pieces: readonly Piece[]): Piece[] {
   const joined: Piece[] = [];
   for (const { startTime, endTime, recordingStartTime } of pieces) {
@@ -34,7 +37,9 @@ function joinPieces(pieces: readonly Piece[]): Piece[] {
   return joined;
 }
 
-/** Where parts of a clip's take lie on the camera track. They are in seconds of the take's file. */
+/**
+ * Returns the places of parts of a voiceover's camera on the camera track. `parts` are in seconds of the camera's file.
+ */
 function layOutParts(document: Project, clip: VoiceoverSegment, parts: readonly Span[]): Piece[] {
   const offset = clip.sourceOffset ?? 0;
   const maps = getTimeMaps(document);
@@ -70,8 +75,8 @@ const toCameras = (
   }));
 
 /**
- * The camera that was recorded with a voiceover, on the camera track. The voice runs on through cuts and title cards
- * while video time jumps or stands, so a new piece begins behind each of them, at the frame that fits the voice.
+ * Returns the segments for the camera of a voiceover. At cuts and title cards, the voice continues, but video time
+ * jumps or stands still. A new segment therefore begins behind each of them, with the frame that fits the voice.
  */
 export function layOutVoiceoverCamera(
   document: Project,
@@ -87,7 +92,7 @@ export function layOutVoiceoverCamera(
   return toCameras(clip, camera, pieces);
 }
 
-/** The pieces of the camera that was recorded with a clip, in the order of time. */
+/** Returns the camera segments of a voiceover, sorted by time. */
 export const getVoiceoverCameras = (document: Project, clip: VoiceoverSegment): readonly CameraSegment[] =>
   sortByStartTime(document.cameraSegments.filter(({ voiceoverSegmentId }) => voiceoverSegmentId === clip.id));
 
@@ -101,13 +106,16 @@ const intersect = (one: Span, other: Span): Span[] => {
   return endTime - startTime > TIME_TOLERANCE_SECONDS ? [{ startTime, endTime }] : [];
 };
 
-/** What is left of a span around another one. */
+/** Returns the parts of a span outside another span. */
 const cutOut = (span: Span, gone: Span): Span[] => [
   ...intersect(span, { startTime: -Infinity, endTime: gone.startTime }),
   ...intersect(span, { startTime: gone.endTime, endTime: Infinity }),
 ];
 
-/** Whether pieces that lie in the order of time show the same. A cut in the video under them makes no difference. */
+/**
+ * Whether two sorted lists of pieces show the same frames at the same times. Ignores cuts between pieces that continue
+ * each other.
+ */
 function showSame(pieces: readonly Piece[], others: readonly Piece[]): boolean {
   const [joined, wanted] = [joinPieces(pieces), joinPieces(others)];
   return (
@@ -121,7 +129,7 @@ function showSame(pieces: readonly Piece[], others: readonly Piece[]): boolean {
   );
 }
 
-/** Whether a part of a clip's camera lies beside the words with which it was recorded. */
+/** Whether a part of a voiceover's camera was moved away from the words that it was recorded with. */
 function isElsewhere(document: Project, clip: VoiceoverSegment): boolean {
   const { videoToTimelineTime } = getTimeMaps(document);
   return getVoiceoverCameras(document, clip).some(
@@ -131,8 +139,8 @@ function isElsewhere(document: Project, clip: VoiceoverSegment): boolean {
 }
 
 /**
- * What the user has deleted of a clip's camera, in seconds of its file. Null for a camera that lies elsewhere, or that
- * there isn't.
+ * Returns the parts of a voiceover's camera that the user has deleted, in seconds of its file. Null if the camera was
+ * moved elsewhere or doesn't exist.
  */
 export function findDeletedParts(document: Project, clip: VoiceoverSegment): readonly Span[] | null {
   const cameras = getVoiceoverCameras(document, clip);
@@ -140,7 +148,7 @@ export function findDeletedParts(document: Project, clip: VoiceoverSegment): rea
   const whole = layOutVoiceoverCamera(document, clip, cameras[0]);
   if (showSame(cameras, whole)) return [];
   if (isElsewhere(document, clip)) return null;
-  // Not by the length of the pieces: the voice keeps its speed over a clip that has another one.
+  // Uses the times on the timeline, because the speed of a clip doesn't change the voice.
   const toFileTime = (time: number) => time - clip.startTime + (clip.sourceOffset ?? 0);
   return cameras
     .reduce((left, camera) => left.flatMap((piece) => cutOutOfCamera(piece, camera)), whole)
@@ -150,20 +158,23 @@ export function findDeletedParts(document: Project, clip: VoiceoverSegment): rea
     });
 }
 
-/** Lays a clip's camera out afresh, without what was deleted of it. Each part of the take keeps its look, or stays hidden. */
+/**
+ * Places a voiceover's camera on the camera track again, without its deleted parts. The other parts keep their
+ * settings.
+ */
 export function followVoiceover(document: Project, clip: VoiceoverSegment, deleted: readonly Span[] = []): Project {
   const cameras = getVoiceoverCameras(document, clip);
   if (!cameras[0]) return document;
   const kept = deleted.reduce<Span[]>((parts, gone) => parts.flatMap((part) => cutOut(part, gone)), [WHOLE_TAKE]);
   const wanted = layOutParts(document, clip, kept);
-  // Only a deleted part may lie here, but the rest of the take may come back. Until then, a piece waits unseen.
+  // If only deleted parts belong here, an invisible piece keeps the camera, because other parts may come back later.
   const [first] = layOutVoiceoverCamera(document, clip, cameras[0]);
   const waiting = wanted[0]
     ? []
     : [{ ...first!, endTime: Math.min(first!.endTime, first!.startTime + WAITING_CAMERA_SECONDS) }];
   if (showSame(cameras, [...wanted, ...waiting])) return document;
 
-  // In the order of the take, since a part may have been pasted elsewhere.
+  // Sorts by time in the file, because the user may have pasted a part elsewhere.
   const ordered = cameras.toSorted((one, other) => one.recordingStartTime - other.recordingStartTime);
   const listRanges = (looks: readonly CameraSegment[]): Span[] =>
     looks.map(({ recordingStartTime }, index) => ({
@@ -176,7 +187,8 @@ export function followVoiceover(document: Project, clip: VoiceoverSegment, delet
       clip,
       ranges.flatMap((range) => kept.flatMap((part) => intersect(part, range))),
     );
-  // Over a clip of another speed, pieces that were hidden and shown again don't run on into each other.
+  // Over a clip with another speed, pieces don't continue each other exactly. They may only have been hidden and shown
+  // again.
   if (showSame(cameras, layOutRanges(listRanges(ordered)))) return document;
 
   const looks = ordered.filter((camera, index) => index === 0 || !looksLike(document, camera, ordered[index - 1]!));
@@ -190,14 +202,17 @@ export function followVoiceover(document: Project, clip: VoiceoverSegment, delet
   });
 }
 
-/** A recording's camera begins a moment after the screen. Its first picture also shows before, and the rest keeps its time. */
+/** A recording's camera begins a moment after the screen. Its first frame fills the time before. */
 const fillBeginning = (camera: CameraSegment): CameraSegment[] => {
   const { startTime, recordingStartTime } = camera;
   const isLate = recordingStartTime === 0 && startTime > 0 && startTime <= LATE_PICTURE_SECONDS;
   return isLate ? [camera, { ...camera, startTime: 0, endTime: startTime }] : [camera];
 };
 
-/** The camera of a voiceover fades at its ends. Where the video under it was only split, it must not. */
+/**
+ * Joins camera segments of a voiceover where only the video under them was split. Otherwise the camera would fade at
+ * the cut.
+ */
 function joinSplitTakes(cameras: readonly CameraSegment[], settingsById: ById<CameraSettings>): CameraSegment[] {
   const joined: CameraSegment[] = [];
   for (const camera of sortByStartTime(cameras)) {
@@ -214,8 +229,8 @@ function joinSplitTakes(cameras: readonly CameraSegment[], settingsById: ById<Ca
 }
 
 /**
- * The camera track as it shows, in the order of time. The camera of a voiceover stands in front of the others, which are
- * cut around it. Their pieces have the same ids each time, as an export is recognised by all that its scene holds.
+ * Returns the visible camera track, sorted by time. Cameras of voiceovers cover the others, which are cut around them.
+ * The pieces have the same ids each time, because exports are compared by the whole content of their scene.
  */
 export const getShownCameras = derive(
   ['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'],
@@ -223,7 +238,7 @@ export const getShownCameras = derive(
     const hiddenIds = new Set(hiddenCameraSegmentIds);
     const isShown = ({ id }: CameraSegment) =>
       !hiddenIds.has(id) && getOwn(cameraSettingsById, id)?.showCamera !== false;
-    // It would interrupt the recorded camera behind the title card.
+    // Camera of a voiceover on a title card. It would interrupt the recorded camera behind the card.
     const isWaiting = ({ startTime, endTime, voiceoverSegmentId }: CameraSegment) =>
       voiceoverSegmentId !== undefined && endTime - startTime <= WAITING_CAMERA_SECONDS + TIME_TOLERANCE_SECONDS;
     const played = cameraSegments.filter((camera) => !isWaiting(camera));
@@ -254,11 +269,11 @@ export const getShownCameras = derive(
 );
 
 /**
- * A voiceover runs on when something under it is cut, or is moved by the edit, and its camera has to stay with it. One
- * that was pasted elsewhere stays there.
+ * Keeps the cameras of voiceovers in time with the voice after edits of the video. Cameras that were pasted elsewhere
+ * stay there.
  */
 export function keepCamerasWithVoiceovers(document: Project, previous: Project): Project {
-  // A project that is opened keeps its cameras as they were saved.
+  // A project that is just being opened keeps its cameras as they were saved.
   if (previous.voiceoverSegments.length === 0) return document;
   return document.voiceoverSegments.reduce((next, clip) => {
     const before = findById(previous.voiceoverSegments, clip.id);

@@ -10,7 +10,10 @@ const voice = (startTime: number, endTime: number) => ({
   endTime,
 });
 
-/** Three clips, a title card of a second between the last two, and voiceovers, of which the third begins on the card. */
+/**
+ * Creates three clips, a title card of one second before the last one, and four voiceovers. The third begins on the
+ * card.
+ */
 function setUp() {
   const sample = createSampleEditor([
     [0, 5],
@@ -63,7 +66,7 @@ test('a voiceover waits for the one before it, and returns to its picture when t
   segments.update('b', { speed: 10 });
   audio.moveVoiceover('at 12', { startTime: 9, endTime: 12 });
   segments.update('b', { speed: 5 });
-  // Where it was put, and no longer where it was recorded.
+  // The last voiceover is where it was moved to, not where it was recorded.
   expect(starts()).toEqual([1, 6.25, 9.5]);
 });
 
@@ -75,7 +78,7 @@ test('trimming a voiceover lets none overtake it, and what was cut off comes bac
     audio.moveVoiceover(id, { startTime: startTime + seconds, endTime });
     return starts();
   };
-  // This one waits until 7 s, and stays right behind the one before it.
+  // The third voiceover waits until 7 s, when the second one ends. Trimming its start doesn't change that.
   expect(trimStart('at 10.25', 0.5)).toEqual([1, 5, 7, 8]);
   expect(trimStart('at 10.25', -0.5)).toEqual([1, 5, 7, 8.25]);
   for (const endTime of [6.5, 7]) audio.moveVoiceover('at 5', { startTime: 5, endTime });
@@ -84,7 +87,7 @@ test('trimming a voiceover lets none overtake it, and what was cut off comes bac
   expect(starts()).toEqual([1, 5, 10.25, 12]);
 
   segments.update('b', { speed: 5 });
-  // The next one was placed at 6.25 s.
+  // The third voiceover was placed at 6.25 s, before the new start of the second one.
   expect(trimStart('at 5', 1.5)).toEqual([1, 6.5, 7, 8.25]);
   audio.remove('at 5');
   expect(starts()).toEqual([1, 6.5, 8]);

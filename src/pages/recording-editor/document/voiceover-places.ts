@@ -7,7 +7,10 @@ import { getTimeMaps, skipCut } from './derived';
 import { changeEach, findById, isSameTime, merge, shiftSpan } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
-/** What shows at a time of the finished video. At a cut, that is the picture after it. */
+/**
+ * Returns the footage or title card that is visible at a time of the finished video. At a cut, that is the footage
+ * behind it.
+ */
 export function getShownMoment(document: Project, time: OutputTime): ShownMoment {
   const maps = getTimeMaps(document);
   const card = maps.getFillerAtTimelineTime(time + TIME_TOLERANCE_SECONDS);
@@ -17,7 +20,8 @@ export function getShownMoment(document: Project, time: OutputTime): ShownMoment
   }
   const last = maps.sortedSegments.at(-1);
   const secondsPastEnd = last ? time - maps.videoToTimelineTime(last.endTime) : 0;
-  // Cuts may have left a voiceover behind the end of the video. It keeps its distance, and returns with the footage.
+  // Cuts may have left a voiceover behind the end of the video. It keeps its distance from the end, and returns with
+  // the footage.
   return last && secondsPastEnd > 0
     ? { videoTime: last.endTime + secondsPastEnd * getSegmentSpeed(last) }
     : { videoTime: skipCut(document, maps.timelineToSourceTime(time)) };
@@ -28,7 +32,7 @@ const isSameMoment = (a: ShownMoment, b: ShownMoment) =>
     ? 'cardId' in b && a.cardId === b.cardId && isSameTime(a.seconds, b.seconds)
     : 'videoTime' in b && isSameTime(a.videoTime, b.videoTime);
 
-/** Null for a title card that is gone. */
+/** Returns the time at which a moment is visible, or null if its title card was deleted. */
 function findMoment(document: Project, moment: ShownMoment): OutputTime | null {
   const maps = getTimeMaps(document);
   if ('videoTime' in moment) return maps.videoToTimelineTime(skipCut(document, moment.videoTime));
@@ -44,13 +48,13 @@ const isPlacedBefore = (document: Project, clip: VoiceoverSegment, time: OutputT
   return placedAt !== null && placedAt < time - TIME_TOLERANCE_SECONDS;
 };
 
-/** Whether a voiceover begins later than it was placed, because the previous one is still speaking there. */
+/** Whether a voiceover begins later than it was placed, because the previous one hasn't ended there. */
 export const isWaiting = (document: Project, clip: VoiceoverSegment): boolean =>
   isPlacedBefore(document, clip, clip.startTime);
 
 /**
- * Keeps the order of voiceovers when one of them begins later. Clips that wait behind it would overtake it, so they take its
- * new place as theirs.
+ * Keeps the order of voiceovers when one of them begins later. Clips that wait behind it would overtake it, so they are
+ * placed at its new start.
  */
 export const holdBackWaiting = (document: Project, behind: VoiceoverSegment, startTime: OutputTime): Project =>
   merge(document, {
@@ -61,7 +65,7 @@ export const holdBackWaiting = (document: Project, behind: VoiceoverSegment, sta
     ),
   });
 
-/** For an edit that shows other footage at the same times. */
+/** Keeps the times of all voiceovers in an edit that moves the footage under them. */
 export const keepVoiceoverTimes = (document: Project): Project =>
   merge(document, {
     voiceoverSegments: changeEach(document.voiceoverSegments, (clip) =>
@@ -69,25 +73,25 @@ export const keepVoiceoverTimes = (document: Project): Project =>
     ),
   });
 
-/** Where an edit leaves a clip, if nothing else is spoken there. */
+/** Returns where a voiceover belongs after an edit, regardless of other voiceovers. */
 function followPlace(document: Project, previous: Project, clip: VoiceoverSegment) {
   const before = findById(previous.voiceoverSegments, clip.id);
   if (!before) return { clip, place: getVoiceoverPlace(document, clip), startTime: clip.startTime };
   const place = clip.placedAt ?? getVoiceoverPlace(previous, before);
   const startTime = findMoment(document, place);
   if (startTime !== null) return { clip, place, startTime };
-  // Its title card is gone, and the picture that followed it takes its place.
+  // The voiceover's title card was deleted, so the footage behind the card takes its place.
   const cardStart = 'cardId' in place ? findMoment(previous, { ...place, seconds: 0 }) : null;
   const videoTime = skipCut(previous, getTimeMaps(previous).timelineToSourceTime(cardStart ?? before.startTime));
   return { clip, place: { videoTime }, startTime: findMoment(document, { videoTime }) ?? clip.startTime };
 }
 
 /**
- * A voiceover goes along with the picture or the title card at which it begins, and waits until the one before it has
- * ended. An edit that moves it, or that gives footage other times, says in `placedAt` where it belongs.
+ * Moves each voiceover with the footage or title card where it begins. A voiceover waits until the previous one has
+ * ended. Edits that move a voiceover, or change the times of footage, store its new place in `placedAt`.
  */
 export function keepVoiceoversInPlace(document: Project, previous: Project): Project {
-  // A project that is opened keeps the times that it was saved with.
+  // A project that is just being opened keeps the times that were saved.
   if (previous.voiceoverSegments.length === 0) return document;
   const wanted = sortByStartTime(document.voiceoverSegments).map((clip) => followPlace(document, previous, clip));
   let spokenUntil: OutputTime = 0;

@@ -20,13 +20,13 @@ import { type SuggestedZoom, suggestZoomsFromCursorData } from './suggested-zoom
 const HOLD_TO_END_SECONDS = 0.1;
 const HOLD_TO_NEXT_SECONDS = 0.75;
 
-/** The stretches of the recording that play without a cut or a title card. */
+/** Returns the parts of the recording that play without a cut or a title card. */
 export const getFootageSpans = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
   const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
   return getSourceSpansBetweenFillers(sortedSegments, validFillerBlocks);
 });
 
-/** The points that end just before the next, or with the recording. */
+/** Returns the zooms that can be held, because they end just before the next zoom or the end of the recording. */
 function findHoldablePoints(document: Project, points: readonly ZoomPoint[]): Set<ZoomPoint> {
   const { zoomDuration } = getTimeMaps(document);
   return new Set(
@@ -41,7 +41,7 @@ function findHoldablePoints(document: Project, points: readonly ZoomPoint[]): Se
 export const canHoldZoom = (document: Project, point: ZoomPoint): boolean =>
   findHoldablePoints(document, document.zoomPoints).has(point);
 
-/** Stores the points. One that can hold does, unless the user said no. */
+/** Stores zooms. Each one that can be held is held, unless the user has turned that off. */
 function withZoomPoints(document: Project, points: readonly ZoomPoint[]): Project {
   const holding = findHoldablePoints(document, points);
   const zoomPoints = changeEach(points, (point) =>
@@ -50,7 +50,7 @@ function withZoomPoints(document: Project, points: readonly ZoomPoint[]): Projec
   return merge(document, { zoomPoints });
 }
 
-/** A zoom as the preset makes them. */
+/** Creates a zoom with the settings for new zooms. */
 export const createZoomPoint = (
   { zoomPresetSettings: preset, settings }: Project,
   { startTime, endTime }: Span<RecordingTime>,
@@ -76,7 +76,7 @@ const fits = (document: Project, point: ZoomPoint) =>
 export const addZoom = (document: Project, point: ZoomPoint): Project =>
   fits(document, point) ? withZoomPoints(document, [...document.zoomPoints, point]) : document;
 
-/** A change that would make it overlap another zoom is refused as a whole. */
+/** Changes a zoom, unless it would then overlap another one. */
 export function updateZoom(document: Project, id: string, patch: Patch<ZoomPoint>): Project {
   const point = findById(document.zoomPoints, id);
   if (!point) return document;
@@ -100,7 +100,7 @@ export function updateZoom(document: Project, id: string, patch: Patch<ZoomPoint
 export const removeZoom = (document: Project, id: string): Project =>
   withZoomPoints(document, removeById(document.zoomPoints, id));
 
-/** No zoom reaches over a cut or a title card: each keeps its largest part. */
+/** Limits zooms that contain a cut or a title card to their largest part. */
 export const keepZoomsInFootage: Edit = (document) => {
   const spans = getFootageSpans(document);
   const clip = (point: ZoomPoint) => {
@@ -119,7 +119,10 @@ export const keepZoomsInFootage: Edit = (document) => {
   return withZoomPoints(document, changeEach(document.zoomPoints, clip));
 };
 
-/** Reads the whole cursor track: ask for it when the page is idle, or on a command. */
+/**
+ * Returns the suggested zooms. Reads the whole cursor track, so it should run only when the page is idle or on a
+ * command.
+ */
 export const getSuggestedZooms = derive(
   ['cursorData', 'videoSegments', 'fillerBlocks', 'cropRegion'],
   (pieces): SuggestedZoom[] =>
@@ -130,7 +133,7 @@ export const getSuggestedZooms = derive(
     ),
 );
 
-/** Only a project without zooms takes the suggestions. */
+/** Adds the suggested zooms to a project that has none. */
 export const addSuggestedZooms: Edit = (document) => {
   const suggestions = document.zoomPoints.length === 0 ? getSuggestedZooms(document) : [];
   if (suggestions.length === 0) return document;
