@@ -33,7 +33,7 @@ const part = (name: string) => document.querySelector(`[data-part="${name}"]`)!;
 const row = (name: string) => page.getByRole('region', { name: `${name} track` }).element();
 const widthOf = (element: Element) => element.getBoundingClientRect().width;
 const near = (value: number) => expect.closeTo(value, 1);
-/** So many pixels into the content. Twenty seconds lie 50 px apart. */
+/** Returns a point at this distance from the start of the content. In 20 s of video, a second is 50 px wide. */
 const at = (offsetPx: number, element: Element): Point => ({ x: 20 + offsetPx, y: centreOf(element).y });
 
 beforeEach(async () => {
@@ -41,11 +41,11 @@ beforeEach(async () => {
   await pointer.moveTo({ x: 1, y: 1 }, AT_ONCE);
 });
 
-/** Drawn at once: otherwise a busy machine may draw it later than the test looks. */
+/** Renders synchronously. A busy machine may otherwise render only after the test has looked. */
 const wheel = (init: WheelEventInit) =>
   flushSync(() => part('content').dispatchEvent(new WheelEvent('wheel', { bubbles: true, cancelable: true, ...init })));
 
-/** The playhead is put where its grip covers no handle. */
+/** Shows the timeline, with the playhead at a place where its grip covers no handle. */
 async function show(sample: Sample) {
   sample.transport.seek(3.3);
   await render(<SampleTimeline editor={sample.editor} />);
@@ -53,7 +53,7 @@ async function show(sample: Sample) {
   return { ...sample, playback: sample.editor.store.getSnapshot, selection: sample.editor.getSelection };
 }
 
-/** Blocks slide to their places, and a press must find them there. */
+/** Waits until all blocks have reached their places, where a press must find them. */
 const untilStill = () => expect.poll(() => document.getAnimations().length).toBe(0);
 
 async function pointAt(target: Point | Element): Promise<Point> {
@@ -74,7 +74,7 @@ async function drag(target: Point | Element, byPx: number) {
   await pointer.release();
 }
 
-/** Sent together: a busy machine could take so long between the two that the press picks up a segment. */
+/** Press and release are sent together. With a delay between them, as on a busy machine, a segment is picked up. */
 async function click(target: Point | Element) {
   await pointAt(target);
   await Promise.all([pointer.press(), pointer.release()]);
@@ -103,7 +103,7 @@ describe('segments', () => {
     sample.addCard(slot);
     const { project, playback } = await show(sample);
     await (await pressAt(handle(`Video segment ${slot}`, 'end')))(100);
-    // The row has made room for the hidden 5 s, and the edge goes as far as the pointer.
+    // The row has made room for the 5 hidden seconds, and the edge follows the pointer.
     await expect.poll(playback).toMatchObject({ currentTime: near(endTime + 2.5), isInFillerPeriod: false });
     await pointer.release();
     expect(project().videoSegments[slot - 1]!.endTime).toEqual(near(endTime + 2.5));
@@ -134,7 +134,7 @@ describe('segments', () => {
       await moveBy(byPx);
       await expect.poll(() => getErrorPx(byPx)).toBeLessThan(2);
       await pointer.release();
-      // At once: it doesn't slide there.
+      // Checked without waiting, because the block must not slide to its place.
       expect(getErrorPx(byPx)).toBeLessThan(2);
     },
   );
@@ -186,7 +186,7 @@ describe('segments', () => {
     sample.segments.update('a', { startTime: 2, endTime: 12 });
     const { project } = await show(sample);
     const { x: clientX } = centreOf(handle('Video segment 1', 'end'));
-    // Sent directly: a busy machine can't promise two real presses within the time of a double click.
+    // Sent as an event, because a busy machine may be too slow for a real double click.
     handle('Video segment 1', 'end').dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail: 2, clientX }));
     dispatchEvent(new PointerEvent('pointerup'));
     expect(rangesOf(project().videoSegments)).toEqual([[0, 20]]);
@@ -229,7 +229,7 @@ describe('segments', () => {
       speed: 1,
     }));
     const { selection } = await show(createSampleEditor(undefined, { videoSegments }));
-    /** How far the blocks beside a selected one are off at most, with the gaps between them. */
+    /** Returns the largest error in the positions of the unselected blocks, including the gaps between them. */
     const getErrorPx = (selected: number) => {
       const errorsPx = ['Video', 'Audio'].flatMap((name) =>
         [...row(name).querySelectorAll(`button[aria-label^="${name} "]`)].flatMap((element, index) => {
@@ -249,7 +249,7 @@ describe('segments', () => {
   });
 
   test('blocks of a crowded row that an edit only moves look as in a timeline that opens after it', async () => {
-    // The long last one is alone in its group.
+    // The last segment is long and forms a group of its own.
     const videoSegments = Array.from({ length: 81 }, (_, index) => ({
       ...item(`segment ${index}`, index / 8, index === 80 ? 20 : (index + 1) / 8),
       ...{ speed: 1, splitBoundaryLeft: `cut ${index}`, splitBoundaryRight: `cut ${index + 1}` },
@@ -369,7 +369,7 @@ describe('the other blocks', () => {
     expect([rangesOf([moved]), playback().currentTime]).toEqual([[[8.3, 13.3]], 3.3]);
     const moveBy = await pressAt(at(655, row('Zoom')));
     await moveBy(100);
-    // The preview shows the edge, and no longer what the pointer was over.
+    // The preview shows the dragged edge instead of the hovered time.
     await expect.poll(() => [playback().currentTime, editor.getView().hoverPreview]).toEqual([near(15.3), null]);
     await pointer.release();
     expect(rangesOf(project().zoomPoints)[1]).toEqual([8.3, 15.3]);
@@ -613,7 +613,7 @@ describe('menus', () => {
     onTestFinished(() => pointer.hold());
     pointer.hold('Control');
     const moveBy = await pressAt(block('Zoom 1'));
-    // There, the system sends this with the press.
+    // On a Mac, the system sends this event with the press.
     block('Zoom 1').dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, ctrlKey: true }));
     await expect.element(menuItem('Delete Zoom')).toBeVisible();
     await moveBy(100);

@@ -17,7 +17,7 @@ import { useTimelineHover } from './use-timeline-hover';
 import { useTimelineScene } from './use-timeline-scene';
 import { useTimelineViewport } from './use-timeline-viewport';
 
-/** Stands for the segment or title card that the pointer carries. */
+/** Represents the segment or title card that the user carries with the pointer. */
 function DragPill({ gesture }: { gesture: Gesture | null }) {
   if (!gesture || !('pointer' in gesture)) return null;
   const { x, y } = gesture.pointer;
@@ -27,7 +27,7 @@ function DragPill({ gesture }: { gesture: Gesture | null }) {
   );
 }
 
-/** The project's rows under one ruler and playhead. Each part follows what it draws, so no edit renders them all. */
+/** The timeline: ruler, rows and playhead. Each part subscribes to what it draws, so that no edit renders them all. */
 export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
   const root = useRef<HTMLElement>(null);
   const { zoom, contentWidth, offsetPx, scrollBy, showFocused, wasJustZoomed } = useTimelineViewport(editor, root);
@@ -93,7 +93,7 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
               canAddZoom={canAddZoom}
               previewed={previewed}
             />
-            {/* The rows have moved under it. */}
+            {/* Hidden during a trim, because the rows move below the line. */}
             <div ref={hover.line} className={styles.hoverLine} hidden={gesture?.kind === 'segment-trim'} />
             {!isEmpty && (
               <Playhead

@@ -1,10 +1,10 @@
-/** "12:30" */
+/** Formats a time, such as "12:30". */
 export function formatMinutesSeconds(seconds: number): string {
   const whole = Math.floor(Math.max(0, seconds));
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
 }
 
-/** "7s." or "1:15m." */
+/** Formats a duration, such as "7s." or "1:15m." */
 export function formatBlockDurationLabel(seconds: number): string {
   const whole = Math.round(seconds);
   return whole >= 60 ? `${formatMinutesSeconds(whole)}m.` : `${whole}s.`;
@@ -15,7 +15,7 @@ function formatTimelineTick(time: number, step: number, duration: number): strin
   return `${step < 1 ? Number(time.toFixed(1)) : Math.round(time)}s`;
 }
 
-/** The ruler's evenly spaced labels: as many as the zoom allows without repeating a text. */
+/** Returns evenly spaced labels for the ruler, as many as the zoom allows without repeating a text. */
 export function getRulerLabels(duration: number, zoom: number): string[] {
   if (duration <= 0) return [];
   const labelsOf = (count: number) =>

@@ -5,7 +5,7 @@ interface IconProps extends SVGProps<SVGSVGElement> {
   children: ReactNode;
 }
 
-/** Drawn on a grid of 24 in the current colour. */
+/** Icon on a grid of 24 × 24, in the current text colour. */
 const Icon = ({ size, ...rest }: IconProps) => (
   <svg width={size} height={size} viewBox="0 0 24 24" fill="currentColor" aria-hidden {...rest} />
 );

@@ -1,4 +1,4 @@
 export type TrackType = 'video' | 'zoom' | 'audio' | 'camera';
 
-/** Of a block or a gap. */
+/** Side of a block or a gap. */
 export type Side = 'start' | 'end';

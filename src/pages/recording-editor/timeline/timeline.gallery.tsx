@@ -45,7 +45,7 @@ const edited =
     stage(sample);
   };
 
-/** Acts on an element at its centre, once the timeline is laid out. */
+/** Waits until the timeline is laid out, then calls `act` with an element and its centre. */
 function whenShown(selector: string, act: (element: Element, clientX: number, clientY: number) => void): void {
   const element = document.querySelector(selector);
   const content = document.querySelector('[data-part="content"]');
@@ -57,7 +57,7 @@ function whenShown(selector: string, act: (element: Element, clientX: number, cl
   act(element, left + width / 2, top + height / 2);
 }
 
-/** Presses an element, and leaves the pointer so many pixels to its right. */
+/** Presses an element and moves the pointer to the right by this many pixels, without a release. */
 const startDrag = (selector: string, byPx: number) =>
   whenShown(selector, (element, clientX, clientY) => {
     element.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, clientX, clientY }));

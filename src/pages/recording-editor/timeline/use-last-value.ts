@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 
-/** The value, or the last one that wasn't null: what fades out needs its place for a moment longer. */
+/** Returns the value, or the last one that wasn't null. An element that fades out still needs its position. */
 export function useLastValue<Value>(value: Value | null): Value | null {
   const last = useRef(value);
   useLayoutEffect(() => {

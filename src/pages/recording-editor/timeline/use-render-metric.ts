@@ -10,7 +10,7 @@ type Causes = Partial<
   >
 >;
 
-/** Parts that render together count as one render, which is recorded once all of them are done. */
+/** Current render. Parts that render together count as one, which is recorded once all of them are done. */
 let render: { startedAtMs: number; causes: Set<string> } | null = null;
 
 function record(): void {
@@ -21,7 +21,7 @@ function record(): void {
   render = null;
 }
 
-/** While a performance capture runs, records how long a part of the timeline took to render, and what caused it. */
+/** During a performance capture, records how long a part of the timeline took to render and what caused it. */
 export function useRenderMetric(causes: Causes): void {
   const startedAtMs = performance.now();
   const last = useRef<Record<string, readonly unknown[]>>(null);

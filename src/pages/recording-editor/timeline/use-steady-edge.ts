@@ -3,7 +3,7 @@ import { getSegmentBox, type TimelineScale, toPercent } from './geometry/timelin
 import type { SegmentTrimGesture } from './gestures/gesture';
 import type { GestureState } from './gestures/gesture-controller';
 
-/** The dragged edge's distance from the content's left edge. */
+/** Returns the distance of the dragged edge from the start of the content. */
 function getEdgePx(scale: TimelineScale, { id, part }: SegmentTrimGesture): number {
   const placed = scale.layout.segmentsById.get(id);
   if (!placed) return 0;
@@ -11,14 +11,14 @@ function getEdgePx(scale: TimelineScale, { id, part }: SegmentTrimGesture): numb
   return ((part === 'start' ? left : left + width) / 100) * scale.contentWidth;
 }
 
-/** How far the edge has been dragged. */
+/** Returns how far the edge was dragged, in pixels. */
 function getTravelPx(scale: TimelineScale, { id, part, original, live }: SegmentTrimGesture): number {
   const edge = part === 'start' ? 'startTime' : 'endTime';
   const seconds = (live[edge] - original[edge]) / (scale.layout.segmentsById.get(id)?.speed ?? 1);
   return (toPercent(scale, seconds) / 100) * scale.contentWidth;
 }
 
-/** Lets the blocks take the places that they were just given without sliding there. */
+/** Moves the blocks to their new places without an animation. */
 function skipSlides(content: HTMLElement): void {
   content.setAttribute('data-still', '');
   content.getBoundingClientRect();
@@ -33,8 +33,8 @@ interface SteadyView {
 }
 
 /**
- * A trim draws the rows on another scale, with room for what was trimmed away before. An enlarged timeline scrolls when
- * that begins and when it ends, so that the edge stays under the pointer.
+ * Keeps a trimmed edge under the pointer. The scale changes when a trim begins and ends, because hidden footage is
+ * revealed, so an enlarged timeline has to scroll.
  */
 export function useSteadyEdge(scale: TimelineScale, { gesture, heldTrim }: GestureState, view: SteadyView): void {
   const trim = gesture?.kind === 'segment-trim' ? gesture : null;
@@ -49,7 +49,7 @@ export function useSteadyEdge(scale: TimelineScale, { gesture, heldTrim }: Gestu
     if (trim) pressedAtPx.current = view.offsetPx + getEdgePx(lastScale, edge);
     if (!view.isEnlarged) return;
     if (!trim) skipSlides(view.content.current!);
-    // A trim that was broken off holds no edge.
+    // A cancelled trim has no held edge.
     const travelPx = !trim && heldTrim ? getTravelPx(lastScale, edge) : 0;
     view.scrollBy(view.offsetPx + getEdgePx(scale, edge) - pressedAtPx.current - travelPx);
   });

@@ -7,7 +7,7 @@ import { clientXToFraction } from './gestures/pointer-times';
 
 const TIMELINE_FRAME_MS = 1000 / 30;
 
-/** Moves the hover line with the pointer, without a render, and tells the editor which time it points at. */
+/** Moves the hover line with the pointer, without a render, and reports the hovered time to the editor. */
 export function useTimelineHover(editor: Editor, getScene: () => TimelineScene) {
   const line = useRef<HTMLDivElement>(null);
 
@@ -25,7 +25,7 @@ export function useTimelineHover(editor: Editor, getScene: () => TimelineScene) 
     };
     return {
       cancel,
-      /** After a scrub that ended outside the timeline, hovering is still switched off. */
+      /** Hovering may still be switched off after a scrub that ended outside the timeline. */
       enter: transport.endHover,
       move(event: MouseEvent) {
         const scene = getScene();
@@ -33,7 +33,7 @@ export function useTimelineHover(editor: Editor, getScene: () => TimelineScene) 
         if (fraction === null || !line.current) return;
         line.current.style.transform = `translateX(${fraction * scene.scale.contentWidth}px)`;
         line.current.setAttribute('data-shown', '');
-        // A report that comes too early is put off, not dropped, so that the last position always arrives.
+        // Delays reports that come too soon after the last one. The last position therefore always arrives.
         clearTimeout(timer);
         const waitMs = reportedAtMs + TIMELINE_FRAME_MS - performance.now();
         if (waitMs > 0) timer = window.setTimeout(() => report(fraction), waitMs);

@@ -10,7 +10,7 @@ import { type BlockMenuRequest, createTimelineInteractions } from './gestures/ti
 import { useVoiceoverClips } from './rows/use-voiceover-clips';
 
 const CLICK_REACH_PX = 3;
-/** In a long recording, a few pixels are more than anybody overlooks. */
+/** Upper limit, since a few pixels of a long recording can be many seconds. */
 const LONGEST_CLICK_REACH_SECONDS = 1;
 
 function getActiveTrim(drag: Gesture | null, pending: PendingSegmentTrim | null): ActiveTrim | null {
@@ -24,7 +24,7 @@ function getActiveTrim(drag: Gesture | null, pending: PendingSegmentTrim | null)
   };
 }
 
-/** Lays the project out, with the gesture that is under way, and keeps the result at hand for the pointer's handlers. */
+/** Computes the timeline's layout, including the current gesture, and keeps it available for the pointer handlers. */
 export function useTimelineScene(editor: Editor, contentWidth: number) {
   const { videoSegments, fillerBlocks, segmentTrimBaselines, voiceoverSegments, pendingSegmentTrim } =
     useShallowEditorState(editor, ({ document, view }) => ({

@@ -18,7 +18,7 @@ import { getRulerTime } from './playhead/use-playhead-times';
 
 const KEY_ZOOM_STEPS: Record<string, number> = { '+': 0.25, '=': 0.25, '-': -0.25 };
 const ZOOM_PER_WHEEL_PIXEL = -0.0015;
-/** A pinch arrives as a wheel with Control, in smaller steps than those of a mouse. */
+/** A pinch arrives as a wheel event with Control, in smaller steps than those of a mouse. */
 const LONGEST_PINCH_STEP_PX = 50;
 const PINCH_PX = 100;
 const INDICATOR_MS = 1200;
@@ -38,7 +38,7 @@ function useWidth(element: RefObject<HTMLElement | null>): number {
   return width;
 }
 
-/** Zooms by keys, wheel and pinch, scrolls by wheel, and follows the playhead while it plays. */
+/** Zooms by keys, wheel and pinch, scrolls by wheel, and follows the playhead during playback. */
 export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement | null>) {
   const effectiveDuration = useDocument(editor, (document) => getTimeMaps(document).effectiveDuration);
   const isPlaying = usePlayback(editor, (snapshot) => snapshot.isPlaying);
@@ -46,7 +46,7 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
   const [wanted, setView] = useState(UNZOOMED);
   const [zoomedAtMs, setZoomedAtMs] = useState<number | null>(null);
 
-  // A shorter project or a narrower window may have put the wanted view out of range.
+  // A shorter project or a narrower window may have made the chosen zoom and position invalid.
   const maxZoom = getTimelineMaxZoom(effectiveDuration);
   const zoom = Math.min(wanted.zoom, maxZoom);
   const inRange = (view = wanted) =>
@@ -54,7 +54,7 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
   const getPlayheadFraction = () =>
     effectiveDuration > 0 ? getRulerTime(editor.getTimeMaps(), editor.store.getSnapshot()) / effectiveDuration : 0;
 
-  /** Around the playhead, or around this place on the screen while the playhead is out of view. */
+  /** Zooms around the playhead, or around `placePx` on the screen if the playhead isn't visible. */
   const changeZoom = (change: (zoom: number) => number, placePx: number) => {
     const getNext = (from: number) => clamp(change(from), 1, maxZoom);
     if (width === 0 || getNext(zoom) === zoom) return;
@@ -110,7 +110,7 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
 
   const { contentWidth, offsetPx } = placeContent(inRange(), width);
 
-  /** The viewport is clipped, so the browser doesn't scroll to what the keyboard has reached. */
+  /** Scrolls to the element that has got the keyboard focus. The browser doesn't do so in a clipped viewport. */
   const showFocused = ({ target }: FocusEvent<HTMLElement>) => {
     const { left, right } = target.getBoundingClientRect();
     const visible = root.current!.getBoundingClientRect();

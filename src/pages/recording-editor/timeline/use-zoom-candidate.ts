@@ -7,7 +7,7 @@ import { playheadRecordingTime, type TimelineLayout } from './geometry/timeline-
 import { placeNewZoomBlock } from './geometry/zoom-placement';
 import { usePlayheadVideoTime } from './playhead/use-playhead-times';
 
-/** The zoom that "Add Zoom" would add at the playhead. The editor is told of it too, for its own menu entry. */
+/** Returns the zoom that "Add Zoom" would add at the playhead. Also stored in the editor's view for the menu. */
 export function useZoomCandidate(editor: Editor, layout: TimelineLayout, isAvailable: boolean) {
   const zoomPoints = useDocument(editor, (document) => document.zoomPoints);
   const time = playheadRecordingTime(layout, usePlayheadVideoTime(editor));

@@ -9,12 +9,12 @@ import { BLOCK_RADIUS, BlockLabel, boxStyle, JOINED_RADIUS } from './block-parts
 import shared from './blocks.module.css';
 
 interface AudioSegmentBlockProps {
-  /** With the draft's times while it is trimmed. */
+  /** The segment. During a trim, with its current times. */
   segment: VideoSegment;
   number: number;
   left: number;
   width: number;
-  /** In whole pixels. */
+  /** Width in whole pixels. */
   widthPx: number;
   joinsLeft: boolean;
   joinsRight: boolean;

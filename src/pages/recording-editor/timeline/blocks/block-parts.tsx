@@ -10,7 +10,7 @@ import styles from './blocks.module.css';
 export const BLOCK_RADIUS = 'var(--timeline-block-radius, 21px)';
 export const JOINED_RADIUS = '4px';
 
-/** A stretch of a row in percent, less some pixels at either end. */
+/** Style for a part of a row. Position and width are in percent, reduced by some pixels at either end. */
 export const boxStyle = (left: number, width: number, leftPx = 0, rightPx = 0): CSSProperties => ({
   left: leftPx === 0 ? `${left}%` : `calc(${left}% + ${leftPx}px)`,
   width: leftPx + rightPx === 0 ? `${width}%` : `calc(${width}% - ${leftPx + rightPx}px)`,
@@ -34,13 +34,13 @@ export function BlockLabel({ kind, mode, seconds }: { kind?: string; mode: Label
 interface TrimHandleProps {
   side: Side;
   paddingPx: number;
-  /** Tells that something is trimmed away on this side. */
+  /** Whether the handle has a scissors icon, which marks footage trimmed away on this side. */
   hasGrip?: boolean;
   onPress: (event: MouseEvent, side: Side) => void;
   onContextMenu?: (event: MouseEvent) => void;
 }
 
-/** For the pointer only: the keyboard changes a block's times in the inspector. */
+/** Handle for the pointer only. With the keyboard, a block's times are changed in the inspector. */
 export function TrimHandle({ side, paddingPx, hasGrip, onPress, onContextMenu }: TrimHandleProps) {
   return (
     <div
@@ -62,13 +62,13 @@ export function TrimHandle({ side, paddingPx, hasGrip, onPress, onContextMenu }:
 
 interface TrimRevealStripProps {
   side: Side;
-  /** In percent of the timeline: of the trimmed-away part, and of what remains. */
+  /** Width of the trimmed-away part in percent of the timeline. `visiblePercent` is the rest of the block. */
   trimmedPercent: number;
   visiblePercent: number;
   radius: string;
 }
 
-/** What a trim has taken from a block so far. */
+/** Strip over the part that the current trim has removed from a block. */
 export function TrimRevealStrip({ side, trimmedPercent, visiblePercent, radius }: TrimRevealStripProps) {
   const style = {
     width: `${(trimmedPercent / (trimmedPercent + visiblePercent)) * 100}%`,
@@ -81,16 +81,16 @@ export function TrimRevealStrip({ side, trimmedPercent, visiblePercent, radius }
   );
 }
 
-/** Whole numbers are written and read several times as fast as fractions. */
+/** Whole numbers are written and parsed several times as fast as fractions. */
 const BAR_UNITS_PER_PERCENT = 1000;
 const toBarUnits = (percent: number) => Math.round(percent * BAR_UNITS_PER_PERCENT);
 
 const BARS_IN_PATH = 40;
-/** Bars may lie this far beside their place: an edit then moves a path of them as a whole, or not at all. */
+/** Tolerance for the position of bars. Within it, an edit moves a whole path of them, or nothing at all. */
 const HELD_WITHIN_PX = 0.5;
 
 interface BarPath {
-  /** Where its bars lay when it was drawn, and how far it was moved since, in percent. */
+  /** Positions at which the bars were drawn. `shift` is the path's movement since then. Both are in percent. */
   boxes: readonly Box[];
   shift: number;
   d: string;
@@ -115,7 +115,7 @@ interface RowBarsProps {
   className: string | undefined;
 }
 
-/** Bars over a row's whole height. They are few elements, since a long project has hundreds that move with each trim. */
+/** Bars over the whole height of a row. They are drawn as few paths, since a long project has hundreds of them. */
 export function RowBars({ boxes, contentWidth, className }: RowBarsProps) {
   const [shown] = useState(() => ({ contentWidth, paths: new Map<number, BarPath>() }));
   if (shown.contentWidth !== contentWidth) {
@@ -148,7 +148,7 @@ export function RowBars({ boxes, contentWidth, className }: RowBarsProps) {
   );
 }
 
-/** Where blocks were split in two. */
+/** Marks where blocks were split. */
 export const CutMarkers = ({ percents, contentWidth }: { percents: readonly number[]; contentWidth: number }) => (
   <RowBars
     className={styles.cutMarkers}

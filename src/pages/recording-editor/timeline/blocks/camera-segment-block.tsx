@@ -16,7 +16,7 @@ interface CameraSegmentBlockProps {
   seconds: number;
   isSelected: boolean;
   isHidden: boolean;
-  /** Where its segment lay before the trim that is under way. */
+  /** Position of the block before the current trim of its segment. */
   ghostLeft: number | undefined;
   ghostWidth: number | undefined;
 }

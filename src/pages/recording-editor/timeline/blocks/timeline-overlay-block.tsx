@@ -13,15 +13,15 @@ import styles from './video-row-blocks.module.css';
 const ICONS = { blur: BlurOverlayIcon, image: ImageOverlayIcon, text: TextOverlayIcon };
 const MIN_MOVE_AREA_PX = 18;
 const BORDER_PX = 1;
-/** A press may miss the bar of a trim handle by this. */
+/** Tolerance for presses beside the bar of a trim handle. */
 const BAR_SLACK_PX = 2;
 
 const getMoveInset = (widthPx: number) =>
   clamp((widthPx - MIN_MOVE_AREA_PX) / 2, 0, clamp(Math.round(0.32 * widthPx), 18, 36));
 
 /**
- * The clip path that lets the bars of trim handles beneath the block take their presses. Holes and not stripes: above and
- * below the bars, a short block can still be pressed.
+ * Returns a clip path with holes for the bars of trim handles below the block. Above and below the bars, even a short
+ * block can still be pressed.
  */
 export function leaveOutBars(leftPx: number, widthPx: number, barsPx: readonly number[]): string | undefined {
   const insetPx = BORDER_PX + getMoveInset(widthPx);
@@ -43,13 +43,13 @@ interface TimelineOverlayBlockProps {
   left: number;
   width: number;
   widthPx: number;
-  /** The clip path of what takes a press. */
+  /** Clip path of the area that reacts to presses. */
   pressArea: string | undefined;
   isSelected: boolean;
   showEditChrome: boolean;
 }
 
-/** Only its middle takes the pointer, so that the handles of the segments beneath its ends stay within reach. */
+/** Block of an overlay. Only its middle reacts to the pointer, so that trim handles below its ends can be reached. */
 export const TimelineOverlayBlock = memo(function TimelineOverlayBlock(props: TimelineOverlayBlockProps) {
   const { id, kind, widthPx, isSelected } = props;
   const { pressOverlay, clickOverlay, openOverlaySettings } = useTimelineInteractions();

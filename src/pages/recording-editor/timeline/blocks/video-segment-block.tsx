@@ -8,7 +8,7 @@ import shared from './blocks.module.css';
 import styles from './video-row-blocks.module.css';
 
 const HOLD_MS = 500;
-/** Narrower than this, a block is all body: selecting it makes it wide enough for handles. */
+/** A narrower block has no trim handles. Selecting it makes it wide enough for them. */
 const MIN_HANDLES_WIDTH_PX = 18;
 const MIN_LABEL_WIDTH_PX = 26;
 const SPLIT_OPENING_PX = 12;
@@ -16,11 +16,11 @@ const SPLIT_OPENING_PX = 12;
 export interface VideoSegmentBlockProps {
   id: string;
   number: number;
-  /** In percent of the content, without the reveal strip. */
+  /** Position in percent of the content, without the reveal strip. */
   left: number;
   width: number;
   widthPx: number;
-  /** What the block gives up to the gaps beside it. */
+  /** Width that the block gives up to the gap on its left. */
   leftInsetPx: number;
   rightInsetPx: number;
   leftEdgeRadius: string;
@@ -32,10 +32,10 @@ export interface VideoSegmentBlockProps {
   isRightTrimmed: boolean;
   hideTrimHandles: boolean;
   hideLabel: boolean;
-  /** The side under trim, and how much of the timeline is trimmed away there. */
+  /** Side that is being trimmed. `trimmedPercent` is the trimmed-away part in percent of the timeline. */
   trimSide: Side | null;
   trimmedPercent: number;
-  /** Where in the block a split would cut, from 0 to 1. */
+  /** Where a split would cut the block, from 0 to 1. */
   splitFraction: number | null;
   isSplitHovered: boolean;
 }
@@ -50,13 +50,13 @@ type HandleInputs = Pick<
   'widthPx' | 'isLeftTrimmed' | 'isRightTrimmed' | 'hideTrimHandles' | 'isSelected'
 >;
 
-/** Null when the block has none. */
+/** Returns the trim handles of a segment's block, or null if it has none. */
 function getSegmentHandles({ widthPx, hideTrimHandles, isSelected, isLeftTrimmed, isRightTrimmed }: HandleInputs) {
   if (hideTrimHandles || (widthPx < MIN_HANDLES_WIDTH_PX && !isSelected)) return null;
   return getTrimHandles(widthPx, isLeftTrimmed, isRightTrimmed);
 }
 
-/** Where the bars of the block's handles begin, in pixels of the content. */
+/** Returns where the bars of the block's trim handles begin, in pixels of the content. */
 export function getTrimBars(block: VideoSegmentBlockProps, contentWidth: number): number[] {
   const handles = getSegmentHandles(block);
   if (!handles) return [];
@@ -67,7 +67,7 @@ export function getTrimBars(block: VideoSegmentBlockProps, contentWidth: number)
   ];
 }
 
-/** Gives the press handler that picks the segment up once the button has been held. */
+/** Returns a press handler that picks the segment up after the button was held for a while. */
 function useHold(id: string) {
   const { holdSegment } = useTimelineInteractions();
   const cancel = useRef<(() => void) | null>(null);

@@ -12,7 +12,7 @@ import styles from './media-row-blocks.module.css';
 interface VoiceoverBlockProps {
   id: string;
   number: number;
-  /** In percent of the row, without the reveal strip. */
+  /** Position in percent of the row, without the reveal strip. */
   left: number;
   width: number;
   widthPx: number;
@@ -22,7 +22,7 @@ interface VoiceoverBlockProps {
   isSelected: boolean;
   isLeftTrimmed: boolean;
   isRightTrimmed: boolean;
-  /** Recorded with the camera, whose block lies below it. */
+  /** Whether the voiceover was recorded with the camera, whose block lies directly below. */
   hasCamera: boolean;
   trimSide: Side | null;
   trimmedPercent: number;

@@ -7,7 +7,7 @@ import { boxStyle, TrimHandle } from './block-parts';
 import shared from './blocks.module.css';
 import styles from './media-row-blocks.module.css';
 
-/** Narrower than this, two handles would leave nothing to move the block by. */
+/** A narrower block has no handles, because they would leave no room to move it by. */
 const MIN_HANDLES_WIDTH_PX = 15;
 
 interface ZoomBlockProps {
@@ -20,7 +20,7 @@ interface ZoomBlockProps {
   zoomLevel: number;
   isSelected: boolean;
   isShortTimeline: boolean;
-  /** Read when the block is first drawn: a zoom that the user adds fades in, those of an opened project don't. */
+  /** True for a zoom that the user adds, false for those of an opened project. Only the first value counts. */
   fadesIn: boolean;
 }
 

@@ -3,15 +3,15 @@ import type { TimelineLayout } from './timeline-layout';
 
 const MOVE_GAP_PX = 44;
 
-/** A gap in the video row, for which the blocks beside it give up some pixels each. */
+/** A gap in the video row. Each neighbouring block gives up `stepPx` pixels for it. */
 export interface RowGap {
-  /** The ids of the segments or title cards on either side. */
+  /** Id of the segment or title card before the gap. */
   leftId: string | undefined;
   rightId: string | undefined;
   stepPx: number;
 }
 
-/** The gap that opens where a title card can be added or dropped. */
+/** Returns the gap that opens where a title card can be added or dropped. */
 export function getSlotGap({ segments, slots }: TimelineLayout, slot: number, stepPx: number): RowGap {
   if (slot === 0) return { leftId: undefined, rightId: slots[0]?.[0]?.card.id ?? segments[0]?.segment.id, stepPx };
   return {
@@ -21,7 +21,7 @@ export function getSlotGap({ segments, slots }: TimelineLayout, slot: number, st
   };
 }
 
-/** The gap that opens where a moved segment would land, and its time. Null when it would stay where it is. */
+/** Returns the gap where a moved segment would land, with its time. Null if the segment would stay in place. */
 export function getMoveGap(layout: TimelineLayout, id: string, target: SegmentMoveTarget) {
   const { segments, segmentsById, cards } = layout;
   const endOf = (leftId: string, time: number) => ({ leftId, rightId: undefined, stepPx: MOVE_GAP_PX, time });
@@ -40,7 +40,7 @@ export function getMoveGap(layout: TimelineLayout, id: string, target: SegmentMo
   return before ? endOf(before.segment.id, before.end) : startOf(segments[0]!.segment.id, segments[0]!.start);
 }
 
-/** The pixels that a block gives up at each end. */
+/** Returns the pixels that a block gives up to a gap at each end. */
 export const getGapInsets = (gap: RowGap | null, id: string) => ({
   left: gap?.rightId === id ? gap.stepPx : 0,
   right: gap?.leftId === id ? gap.stepPx : 0,

@@ -7,14 +7,14 @@ const NEAR_SECONDS = 0.01;
 interface CameraPlacement {
   box: Box;
   seconds: number;
-  /** Where its segment lay before the trim that is under way. */
+  /** Position before the current trim of the segment. */
   ghost: Box | null;
 }
 
 const holds = ({ segment }: PlacedSegment, camera: CameraSegment) =>
   segment.startTime - NEAR_SECONDS <= camera.startTime && camera.endTime <= segment.endTime + NEAR_SECONDS;
 
-/** A camera clip inside a segment that is being trimmed follows the trim; null when nothing of it would remain. */
+/** Returns the place of a camera clip, which follows a trim of its segment. Null if nothing would remain of it. */
 export function placeCameraSegment(scale: TimelineScale, camera: CameraSegment): CameraPlacement | null {
   const { trim } = scale;
   if (!trim || !holds(trim.placed, camera)) {

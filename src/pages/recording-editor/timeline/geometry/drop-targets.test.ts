@@ -3,7 +3,7 @@ import { card, item, scaleOf } from '../testing/sample-scale';
 import { getMoveGap } from './block-spacing';
 import { findFillerDropSlot, getSegmentDropTarget } from './drop-targets';
 
-// In pixels: a 0–300, b 300–600, the card 600–700, c 700–1000.
+// In pixels, segment a covers 0 to 300, b 300 to 600, the title card 600 to 700, and c 700 to 1000.
 const scale = scaleOf([item('a', 0, 30), item('b', 30, 60), item('c', 60, 90)], { cards: [card(2, 10)] });
 
 test.each([

@@ -6,13 +6,13 @@ const FILLER_DROP_SNAP_PX = 96;
 const CARD_REACH_PX = 32;
 
 export interface SegmentMoveTarget {
-  /** Among the other segments. */
+  /** New index among the other segments. */
   toIndex: number;
   beforeFillerId?: string;
   afterFillerId?: string;
 }
 
-/** The slot nearest to a point of the content, when it is near enough to take a dragged title card. */
+/** Returns the slot for a title card that is dropped at a point of the content, or null if no slot is near. */
 export function findFillerDropSlot(scale: TimelineScale, offsetPx: number): number | null {
   const { layout } = scale;
   if (layout.segments.length === 0 || scale.contentWidth <= 0) return null;
@@ -22,7 +22,7 @@ export function findFillerDropSlot(scale: TimelineScale, offsetPx: number): numb
   return nearest <= pixelsToSeconds(scale, FILLER_DROP_SNAP_PX) ? distances.indexOf(nearest) : null;
 }
 
-/** Where a segment would land if it were dropped at a point of the content. */
+/** Returns where a segment would land if it were dropped at a point of the content. */
 export function getSegmentDropTarget(scale: TimelineScale, id: string, offsetPx: number): SegmentMoveTarget | null {
   const { segments, segmentsById, cards, effectiveDuration } = scale.layout;
   const moved = segmentsById.get(id);

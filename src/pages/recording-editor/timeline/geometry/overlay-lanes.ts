@@ -5,14 +5,14 @@ export type OverlayLane = 'full' | 'top' | 'bottom';
 
 interface LaneItem extends Span {
   id: string;
-  /** Without other reasons, the lowest goes on top. */
+  /** Decides which overlay gets the top lane if nothing else does. The lowest number wins. */
   priority: number;
 }
 
 export const overlaps = (a: Span, b: Span): boolean =>
   a.startTime < b.endTime - EPSILON && a.endTime > b.startTime + EPSILON;
 
-/** All items that a chain of overlaps links to the first, each on the other side than the one it was found from. */
+/** Finds the items that a chain of overlaps links to the first. Each gets the side opposite the one it overlaps. */
 function splitGroup(first: LaneItem, items: readonly LaneItem[]): Map<LaneItem, boolean> {
   const sides = new Map([[first, true]]);
   for (const [member, side] of sides) {
@@ -21,7 +21,7 @@ function splitGroup(first: LaneItem, items: readonly LaneItem[]): Map<LaneItem, 
   return sides;
 }
 
-/** Overlays that overlap share the row in two lanes. As many as possible stay where they were, except the dragged one. */
+/** Places overlapping overlays in two lanes. As many as possible keep their lane, apart from the dragged one. */
 export function assignOverlayLanes(
   items: readonly LaneItem[],
   previous: ReadonlyMap<string, OverlayLane>,

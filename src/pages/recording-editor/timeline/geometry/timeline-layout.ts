@@ -16,13 +16,13 @@ import {
 } from '#render-model/timeline/timeline-spans';
 import type { ById } from '../../document/recording-project';
 
-/** Times closer than this count as equal. */
+/** Times that differ by less count as equal. */
 export const EPSILON = 0.0001;
 
-/** Where two segments meet, one time belongs to both: the start of a block takes the later, its end the earlier. */
+/** The segment that a time belongs to where two meet: the later for the start of a block, the earlier for its end. */
 export type Tie = 'later' | 'earlier';
 
-/** A stretch of output time. */
+/** Range of output time. */
 export interface Position {
   start: number;
   end: number;
@@ -33,7 +33,7 @@ export interface PlacedSegment extends Position {
   index: number;
   speed: number;
   recording: Span<RecordingTime>;
-  /** Its range before any trim. */
+  /** Range of the segment without any trim. */
   baseline: Span<VideoTime>;
 }
 
@@ -41,11 +41,11 @@ interface PlacedCard extends Position {
   card: FillerBlock;
 }
 
-/** Where the segments and title cards lie in output time. */
+/** Positions of the segments and title cards in output time. */
 export interface TimelineLayout {
   segments: PlacedSegment[];
   segmentsById: Map<string, PlacedSegment>;
-  /** Slot n holds the cards before segment n; the last slot follows the last segment. */
+  /** Slot n contains the title cards before segment n. The last slot follows the last segment. */
   slots: PlacedCard[][];
   cards: PlacedCard[];
   effectiveDuration: number;
@@ -101,14 +101,14 @@ export function buildTimelineLayout(
 
 export const hasCards = (layout: TimelineLayout, slot: number): boolean => Boolean(layout.slots[slot]?.length);
 
-/** Whether nothing but the place can have changed. */
+/** Whether two placed segments are equal except for their position. */
 export const isSameSegment = (a: PlacedSegment, b: PlacedSegment): boolean =>
   a.segment === b.segment && a.baseline.startTime === b.baseline.startTime && a.baseline.endTime === b.baseline.endTime;
 
 export const isOnCard = ({ cards }: TimelineLayout, time: OutputTime): boolean =>
   cards.some(({ start, end }) => time > start + EPSILON && time < end);
 
-/** The segment that shows a moment of the recording. Reordered segments may meet in it and still lie far apart. */
+/** Returns the segment that shows a moment of the recording. Reordered segments may share it, but lie apart. */
 function findSegmentAtRecordingTime({ segments }: TimelineLayout, time: RecordingTime, tie: Tie) {
   const holds = ({ recording }: PlacedSegment, at: number, slack: number) =>
     at >= recording.startTime - slack && at <= recording.endTime + slack;
@@ -116,13 +116,13 @@ function findSegmentAtRecordingTime({ segments }: TimelineLayout, time: Recordin
   return segments.find((placed) => holds(placed, inward, 0)) ?? segments.find((placed) => holds(placed, time, EPSILON));
 }
 
-/** A moment that was cut away maps to the end. */
+/** Converts a time of the recording to output time. Returns the end of the video for a moment that was cut away. */
 export function recordingTimeToTimelineTime(layout: TimelineLayout, time: RecordingTime, tie: Tie): OutputTime {
   const placed = findSegmentAtRecordingTime(layout, time, tie);
   return placed ? placed.start + (time - placed.recording.startTime) / placed.speed : layout.effectiveDuration;
 }
 
-/** A time inside a title card maps to the boundary before the card. */
+/** Converts output time to a time of the recording. A title card counts as the boundary before it. */
 export function timelineTimeToRecordingTime({ segments }: TimelineLayout, time: OutputTime, tie: Tie): RecordingTime {
   const inward = time + (tie === 'later' ? EPSILON : -EPSILON);
   const placed = segments.findLast(({ start }) => start <= inward) ?? segments[0];
@@ -131,7 +131,7 @@ export function timelineTimeToRecordingTime({ segments }: TimelineLayout, time: 
   return clamp(startTime + (time - placed.start) * placed.speed, startTime, endTime);
 }
 
-/** On a cut, also one where footage was removed, that is the first moment behind it. */
+/** Returns the moment of the recording at the playhead. On a cut, this is the first moment after it. */
 export function playheadRecordingTime({ segments }: TimelineLayout, time: VideoTime): RecordingTime {
   const placed = segments.find(({ segment }) => time < segment.endTime - EPSILON) ?? segments.at(-1);
   if (!placed) return time as number;
@@ -139,7 +139,7 @@ export function playheadRecordingTime({ segments }: TimelineLayout, time: VideoT
   return clamp(startTime + time - placed.segment.startTime, startTime, endTime);
 }
 
-/** Where a title card that is dropped into a slot would be inserted. */
+/** Returns the time at which a title card would be inserted into a slot. */
 export function getSlotBoundaryTime({ segments, effectiveDuration }: TimelineLayout, slot: number): OutputTime {
   return slot <= 0 ? 0 : (segments[slot]?.start ?? effectiveDuration);
 }

@@ -6,7 +6,7 @@ import { fractionToSeekTime, getSegmentBox, recordingRangeToBox, videoRangeToBox
 const box = (left: number, width: number) => ({ left: expect.closeTo(left), width: expect.closeTo(width) });
 
 describe('with a fast segment, a title card and a cut', () => {
-  // Shown as 0–5, the card at 5–10, and 10–20.
+  // On the timeline: the fast segment at 0 to 5 s, the title card at 5 to 10 s, and the others at 10 to 20 s.
   const scale = scaleOf([{ ...item('a', 0, 10), speed: 2 }, item('b', 10, 15), item('c', 25, 30)], {
     cards: [card(1, 5)],
   });
@@ -34,7 +34,7 @@ test('zooms that meet in the recording follow their segments when those are swap
 });
 
 describe('while an edge that was trimmed before is dragged', () => {
-  // Five hidden seconds stretch fifteen to twenty.
+  // The 5 hidden seconds extend the timeline from 15 to 20 s.
   const segments = [item('a', 0, 5), item('b', 10, 15), item('c', 20, 25)];
   const axis = { duration: 25, timelineToSourceTime: (time: number) => time + 5 * Math.floor(time / 5) };
 

@@ -15,22 +15,22 @@ import { getShift, getTrimmedSeconds, shiftTime, type TrimGhostReveal, unshiftTi
 
 const NEAR_SECONDS = 0.01;
 
-/** A segment's trim while it is dragged or waits in the trim panel. */
+/** Trim of a segment that is being dragged or awaits confirmation in the trim panel. */
 export interface ActiveTrim extends Span<VideoTime> {
   id: string;
   side: Side;
 }
 
-/** Everything that decides where a time is drawn. */
+/** Everything that determines the position of a time on the timeline. */
 export interface TimelineScale {
   layout: TimelineLayout;
-  /** In pixels; 0 until it is measured. */
+  /** Width in pixels. 0 until it is measured. */
   contentWidth: number;
   trim: (ActiveTrim & { placed: PlacedSegment }) | null;
   reveal: TrimGhostReveal | null;
 }
 
-/** A stretch of the content, in percent of its width. */
+/** A part of the content, in percent of its width. */
 export interface Box {
   left: number;
   width: number;
@@ -54,7 +54,7 @@ export function createTimelineScale(
 const getVisualDuration = ({ layout, reveal }: TimelineScale) =>
   layout.effectiveDuration + (reveal?.revealDuration ?? 0);
 
-/** For a length, or for a time that already counts the revealed part. */
+/** Converts a duration to percent, or a time that already includes the revealed part. */
 export function toPercent(scale: TimelineScale, seconds: number): number {
   const visualDuration = getVisualDuration(scale);
   return visualDuration > 0 ? (seconds / visualDuration) * 100 : 0;
@@ -71,11 +71,11 @@ export function positionToBox(scale: TimelineScale, { start, end }: Position, is
 export const pixelsToSeconds = ({ layout, contentWidth }: TimelineScale, pixels: number): number =>
   contentWidth > 0 ? (pixels / contentWidth) * layout.effectiveDuration : 0;
 
-/** For a distance on the rows as they are drawn now, with a revealed part. */
+/** Converts a distance on the rows as they are drawn now, including the revealed part of a trimmed segment. */
 export const pixelsToShownSeconds = (scale: TimelineScale, pixels: number): number =>
   scale.contentWidth > 0 ? (pixels / scale.contentWidth) * getVisualDuration(scale) : 0;
 
-/** The trimmed block keeps its far edge, and every other block stays where it is until the trim is committed. */
+/** Returns the present position of a segment. Only a trimmed edge moves until the trim is committed. */
 export function getLiveSegmentPosition({ trim }: TimelineScale, placed: PlacedSegment): Position {
   if (trim?.placed !== placed) return placed;
   const length = Math.max(0, (trim.endTime - trim.startTime) / placed.speed);
@@ -87,7 +87,7 @@ export function getLiveSegmentPosition({ trim }: TimelineScale, placed: PlacedSe
 export const getSegmentBox = (scale: TimelineScale, placed: PlacedSegment): Box =>
   positionToBox(scale, getLiveSegmentPosition(scale, placed), scale.trim?.placed === placed);
 
-/** The trimmed block together with its revealed part: there, video time runs on evenly beyond the edge. */
+/** Converts times within a trimmed segment and its revealed part, where video time continues beyond the edge. */
 function getTrimGhostGeometry(scale: TimelineScale) {
   const { trim, reveal } = scale;
   if (!trim || !reveal) return null;
@@ -105,11 +105,11 @@ function getTrimGhostGeometry(scale: TimelineScale) {
 
 type TimeTest = (placed: PlacedSegment, time: VideoTime) => boolean;
 
-/** Hundreds of captions are placed by these after each edit, so no function is made for each. */
+/** Shared by all calls, because hundreds of captions are placed after each edit. */
 const beginsAfter: TimeTest = ({ segment }, time) => segment.startTime - NEAR_SECONDS > time;
 const endsAtOrAfter: TimeTest = ({ segment }, time) => segment.endTime + NEAR_SECONDS >= time;
 
-/** The index of the first segment that passes a test which, once true, holds for all later ones. */
+/** Returns the index of the first segment that passes a test. All later segments must pass, too. */
 function bisect(segments: readonly PlacedSegment[], test: TimeTest, time: VideoTime): number {
   let [low, high] = [0, segments.length];
   while (low < high) {
@@ -125,12 +125,12 @@ export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime
   const index = tie === 'later' ? bisect(segments, beginsAfter, time) - 1 : bisect(segments, endsAtOrAfter, time);
   const placed = segments[clamp(index, 0, segments.length - 1)];
   if (!placed) return timeToPercent(scale, time);
-  // Where a neighbour meets the trimmed segment, a title card may lie between the two.
+  // At the border to a neighbour, the neighbour counts. A title card may lie between the two segments.
   const isInNeighbour =
     placed !== scale.trim?.placed && time >= placed.segment.startTime && time <= placed.segment.endTime;
   const ghost = isInNeighbour ? null : getTrimGhostGeometry(scale);
   if (ghost?.covers(time, NEAR_SECONDS)) return ghost.percentAt(time);
-  // A time that was cut away lies on the cut.
+  // A time that was cut away is placed on the cut.
   const offset = clamp((time - placed.segment.startTime) / placed.speed, 0, placed.end - placed.start);
   return toPercent(scale, placed.start + getShift(scale.reveal, placed.start) + offset);
 }
@@ -157,11 +157,11 @@ interface VideoAxis {
   timelineToSourceTime: (time: OutputTime) => VideoTime;
 }
 
-/** Over a revealed part, that is the time of the trimmed edge. */
+/** Returns the output time at a fraction of the content. The revealed part has the time of the trimmed edge. */
 export const fractionToTimelineTime = (scale: TimelineScale, fraction: number): OutputTime =>
   unshiftTime(scale.reveal, fraction * getVisualDuration(scale));
 
-/** The video time at a fraction of the content. Over a revealed part that is the trimmed-away video itself. */
+/** Returns the video time at a fraction of the content. Over the revealed part, this is the trimmed-away video. */
 export function fractionToSeekTime(scale: TimelineScale, axis: VideoAxis, fraction: number): VideoTime {
   const ghost = getTrimGhostGeometry(scale);
   const ghostTime = ghost?.timeAt(fraction * 100);
@@ -172,7 +172,7 @@ export function fractionToSeekTime(scale: TimelineScale, axis: VideoAxis, fracti
   return clamp(time, 0, axis.duration);
 }
 
-/** Trimmed-away video has no output time: that of its edge may belong to a title card. */
+/** Returns the options for seeking. Trimmed-away video has no output time; that of its edge may be a title card's. */
 export function buildSeekOptions(
   { trim }: TimelineScale,
   time: VideoTime,

@@ -1,10 +1,10 @@
 import { clamp, lerp } from '#render-model/base/numbers';
 
-/** The margin beside the content, and how far a zoomed content scrolls beyond its ends. */
+/** Margin beside the content. A zoomed timeline can scroll this far beyond its ends. */
 const INSET_PX = 20;
 const FOLLOW_MARGIN = 0.12;
 
-/** The content is `zoom` times as wide as its viewport, and shifted left by `scrollPx`. */
+/** Zoom and scroll position. The content is `zoom` times as wide as the viewport, and shifted left by `scrollPx`. */
 export interface TimelineView {
   zoom: number;
   scrollPx: number;
@@ -16,18 +16,18 @@ export const getTimelineMaxZoom = (duration: number): number => lerp(3, 6, clamp
 
 const getInset = (zoom: number): number => (zoom > 1 ? 0 : INSET_PX);
 
-/** Where the content lies in a timeline of this width. Only an unzoomed one has margins. */
+/** Returns the width and position of the content. Only a timeline that isn't zoomed has margins. */
 export function placeContent({ zoom, scrollPx }: TimelineView, widthPx: number) {
   return { contentWidth: Math.max(0, widthPx - 2 * getInset(zoom)) * zoom, offsetPx: getInset(zoom) - scrollPx };
 }
 
-/** The same view when nothing changes. */
+/** Scrolls the timeline. Returns the same object if nothing changes. */
 export function scrollTo(view: TimelineView, widthPx: number, wantedPx: number): TimelineView {
   const scrollPx = view.zoom > 1 ? clamp(wantedPx, -INSET_PX, widthPx * (view.zoom - 1) + INSET_PX) : 0;
   return scrollPx === view.scrollPx ? view : { ...view, scrollPx };
 }
 
-/** Keeps the point at a fraction of the content where it is on the screen, also when the margins go. */
+/** Zooms around a fraction of the content. This point stays in place on the screen, even if the margins disappear. */
 export function zoomTo(view: TimelineView, widthPx: number, zoom: number, fraction: number): TimelineView {
   if (zoom === view.zoom) return view;
   const { contentWidth, offsetPx } = placeContent(view, widthPx);
@@ -35,8 +35,8 @@ export function zoomTo(view: TimelineView, widthPx: number, zoom: number, fracti
 }
 
 /**
- * The fraction of the content to zoom around: the playhead's, or what lies at a place of the screen while it is out of
- * view.
+ * Returns the fraction of the content to zoom around: the playhead's, or that at `placePx` if the playhead isn't
+ * visible.
  */
 export function getZoomCenter(view: TimelineView, widthPx: number, playhead: number, placePx: number): number {
   const { contentWidth, offsetPx } = placeContent(view, widthPx);
@@ -44,7 +44,7 @@ export function getZoomCenter(view: TimelineView, widthPx: number, playhead: num
   return playheadPx >= 0 && playheadPx <= widthPx ? playhead : (placePx - offsetPx) / contentWidth;
 }
 
-/** Scrolls just far enough to keep a fraction of the content away from the viewport's edges. */
+/** Scrolls just far enough to keep a fraction of the content away from the edges of the viewport. */
 export function follow(view: TimelineView, widthPx: number, fraction: number): TimelineView {
   const pointPx = fraction * widthPx * view.zoom;
   const marginPx = FOLLOW_MARGIN * widthPx;

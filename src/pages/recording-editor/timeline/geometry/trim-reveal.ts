@@ -3,17 +3,17 @@ import type { Side } from '../timeline-parts';
 import { EPSILON } from './timeline-layout';
 
 /**
- * While an edge that was trimmed before is dragged, its row stretches by the hidden part,
- * so that the edge can be dragged back out over it.
+ * Hidden footage that is revealed while the user drags an edge that was trimmed before. The row grows by its length, so
+ * that the edge can be dragged back over it.
  */
 export interface TrimGhostReveal {
   side: Side;
-  /** Where the hidden part is inserted, in output time. */
+  /** Output time at which the hidden footage is inserted. */
   insertionTime: number;
   revealDuration: number;
 }
 
-/** How much of its baseline a range lacks on one side. */
+/** Returns the seconds that are trimmed off one side of a range, compared with its untrimmed length. */
 export const getTrimmedSeconds = (range: Span, baseline: Span, side: Side): number =>
   Math.max(0, side === 'start' ? range.startTime - baseline.startTime : baseline.endTime - range.endTime);
 
@@ -29,7 +29,7 @@ export function unshiftTime(reveal: TrimGhostReveal | null, time: number): numbe
   return Math.max(reveal.insertionTime, time - reveal.revealDuration);
 }
 
-/** How far a range moves as a whole. */
+/** Returns how far a whole range moves because of the revealed footage. */
 export function getShift(reveal: TrimGhostReveal | null, start: number, isTrimmed = false): number {
   const moves = reveal && ((isTrimmed && reveal.side === 'start') || start >= reveal.insertionTime - EPSILON);
   return moves ? reveal.revealDuration : 0;

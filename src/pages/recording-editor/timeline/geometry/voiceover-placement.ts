@@ -6,11 +6,11 @@ import { getTrimmedSeconds, type TrimGhostReveal } from './trim-reveal';
 
 export interface VoiceoverClip {
   clip: VoiceoverSegment;
-  /** The range that the clip would cover untrimmed. */
+  /** Range of the untrimmed clip. */
   baseline: Span;
 }
 
-/** The voiceover row stretches only when the trimmed-away part of the dragged edge would stick out of the timeline. */
+/** Returns the part of a trimmed voiceover that its row must make room for. Only needed beyond the timeline's ends. */
 export function getVoiceoverTrimReveal(
   { clip, baseline }: VoiceoverClip,
   side: Side,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { item, scaleOf, span } from '../testing/sample-scale';
 import { findZoomAtPointer, placeNewZoomBlock } from './zoom-placement';
 
-// In fifty seconds a new zoom is 2.5 to 6 seconds long.
+// In a recording of 50 seconds, a new zoom is 2.5 to 6 seconds long.
 test.each([
   ['takes its full length where there is room', 10, [], [span(0, 50)], span(10, 16)],
   ['begins after the zoom under the playhead', 5, [span(4, 9)], [span(0, 50)], span(9, 15)],

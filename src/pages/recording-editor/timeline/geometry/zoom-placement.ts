@@ -18,8 +18,8 @@ interface ZoomTrack {
 }
 
 /**
- * The first free stretch at or after a time that is long enough for a zoom, or a clip that is shorter than that, whole.
- * It crosses no cut, card or other zoom.
+ * Returns the first free place for a new zoom at or after a time. A zoom crosses no cut, title card or other zoom. A
+ * clip that is too short for a normal zoom is covered completely.
  */
 export function placeNewZoomBlock(
   { zoomDuration, zoomPoints }: ZoomTrack,
@@ -50,7 +50,7 @@ export function placeNewZoomBlock(
   return null;
 }
 
-/** The zoom that a click in the row would add at a time, unless its block would be too narrow to grab. */
+/** Returns the zoom that a click would add at a time, or null if its block would be too narrow to grab. */
 export function findZoomAtPointer(scale: TimelineScale, track: ZoomTrack, time: RecordingTime): RecordingSpan | null {
   const range = placeNewZoomBlock(track, scale.layout.recordingSpans, time);
   const widthPx = range ? percentToPixels(recordingRangeToBox(scale, range).width, scale.contentWidth) : 0;

@@ -7,7 +7,7 @@ import { getTrimmedSeconds } from '../geometry/trim-reveal';
 import { settleVoiceover } from './drag-ranges';
 import type { Gesture, SegmentTrimGesture, TimelineScene } from './gesture';
 
-/** Nearer than this to the content's end, there is too little room to drag an edge back out. */
+/** Distance from the end of the content at which an edge is hard to drag out again. The trim then stays pending. */
 const PENDING_TRIM_ROOM_PX = 120;
 
 const differs = (a: number, b: number) => Math.abs(a - b) > EPSILON;
@@ -25,7 +25,7 @@ function commitSegmentTrim({ editor, scale }: TimelineScene, gesture: SegmentTri
   const pending = editor.getView().pendingSegmentTrim;
 
   if (!hasRangeChanged(gesture)) {
-    // The first press has moved the blocks and the playhead, so the browser's own double click would miss the handle.
+    // The first press has moved the blocks, so the browser's `dblclick` event would miss the handle.
     const resets = gesture.isDoublePress && side === 'end' && !pending && segments.length === 1 && duration > 0;
     if (resets) actions.update(id, { startTime: 0, endTime: duration });
     return;
@@ -48,7 +48,7 @@ function commitSegmentTrim({ editor, scale }: TimelineScene, gesture: SegmentTri
   }
 }
 
-/** Reports a finished gesture's result to the editor, once, and not at all when nothing changed. */
+/** Reports the result of a finished gesture to the editor, unless nothing has changed. */
 export function commitGesture(scene: TimelineScene, gesture: Gesture): void {
   const { segments, cards, zooms, audio, overlays } = getActions(scene.editor);
   const { layout } = scene.scale;

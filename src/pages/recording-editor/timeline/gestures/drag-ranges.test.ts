@@ -3,7 +3,7 @@ import { rangesOf } from '../../testing/sample-editor';
 import { card, item, SWAPPED, scaleOf, span } from '../testing/sample-scale';
 import { dragOverlay, dragSegmentEdge, dragVoiceover, dragZoom, settleVoiceover } from './drag-ranges';
 
-/** Ten pixels to the second. */
+/** Timeline on which one second is ten pixels wide. */
 const plain = scaleOf([item('a', 0, 100)]);
 
 test.each([

@@ -1,4 +1,4 @@
-/** Where a dragged block may go. Each function gives the live range for a pointer that has moved by `delta` seconds. */
+/** Limits of dragged blocks. Each function returns the current range after the pointer has moved by `delta` seconds. */
 import { clamp } from '#render-model/base/numbers';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { findHostSpanForInterval, findOverlayOverlapRanges, type Span } from '#render-model/timeline/timeline-spans';
@@ -22,18 +22,18 @@ export type DragPart = Side | 'move';
 export interface RangeDrag {
   id: string;
   part: DragPart;
-  /** The block's range at the press, on its own time axis. */
+  /** Range of the block at the press, on the block's own time axis. */
   original: Span;
 }
 
 type Item = Span & { id: string };
 
 interface Bounds extends Span {
-  /** The length that a trim leaves, where the bounds allow it. */
+  /** Shortest length that a trim may leave, if the bounds allow it. */
   minimum: number;
 }
 
-/** Moves a range or one of its ends inside the bounds. */
+/** Moves a range, or one of its ends, within the bounds. */
 function dragWithin({ startTime, endTime }: Span, part: DragPart, delta: number, { minimum, ...bounds }: Bounds): Span {
   if (part === 'start') return { startTime: clamp(startTime + delta, bounds.startTime, endTime - minimum), endTime };
   if (part === 'end')
@@ -43,7 +43,7 @@ function dragWithin({ startTime, endTime }: Span, part: DragPart, delta: number,
   return { startTime: start, endTime: start + length };
 }
 
-/** The part of the bounds around a range that is free of the obstacles. */
+/** Returns the bounds around a range, shortened so that they are free of obstacles. */
 function narrow(bounds: Span, range: Span, obstacles: readonly Span[], gap = 0): Span {
   const before = obstacles.filter(({ endTime }) => endTime <= range.startTime + EPSILON);
   const after = obstacles.filter(({ startTime }) => startTime >= range.endTime - EPSILON);
@@ -53,7 +53,7 @@ function narrow(bounds: Span, range: Span, obstacles: readonly Span[], gap = 0):
   };
 }
 
-/** A zoom crosses neither its neighbours nor a cut or a title card. `shown` is the same range in output time. */
+/** Drags a zoom, which can't cross another zoom, a cut or a title card. `shown` is the new range in output time. */
 export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: RangeDrag, delta: number) {
   const { layout } = scale;
   const { id, part, original } = drag;
@@ -79,8 +79,7 @@ export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: Ran
 }
 
 /**
- * An edge reopens only what lies inside the segment's baseline and outside its neighbours. `delta` counts output time, in
- * which the pointer moves.
+ * Trims a segment, within its untrimmed range and up to its neighbours. `delta` is in output time, like the pointer.
  */
 export function dragSegmentEdge(
   scale: TimelineScale,
@@ -98,8 +97,8 @@ export function dragSegmentEdge(
 }
 
 /**
- * Returns the voiceovers that the dragged one can't cover. Voiceovers touch where one waits for the other to end. An edge can
- * be pulled out over a neighbour there: a waiting neighbour makes room, and a waiting clip grows at its end instead.
+ * Returns the voiceovers that the dragged one can't cover. Clips touch if one waits for the other to end. An edge can
+ * then be pulled over its neighbour: a waiting neighbour makes room, and a waiting clip grows at its end instead.
  */
 function listObstacles(clips: readonly VoiceoverClip[], { id, part, original }: RangeDrag) {
   const others = sortByStartTime(clips.map(({ clip }) => clip).filter((clip) => clip.id !== id));
@@ -111,7 +110,7 @@ function listObstacles(clips: readonly VoiceoverClip[], { id, part, original }: 
   return isTouched ? [] : others;
 }
 
-/** A moved clip may pass over its neighbours; `settleVoiceover` finds its place at the release. */
+/** Drags a voiceover. A moved clip may cover its neighbours until `settleVoiceover` finds its final place. */
 export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverClip[], drag: RangeDrag, delta: number) {
   const { id, part, original } = drag;
   const timeline = { startTime: 0, endTime: scale.layout.effectiveDuration };
@@ -126,7 +125,7 @@ export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverCli
   return dragWithin(original, part, delta, { ...bounds, minimum });
 }
 
-/** A clip dropped on a neighbour stops short of it, or returns to where it was when it has no room there. */
+/** Returns the final place of a dropped voiceover: beside a clip that it would cover, or else where it was before. */
 export function settleVoiceover(
   clips: readonly VoiceoverClip[],
   effectiveDuration: number,
@@ -150,8 +149,8 @@ export function settleVoiceover(
 }
 
 /**
- * An overlay stays in its stretch of video, and out of ranges where two others already fill both lanes. A blurred area
- * may lie over cuts, and reach beyond the footage, where it can't be seen.
+ * Drags an overlay within its part of the video, but not to where two others already fill both lanes. Blurred areas may
+ * cross cuts and reach beyond the footage, where they are invisible.
  */
 export function dragOverlay(
   scale: TimelineScale,
@@ -175,6 +174,6 @@ export function dragOverlay(
   return dragWithin(shown, part, delta, { ...narrow(host, shown, stacked), minimum });
 }
 
-/** A title card's length changes in whole seconds. */
+/** Returns a title card's new duration, which changes in whole seconds. */
 export const resizeCard = (startDuration: number, side: Side, delta: number): number =>
   Math.max(1, startDuration + Math.round(side === 'end' ? delta : -delta));

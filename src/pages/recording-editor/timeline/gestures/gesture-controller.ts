@@ -8,17 +8,17 @@ import { moveGesture } from './move-gesture';
 
 const CLICK_SUPPRESSION_MS = 100;
 const PASS_THROUGH_MS = 200;
-/** A hand that clicks moves a little. */
+/** Tolerance for the movement of the hand during a click. */
 const CLICK_TRAVEL_PX = 3;
 
 export interface GestureState {
   gesture: Gesture | null;
   heldTrim: HeldTrimPlayhead | null;
-  /** The playhead has just jumped under the pointer and lets clicks through to the block beneath it. */
+  /** True right after the playhead has jumped under the pointer. Clicks then reach the block below it. */
   isPassThrough: boolean;
 }
 
-/** A press on these is no drag until the pointer has moved, so the click that follows it still counts. */
+/** Whether the click after a press still counts. These gestures become a drag only when the pointer moves. */
 const keepsItsClick = (gesture: Gesture, travelPx: number) =>
   gesture.kind === 'card-press' ||
   (gesture.kind === 'overlay' && gesture.part === 'move' && !hasRangeChanged(gesture) && travelPx <= CLICK_TRAVEL_PX);
@@ -26,7 +26,7 @@ const keepsItsClick = (gesture: Gesture, travelPx: number) =>
 const movesPlayhead = (gesture: Gesture) =>
   gesture.kind === 'zoom' ? gesture.part !== 'move' : ['segment-trim', 'card-resize', 'scrub'].includes(gesture.kind);
 
-/** Runs one gesture at a time, from its press to its release, and decides which clicks are only the end of a drag. */
+/** Runs one gesture at a time, from press to release, and ignores clicks that only end a drag. */
 export function createGestureController(editor: Editor, getScene: () => TimelineScene) {
   const { transport } = getActions(editor);
   const readPlayhead = () => ({
@@ -40,7 +40,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
   let swallowsNextClick = false;
   let suppressedUntilMs = 0;
   let passThroughTimer: number | undefined;
-  /** Where the playhead was before the press moved it. */
+  /** Playhead position before the press. */
   let playheadAtPress = readPlayhead();
   let endEdits: EndDrag | null = null;
 
@@ -60,7 +60,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     update({ gesture: null });
   }
 
-  /** Leaves everything as it was before the press, but for what the press has selected. */
+  /** Restores the state before the press, except for the selection. */
   function cancel() {
     const { gesture } = state;
     end();
@@ -96,7 +96,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     travelPx = 0;
     endEdits = editor.beginDrag();
     const onMove = ({ clientX: x, clientY: y, buttons }: PointerEvent) => {
-      // The release was missed, as when a system dialog took it.
+      // The release was missed, for example because of a system dialog.
       if ((buttons & 1) === 0) return finish();
       travelPx = Math.max(travelPx, Math.hypot(x - pressedAt.x, y - pressedAt.y));
       const moved = state.gesture && moveGesture(getScene(), state.gesture, { x, y });
@@ -123,12 +123,12 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     releaseHeldTrim() {
       if (state.heldTrim) update({ heldTrim: null });
     },
-    /** A drag that ends outside the timeline is followed by no click there, so each press starts afresh. */
+    /** Resets the state at each press. A drag that ends outside the timeline causes no click that would do so. */
     notePress() {
       swallowsNextClick = false;
       playheadAtPress = readPlayhead();
     },
-    /** Whether a click is to be ignored. */
+    /** Whether the next click must be ignored. */
     takesClick(): boolean {
       const takes = swallowsNextClick || isSuppressed();
       swallowsNextClick = false;

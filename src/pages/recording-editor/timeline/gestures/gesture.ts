@@ -17,9 +17,9 @@ interface BlockDrag extends RangeDrag {
 export interface SegmentTrimGesture extends BlockDrag {
   kind: 'segment-trim';
   part: Side;
-  /** The video time under the pointer at the press. */
+  /** Video time under the pointer at the press. */
   ghostTime: VideoTime;
-  /** The press was the second of a double click. */
+  /** Whether this was the second press of a double click. */
   isDoublePress: boolean;
 }
 
@@ -29,28 +29,28 @@ export type BlockGesture =
   | (BlockDrag & { kind: 'voiceover' })
   | (BlockDrag & { kind: 'overlay'; overlayKind: OverlayKind });
 
-/** What the pointer is doing between a press and its release. The project doesn't change until the release. */
+/** What the pointer is doing between press and release. The project changes only at the release. */
 export type Gesture =
   | BlockGesture
   | { kind: 'segment-move'; id: string; pointer: Point; target: SegmentMoveTarget }
   | { kind: 'card-press'; id: string; pressedAt: Point }
   | { kind: 'card-drag'; id: string; pointer: Point; slot: number | null }
-  // The one exception: the card's length is written on every move.
+  // The only exception: each movement changes the title card's duration.
   | { kind: 'card-resize'; id: string; side: Side; startX: number; startDuration: number; pixelsPerSecond: number }
   | { kind: 'scrub'; operationId: number | null };
 
-/** Keeps the playhead on the edge that was just trimmed, while that trim waits in the trim panel. */
+/** Edge that was just trimmed. The playhead stays on it while the trim awaits confirmation in the trim panel. */
 export interface HeldTrimPlayhead {
   segmentId: string;
   side: Side;
   sourceTime: VideoTime;
 }
 
-/** The editor, and the timeline as it was last rendered. */
+/** The editor and the last rendered state of the timeline. */
 export interface TimelineScene {
   editor: Editor;
   scale: TimelineScale;
   voiceoverClips: readonly VoiceoverClip[];
-  /** The element that spans the rows' whole zoomed width. */
+  /** Element that is as wide as the zoomed rows. */
   content: HTMLElement | null;
 }

@@ -12,7 +12,7 @@ import { clientXToOffset, clientXToSeekTime, seekToPointer } from './pointer-tim
 
 const CARD_DRAG_THRESHOLD_PX = 8;
 
-/** The dragged block's new range. While an edge of a segment or a zoom is dragged, the preview shows that edge. */
+/** Returns the new range of a dragged block. The preview shows the dragged edge of a segment or zoom. */
 function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span {
   const { editor, scale } = scene;
   const { transport } = getActions(editor);
@@ -26,7 +26,7 @@ function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span
       if (!placed) return gesture.live;
       const shownDelta = pixelsToShownSeconds(scale, x - gesture.startX);
       const live = dragSegmentEdge(scale, { placed, duration }, gesture, shownDelta);
-      // The end itself is where the next clip or a title card begins.
+      // Shows the last moment before the end, because the next clip or title card begins at the end itself.
       const shown = gesture.part === 'start' ? live.startTime : live.endTime - LAST_MOMENT_SECONDS;
       transport.seekFromTimeline(shown, { allowSegmentTrimRange: placed.baseline });
       return live;
@@ -48,7 +48,7 @@ function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span
   }
 }
 
-/** The gesture after the pointer has moved; the same object when there is nothing new to draw. */
+/** Returns the gesture after a movement of the pointer, or the same object if there is nothing new to draw. */
 export function moveGesture(scene: TimelineScene, gesture: Gesture, pointer: Point): Gesture {
   switch (gesture.kind) {
     case 'scrub':

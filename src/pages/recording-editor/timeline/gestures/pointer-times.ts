@@ -4,7 +4,7 @@ import { getActions } from '../../actions/editor-actions';
 import { buildSeekOptions, fractionToSeekTime, fractionToTimelineTime } from '../geometry/timeline-scale';
 import type { TimelineScene } from './gesture';
 
-/** How far a point of the window lies right of the content's left edge. */
+/** Returns the distance of a window position from the left edge of the content. */
 export const clientXToOffset = ({ content }: TimelineScene, clientX: number): number =>
   clientX - (content?.getBoundingClientRect().left ?? 0);
 
@@ -26,7 +26,7 @@ export function clientXToSeekTime(scene: TimelineScene, clientX: number): VideoT
   return fractionToSeekTime(scene.scale, { duration, timelineToSourceTime }, fraction);
 }
 
-/** Gives the video time that was sought. */
+/** Seeks to the time under the pointer and returns the video time. */
 export function seekToPointer(
   scene: TimelineScene,
   clientX: number,

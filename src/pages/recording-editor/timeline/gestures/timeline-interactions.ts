@@ -15,32 +15,32 @@ import type { TimelineScene } from './gesture';
 import type { GestureController } from './gesture-controller';
 import { clientXToSeekTime, clientXToTimelineTime, seekToPointer } from './pointer-times';
 
-/** The blocks that have properties, and a context menu. */
+/** Kinds of blocks that have properties and a context menu. */
 export type BlockKind = keyof EditorActions['properties'];
 
-/** Selects and removes blocks of a kind. */
+/** Returns the actions that select and remove blocks of a kind. */
 export function getBlockActions(editor: Editor, kind: BlockKind) {
   const { segments, audio, camera, zooms } = getActions(editor);
   return { segment: segments, audio, camera, zoom: zooms }[kind];
 }
 
-/** A block's context menu, at the point of the window where it was asked for. */
+/** Request to open a block's context menu at a point of the window. */
 export interface BlockMenuRequest extends Point {
   kind: BlockKind;
   id: string;
-  /** The video time under the pointer. */
+  /** Video time under the pointer. */
   time: VideoTime | null;
 }
 
 const pointOf = ({ clientX, clientY }: MouseEvent): Point => ({ x: clientX, y: clientY });
 
-/** On a Mac, a press with Control asks for the context menu. */
+/** Whether a press may start a drag. On a Mac, Control and a press open the context menu. */
 export const isDragPress = ({ button, ctrlKey }: MouseEvent) => button === 0 && !ctrlKey;
 
-/** A click made with the keyboard has no place. */
+/** Whether a click came from the pointer. One from the keyboard has no position. */
 const isPointerClick = (event: MouseEvent) => event.detail > 0;
 
-/** What presses and clicks on the timeline's parts do. */
+/** Creates the handlers for presses and clicks on the timeline. */
 export function createTimelineInteractions(
   editor: Editor,
   getScene: () => TimelineScene,
@@ -50,7 +50,7 @@ export function createTimelineInteractions(
   const { transport, segments, cards, zooms, audio, camera, overlays } = getActions(editor);
   const select = (kind: BlockKind, id: string) => getBlockActions(editor, kind).select(id);
 
-  /** While a trim is pending, only its segment responds. */
+  /** While a trim awaits confirmation, only its segment reacts. */
   const isLocked = (segmentId?: string) => {
     const pending = editor.getView().pendingSegmentTrim;
     return pending !== null && pending.segmentId !== segmentId;
@@ -70,7 +70,7 @@ export function createTimelineInteractions(
     seekToPointer(getScene(), event.clientX, { autoplay: isAutoplaying() });
   }
 
-  /** Clearing any selection also clears that of title cards and overlays. */
+  /** Clearing one selection also clears that of title cards and overlays. */
   function deselect() {
     zooms.select(null);
     audio.select(null);
@@ -90,7 +90,7 @@ export function createTimelineInteractions(
       clickSeek(event);
     },
 
-    /** Between and around the rows. */
+    /** Handles a click between or around the rows. */
     clickBackground() {
       if (!isLocked()) deselect();
     },
@@ -103,7 +103,7 @@ export function createTimelineInteractions(
       if (track === 'camera') camera.select(null);
       const time = clientXToTimelineTime(scene, event.clientX);
       if (time === null) return;
-      // A place on a title card has no video time of its own.
+      // A title card has no video time, so a click on one seeks by output time.
       if (track !== 'zoom' || isOnCard(scene.scale.layout, time)) return clickSeek(event);
       transport.seekOverlay(editor.getTimeMaps().timelineToSourceTime(time), { autoplay: isAutoplaying() });
     },
@@ -168,7 +168,7 @@ export function createTimelineInteractions(
     clickOverlay(event: MouseEvent, kind: OverlayKind, id: string) {
       event.stopPropagation();
       if (isLocked()) return;
-      // The keyboard has no double click: activating the selected overlay stands for it.
+      // Activating a selected overlay with the keyboard replaces the double click.
       if (!isPointerClick(event) && getSelectedOverlayId(editor.getSelection()) === id) {
         return overlays[kind].openSettings(id);
       }
@@ -216,7 +216,7 @@ export function createTimelineInteractions(
 
 type TimelineInteractions = ReturnType<typeof createTimelineInteractions>;
 
-/** Its value never changes, so a block that uses it renders only when its own inputs do. */
+/** The value never changes, so a block that reads this context renders only when its own props change. */
 export const TimelineInteractionsContext = createContext<TimelineInteractions | null>(null);
 
 export const useTimelineInteractions = (): TimelineInteractions => use(TimelineInteractionsContext)!;

@@ -16,7 +16,7 @@ import {
 import { useZoomCandidate } from '../use-zoom-candidate';
 import styles from './timeline-header.module.css';
 
-/** The buttons that show on the rows what they would do. */
+/** Buttons whose effect is previewed on the rows while the pointer is on them. */
 export type PreviewedAction = 'add-zoom' | 'split';
 
 function BottomBarButton({ icon, label, ...rest }: ComponentProps<'button'> & { icon: ReactNode; label: string }) {
@@ -57,7 +57,7 @@ interface EditButtonsProps {
 
 type AddZoomButtonProps = Omit<EditButtonsProps, 'isEmpty'>;
 
-/** Where the next zoom would go changes as the video plays. */
+/** A component of its own, because the place of the next zoom changes during playback. */
 function AddZoomButton({ editor, layout, canAddZoom, onPreview }: AddZoomButtonProps) {
   const candidate = useZoomCandidate(editor, layout, canAddZoom);
   return (

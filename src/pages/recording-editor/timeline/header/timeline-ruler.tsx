@@ -7,7 +7,7 @@ import { getRulerLabels } from '../time-labels';
 import styles from './timeline-ruler.module.css';
 
 const MINOR_TICKS = [1, 2, 3, 4, 5, 6];
-/** Nearer than this, the playhead's time covers a label, or half of it. */
+/** Distance within which the playhead's time covers a label. */
 const COVERED_WITHIN_PX = 44;
 
 interface TimelineRulerProps {

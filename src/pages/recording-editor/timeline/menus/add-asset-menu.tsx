@@ -23,7 +23,7 @@ export interface AddAssetMenuProps {
 }
 
 interface AssetListProps extends AddAssetMenuProps {
-  /** Closes the list before the action. */
+  /** Returns a click handler that closes the list before it runs the action. */
   closing: (action: () => void) => () => void;
 }
 
@@ -78,7 +78,7 @@ function AssetList({ editor, session, onStartVoiceover, closing }: AssetListProp
   );
 }
 
-/** The system draws the window's buttons over the page. */
+/** Keeps the menu below the window's buttons, which the system draws over the page. */
 const BELOW_WINDOW_BUTTONS = { top: 44, right: 8, bottom: 8, left: 8 };
 
 export const AddAssetMenu = memo(function AddAssetMenu(props: AddAssetMenuProps) {

@@ -40,9 +40,9 @@ interface AssetMenuItemProps {
   onClick?: (() => void) | undefined;
   disabled?: boolean;
   opacity?: number;
-  /** For a row that is one of several choices. */
+  /** Whether this row is the selected one of several choices. */
   isChosen?: boolean;
-  /** Follows the label. */
+  /** Content after the label. */
   children?: ReactNode;
 }
 

@@ -26,7 +26,7 @@ interface MenuRow {
   onClick: () => void;
 }
 
-/** The rows that only one kind of block has. */
+/** Returns the menu rows that only one kind of block has. */
 function getOwnRows(editor: Editor, { kind, id, time }: BlockMenuRequest, layout: TimelineLayout): MenuRow[] {
   const { segments, audio, camera } = getActions(editor);
   const project = editor.getDocument();
@@ -55,7 +55,7 @@ function getOwnRows(editor: Editor, { kind, id, time }: BlockMenuRequest, layout
 function getSections(editor: Editor, request: BlockMenuRequest, layout: TimelineLayout): MenuRow[][] {
   const { kind, id } = request;
   const properties = getActions(editor).properties[kind];
-  // For sound and camera, Backspace alone only mutes or hides.
+  // Backspace alone only mutes sound or hides the camera.
   const deleteKeys = kind === 'audio' || kind === 'camera' ? '⌘⌫' : '⌫';
   const isOnlySegment = kind === 'segment' && layout.segments.length < 2;
   return [
@@ -93,14 +93,14 @@ interface TimelineContextMenuProps {
   onClose: () => void;
 }
 
-/** A block's menu at the pointer. Near an edge of the window it opens towards the other side. */
+/** Context menu of a block. Near an edge of the window, it opens towards the other side. */
 export function TimelineContextMenu({ editor, request, layout, onClose }: TimelineContextMenuProps) {
   const anchor = useMemo(() => {
     const offsetPx = request.kind === 'zoom' ? ZOOM_MENU_OFFSET_PX : 0;
     return { getBoundingClientRect: () => new DOMRect(request.x + offsetPx, request.y - offsetPx, 0, 0) };
   }, [request]);
   const { finalFocus } = useFocusReturn();
-  // Its rows follow from any part of the state.
+  // The rows depend on all parts of the state.
   useEditorState(editor, (state) => state);
   return (
     <Menu.Root open modal={false} onOpenChange={(isOpen) => isOpen || onClose()}>
@@ -110,7 +110,7 @@ export function TimelineContextMenu({ editor, request, layout, onClose }: Timeli
           align="start"
           style={{ zIndex: stacking.libraryMenu }}
           onContextMenu={(event) => event.preventDefault()}
-          // The editor's own keys, such as Escape and the arrows, must not act behind the menu.
+          // The editor's shortcuts, such as Escape and the arrow keys, must not work behind the open menu.
           onKeyDown={(event) => event.stopPropagation()}
         >
           <Menu.Popup className={styles.contextMenu} finalFocus={finalFocus}>

@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { useTriggerFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 
-/** Opens and closes a popover that adds something. */
+/** State of a popover that adds something to the timeline. */
 export function useAddingMenu() {
   const [isOpen, setOpen] = useState(false);
   return {
     ...useTriggerFocusReturn(),
     isOpen,
     setOpen,
-    /** Closes it before the action. */
+    /** Returns a handler that closes the popover before it runs the action. */
     closing: (add: () => void) => () => {
       setOpen(false);
       add();

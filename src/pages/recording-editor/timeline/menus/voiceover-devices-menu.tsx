@@ -9,7 +9,7 @@ import styles from './menus.module.css';
 
 const microphoneIcon = <NewAssetIcon name="microphone" opacity={0.8} />;
 
-/** The microphone and the camera that a voiceover is recorded with. */
+/** Menu for the microphone and camera that record a voiceover. */
 export function VoiceoverDevicesMenu({ editor, onChosen }: { editor: Editor; onChosen: () => void }) {
   const { microphones, cameras, isEnumeratingDevices, ...selected } = useShallowEditorState(editor, ({ view }) => ({
     microphones: view.microphones,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { PlayheadClock } from './playhead-clock';
 
-/** Playback starts at ten seconds. */
+/** Creates a clock whose playback starts at 10 seconds. */
 function start() {
   const clock = new PlayheadClock();
   clock.restAt({ timelineTime: 10, videoTime: 10 });

@@ -16,28 +16,28 @@ interface Moment {
 const isSameMoment = (a: Moment, b: Moment) =>
   Math.abs(a.timelineTime - b.timelineTime) <= EPSILON && Math.abs(a.videoTime - b.videoTime) <= EPSILON;
 
-/** Runs faster to catch up with a target ahead, and slows to a stop when it is ahead itself. It never runs backwards. */
+/** Returns the speed of the playhead: faster if it is behind, slower if it is ahead, but never backwards. */
 const getRate = (behindSeconds: number) =>
   behindSeconds >= 0 ? Math.min(1.75, 1 + behindSeconds / 0.12) : Math.max(0, 1 + behindSeconds / 0.05);
 
 /**
- * First reports often lie a little before where playback began, and must not pull the playhead back. One that lies far
- * before it is true: a title card at the playhead plays from its start, or an edit has shortened what came before.
+ * Ignores reports from slightly before the start of playback, which would pull the playhead back. Reports from much
+ * earlier are true: a title card plays from its start, or an edit has shortened the video before the playhead.
  */
 export const holdAtStart = (time: OutputTime, startTime: OutputTime): OutputTime =>
   startTime - time <= JUMP_SECONDS ? Math.max(time, startTime) : time;
 
-/** Turns position reports that come late and unevenly into a time that advances smoothly at the display's rate. */
+/** Turns late and irregular position reports into a time that advances smoothly at the display's refresh rate. */
 export class PlayheadClock {
   #anchor: Moment = { timelineTime: 0, videoTime: 0 };
-  /** Null until the reported time has moved: playback takes a while to start, and the playhead must not run ahead. */
+  /** Null until the reported time changes. Playback starts with a delay, and the playhead must not run ahead. */
   #anchoredAtMs: number | null = null;
   #startTime = 0;
   #isSeeking = false;
   #shown: { time: number; atMs: number } | null = null;
   #tickMs: number | null = null;
 
-  /** Playback starts or goes on from here. */
+  /** Sets the position from which playback starts or continues. */
   restAt(moment: Moment): void {
     this.#anchor = moment;
     this.#anchoredAtMs = null;
@@ -66,7 +66,7 @@ export class PlayheadClock {
     this.#anchoredAtMs = nowMs;
   }
 
-  /** The time to show in this frame, or null when the frame follows too soon after the last. */
+  /** Returns the time to show in this frame, or null if the frame follows too soon after the last one. */
   tick(nowMs: number, duration: number): OutputTime | null {
     const sinceTickMs = nowMs - (this.#tickMs ?? Number.NEGATIVE_INFINITY);
     if (sinceTickMs < MIN_TICK_GAP_MS) return null;

@@ -11,7 +11,7 @@ import type { PlayheadTimes } from './use-playhead-times';
 
 const HELD_SLACK_SECONDS = 0.01;
 
-/** Where the playhead stands while it isn't running, and where it stood before a trim took it to the edge. */
+/** Returns the place of the playhead while it isn't running, and where it was before a trim moved it to the edge. */
 export function getPlayheadPosition(
   scale: TimelineScale,
   { gesture, heldTrim }: GestureState,
@@ -30,7 +30,7 @@ export function getPlayheadPosition(
     heldTrim.side === trim.side &&
     Math.abs(sourceCurrentTime - heldTrim.sourceTime) <= HELD_SLACK_SECONDS;
   if (isHeld) return { percent: edgePercent, ghostPercent: null };
-  // On a card only the output time tells the place. Video trimmed from the very end maps into a closing card, too.
+  // On a title card, only the output time is exact. But footage trimmed from the very end also maps to a closing card.
   const isVideo =
     !isOnCard(scale.layout, timelineTime) || sourceCurrentTime > scale.layout.segments.at(-1)!.segment.endTime;
   const percent =

@@ -18,7 +18,7 @@ interface PlayheadProps {
   isSplitHovered: boolean;
 }
 
-/** Moves by writing to its elements, so that it can run at the display's rate between renders. */
+/** The playhead. It moves without renders, by changing its elements, so that it keeps up with the display. */
 export function Playhead({ editor, scale, gestureState, isSplitHovered }: PlayheadProps) {
   const { pressPlayhead } = useTimelineInteractions();
   const times = usePlayheadTimes(editor);

@@ -3,7 +3,7 @@ import type { Editor } from '../../editor/editor';
 import { PlayheadClock } from './playhead-clock';
 import type { PlayheadTimes } from './use-playhead-times';
 
-/** A clock that follows the playback store while it plays. */
+/** Returns a clock that follows the playback store while the video plays. */
 export function usePlayheadClock(editor: Editor, { timelineTime, sourceCurrentTime, isPlaying }: PlayheadTimes) {
   const { store, getTimeMaps } = editor;
   const [clock] = useState(() => new PlayheadClock());

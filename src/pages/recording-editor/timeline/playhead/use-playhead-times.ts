@@ -15,7 +15,7 @@ export interface PlayheadTimes {
   isPlaying: boolean;
 }
 
-/** The playhead's place on the ruler. While it plays, that changes at most 30 times a second. */
+/** Returns the playhead's time on the ruler. During playback, it changes at most 30 times a second. */
 export function getRulerTime(
   { effectiveDuration, videoToTimelineTime }: TimeMaps,
   { currentTime, isInFillerPeriod, seekTimelinePos, isPlaying }: PlaybackSnapshot,

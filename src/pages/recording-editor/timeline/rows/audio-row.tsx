@@ -21,9 +21,9 @@ import { BlockGroups } from './block-groups';
 import styles from './rows.module.css';
 import { TrackRow } from './track-row';
 
-/** Narrower than this, a caption's box has no room for a letter. */
+/** A narrower caption has no room for text. */
 const MIN_TEXT_WIDTH_PX = 28;
-/** Narrower than this, its round corners can't be seen. */
+/** A narrower caption is drawn as a plain bar, since its round corners would be invisible. */
 const MIN_BOX_WIDTH_PX = 6;
 
 interface AudioRowProps {
@@ -66,7 +66,7 @@ function drawCaptions(captions: readonly SubtitleCaption[], scale: TimelineScale
   return { boxes, elements };
 }
 
-/** For each segment, whether its sound and that of the next are the two halves of a split. */
+/** Returns for each segment whether its sound and that of the next one are two halves of a split. */
 const findJoins = (layout: TimelineLayout, deletedIds: ReadonlySet<string>): boolean[] =>
   layout.segments.map(({ segment }, index) => {
     const next = layout.segments[index + 1]?.segment;
@@ -101,7 +101,7 @@ function findHeardSegments(
   }));
 }
 
-/** The video's own sound: one block for each segment, and the captions over them. */
+/** Row with the video's own sound: a block for each segment, and the captions above them. */
 export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: AudioRowProps) {
   const { mutedIds, deletedIds, selectedId, subtitleCaptions, audioWaveformStates } = useShallowEditorState(
     editor,
@@ -117,7 +117,7 @@ export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: 
   const getWaveform = usePreparedWaveforms(contentWidth);
   useRenderMetric({ selection: [selectedId], 'timeline-data': [layout, mutedIds, deletedIds, subtitleCaptions] });
 
-  // Captions don't follow the dragged edge, so a long project's hundreds are left alone during a trim.
+  // Captions don't follow a dragged edge. Hundreds of them stay unchanged during a trim in a long project.
   const captions = useMemo(() => drawCaptions(subtitleCaptions, restingScale), [subtitleCaptions, restingScale]);
 
   const heardSegments = useMemo(
@@ -149,7 +149,7 @@ export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: 
           heard.isMuted === before.isMuted &&
           heard.joinsLeft === before.joinsLeft &&
           heard.joinsRight === before.joinsRight &&
-          // A label can lie under captions, which move too. The block may be drawn a pixel wider than this.
+          // Captions above a label may move, so only blocks without a label are equal. A block may be a pixel wider.
           getLabel(getSegmentBox(scale, heard.placed).width + 100 / contentWidth) === 'hidden'
         }
         describe={({ placed, isMuted, joinsLeft, joinsRight }, _index, { snap }) => {

@@ -4,12 +4,12 @@ import { getStagger, snapToPixels } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
 import styles from './rows.module.css';
 
-/** Sliding lays every block out on every frame, and among more than this the eye can't follow one anyway. */
+/** Blocks up to this number slide to new places. Each frame lays them all out, and the eye can't follow more. */
 export const MAX_SLIDING_BLOCKS = 40;
 const GROUP_SIZE = 8;
-/** A block stays where it is until it is this far off. Rounded anew, many would go back and forth with every edit. */
+/** Distance from its exact place up to which a block stays put. Rounding anew, many would jitter with every edit. */
 const HELD_WITHIN_PX = 0.75;
-/** A group of the same blocks is described anew when it has got wider or narrower by this. */
+/** Change of a group's width from which its blocks are described again, even if they are otherwise the same. */
 const RESIZED_FROM_PX = 0.2;
 
 interface DescribedBlock<Props> {
@@ -20,9 +20,9 @@ interface DescribedBlock<Props> {
 interface BlockGroupProps<Props> {
   Block: ComponentType<Props>;
   blocks: readonly DescribedBlock<Props>[];
-  /** Where the group begins, in pixels. */
+  /** Position of the group in pixels. */
   offset: number;
-  /** Whether one of its blocks lies over its neighbours. */
+  /** Whether one of its blocks must lie above the neighbouring groups. */
   isRaised: boolean;
 }
 
@@ -41,7 +41,7 @@ function isSameGroup<Props extends object>(a: BlockGroupProps<Props>, b: BlockGr
 }
 
 function BlockGroup<Props extends object>({ Block, blocks, offset, isRaised }: BlockGroupProps<Props>) {
-  // A transform keeps what is painted, but would also keep a raised block below the next group.
+  // A transform avoids painting the group again, but would also keep a raised block below the next group.
   const style = isRaised ? { left: offset } : { transform: `translateX(${offset}px)` };
   const elements = useMemo(() => blocks.map(({ key, props }) => <Block key={key} {...props} />), [Block, blocks]);
   return (
@@ -51,7 +51,7 @@ function BlockGroup<Props extends object>({ Block, blocks, offset, isRaised }: B
   );
 }
 
-/** Where the group of a block begins, in percent of the content, and how its box is fitted to the pixels there. */
+/** Start of a block's group in percent of the content, and the function that rounds its boxes to pixels. */
 export interface GroupPlace {
   origin: number;
   snap: (box: Box) => Box;
@@ -60,7 +60,7 @@ export interface GroupPlace {
 interface ShownGroup<Item, Props> {
   element: ReactElement<BlockGroupProps<Props>>;
   isBeingDragged: boolean;
-  /** What its blocks were described from, and how much room they took then. */
+  /** Items from which the blocks were described. `reach` is the width that they took at that time. */
   members: readonly Item[];
   reach: number;
 }
@@ -69,30 +69,30 @@ interface BlockGroupsProps<Item, Props> {
   Block: ComponentType<Props>;
   items: readonly Item[];
   contentWidth: number;
-  /** Where an item's block begins, in percent of the content. */
+  /** Returns where an item's block begins, in percent of the content. */
   getLeft: (item: Item) => number;
   isRaised: (item: Item) => boolean;
-  /** Whether a drag changes the item's block just now. */
+  /** Whether the item's block is being dragged. */
   isDragged: (item: Item) => boolean;
   /**
-   * All that the blocks follow from, apart from the drag: what places them, and what else they show. While both are the
-   * same, only dragged blocks are described.
+   * Values that determine the place of blocks. `look` has those for everything else. While both stay the same, only
+   * dragged blocks are described again.
    */
   layout: readonly unknown[];
   look: readonly unknown[];
   /**
-   * Whether an item's block is the same as before, apart from its place. Only for a row without gaps, where the places
-   * in a group follow from that of its first block.
+   * Whether an item's block differs only in its place. Only for rows without gaps, where the first block of a group
+   * determines the places of the others.
    */
   isSame?: (item: Item, before: Item) => boolean;
-  /** What the block of an item is given. */
+  /** Returns the key and the props of an item's block. */
   describe: (item: Item, index: number, place: GroupPlace) => DescribedBlock<Props>;
 }
 
 const isNear = (box: Box, left: number, width: number, slack: number): boolean =>
   Math.abs(left - box.left) < slack && Math.abs(left + width - box.left - box.width) < slack;
 
-/** Fits boxes to pixels, and gives the last one of a place again while it is still near enough. */
+/** Returns a function that rounds boxes to pixels. It reuses the previous box of a place if that is near enough. */
 function useHeldBoxes(contentWidth: number) {
   const [known] = useState(() => ({ contentWidth, boxes: new Map<number, Box>() }));
   if (known.contentWidth !== contentWidth) {
@@ -104,7 +104,7 @@ function useHeldBoxes(contentWidth: number) {
     const last = known.boxes.get(index);
     if (last && isNear(box, last.left + origin, last.width, slack)) return last;
     const snapped = snapToPixels(box, contentWidth, origin);
-    // Moving a block costs less than changing its width too.
+    // Keeps the previous width, because moving a block costs less than resizing it.
     if (last && isNear(box, snapped.left + origin, last.width, slack)) snapped.width = last.width;
     known.boxes.set(index, snapped);
     return snapped;
@@ -112,8 +112,8 @@ function useHeldBoxes(contentWidth: number) {
 }
 
 /**
- * The blocks of a row. An edit in a long project moves hundreds of them: groups that move as a whole, or not at all,
- * spare the browser from rendering and painting each one. A block can then be drawn a pixel beside its exact place.
+ * The blocks of a row. An edit in a long project moves hundreds of them, so they are rendered in groups that move as a
+ * whole or not at all. A block may therefore be a pixel beside its exact place.
  */
 export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps<Item, Props>) {
   const { Block, items, contentWidth, getLeft, isRaised, isDragged, isSame, describe } = inputs;
@@ -168,7 +168,7 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
       offset,
       isRaised: members.some(isRaised),
     };
-    // A group that is the same keeps its element, so that the descriptions which told so can go at once.
+    // An equal group keeps its previous element. The new descriptions can then be released.
     const isKept = known && isSameGroup(known.element.props, props);
     const element = isKept ? known.element : <BlockGroup key={first} {...props} />;
     shown.groups.set(first, { element, isBeingDragged, members, reach });

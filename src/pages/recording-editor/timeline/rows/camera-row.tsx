@@ -15,7 +15,7 @@ import { TrackRow } from './track-row';
 interface CameraRowProps {
   editor: Editor;
   scale: TimelineScale;
-  /** A camera clip moves along with the voiceover that it was recorded with. */
+  /** Drag of a voiceover. Camera clips that were recorded with it move along. */
   voiceoverDrag: BlockGesture | null;
 }
 
@@ -36,7 +36,7 @@ export const CameraRow = memo(function CameraRow({ editor, scale, voiceoverDrag:
     selectedId: selection.selectedCameraSegmentId,
   }));
   useRenderMetric({ selection: [selectedId], 'timeline-data': [scale.layout, storedSegments, hiddenIds] });
-  // A moved clip takes its camera along, which keeps its place in the list.
+  // The stored order may differ, because a moved voiceover also moves its camera clip.
   const cameraSegments = useMemo(() => sortByStartTime(storedSegments), [storedSegments]);
   const movedPercent = drag?.part === 'move' ? toPercent(scale, drag.live.startTime - drag.original.startTime) : 0;
   const placements = cameraSegments.map((camera) => placeCameraSegment(scale, camera));

@@ -17,7 +17,7 @@ import styles from './empty-zoom-row.module.css';
 
 const MIN_ICON_BLOCK_PX = 48;
 
-/** Shows exactly where a new zoom would go. */
+/** Outline that shows exactly where a new zoom would go. */
 export function ZoomGhost({ scale, range }: { scale: TimelineScale; range: Span | null }) {
   const shownRange = useLastValue(range);
   if (!shownRange) return null;
@@ -94,7 +94,7 @@ export function AddZoomAtCursor({ editor, scale, isEnabled }: EmptyRowProps) {
         onMouseMove={(event) => setHoveredTime(timeOf(event))}
         onMouseLeave={() => setHoveredTime(null)}
         onClick={(event) => {
-          // The keyboard has no cursor: it adds at the playhead.
+          // A click from the keyboard has no position and adds the zoom at the playhead.
           const candidate = event.detail === 0 ? editor.getView().zoomCandidate : candidateAt(timeOf(event));
           if (!candidate) return;
           event.stopPropagation();

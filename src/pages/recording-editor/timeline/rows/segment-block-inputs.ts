@@ -15,23 +15,23 @@ const SPLIT_GAP_PX = 2;
 interface RowState {
   scale: TimelineScale;
   gesture: Gesture | null;
-  /** Gives up room beside some blocks. */
+  /** Gap for which the neighbouring blocks give up space. */
   gap: RowGap | null;
   overlays: readonly Box[];
   selectedSegmentId: string | null;
   pendingSegmentTrim: PendingSegmentTrim | null;
-  /** Where a split would cut, in output time. */
+  /** Output time at which a split would cut. */
   splitTime: number | null;
   isSplitHovered: boolean;
 }
 
-/** The cuts that can be joined, by the key of their two segments. */
+/** Cuts that can be joined again. The key is made of the ids of both segments. */
 export type JoinableCuts = Pick<ReadonlySet<string>, 'has'>;
 
 export const getPairKey = (left: PlacedSegment, right: PlacedSegment): string =>
   getCutKey(left.segment.id, right.segment.id);
 
-/** A segment with the radii of its block's edges, which tell where it can be joined. */
+/** A segment with the corner radii of its block. Small ones show that it can be joined with its neighbour. */
 interface JoinedSegment {
   placed: PlacedSegment;
   leftRadius: string;
@@ -67,7 +67,7 @@ export function describeSegmentBlock(
 
   const box = getSegmentBox(scale, placed);
   const snapped = snap(box);
-  // Were every short segment widened, they would cover each other's cuts. Only the one on top is.
+  // Only the selected segment, which lies on top, is widened. Widened neighbours would cover each other's cuts.
   const width = isSelected && !trim ? Math.max(snapped.width, MIN_BLOCK_PERCENT) : snapped.width;
   const widthPx = percentToPixels(width, contentWidth);
   const splitGapPx = Math.min(SPLIT_GAP_PX, widthPx / 8);
@@ -103,7 +103,7 @@ export function describeSegmentBlock(
   };
 }
 
-/** Where the bars of trim handles begin that may lie beneath an overlay, in pixels of the content. */
+/** Returns where the trim handles' bars below overlays begin, in pixels of the content. */
 export function listCoveredTrimBars(segments: readonly JoinedSegment[], row: RowState): number[] {
   const { scale, overlays } = row;
   const { contentWidth } = scale;

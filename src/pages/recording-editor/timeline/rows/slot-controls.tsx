@@ -28,7 +28,7 @@ interface GapControlProps {
   onHover: (hover: GapHover | null) => void;
 }
 
-/** The gap between two segments. It opens under a resting pointer, or at once for the keyboard. */
+/** Gap between two segments. It opens when the pointer rests on it, or at once on keyboard focus. */
 const GapControl = memo(function GapControl(props: GapControlProps) {
   const { slot, state, onHover } = props;
   const { cards, segments } = getActions(props.editor);
@@ -75,12 +75,12 @@ interface SlotControlsProps {
   scale: TimelineScale;
   hover: GapHover | null;
   onHover: (hover: GapHover | null) => void;
-  /** Where a dragged title card would land. */
+  /** Slot where a dragged title card would land. */
   dropSlot: number | null;
   joinableCuts: JoinableCuts;
 }
 
-/** The places between segments where a title card can be added or dropped, and where a cut can be joined again. */
+/** Buttons between segments that add a title card or join a cut, and the mark where a dragged card would land. */
 export const SlotControls = memo(function SlotControls(props: SlotControlsProps) {
   const { scale, hover, dropSlot } = props;
   const { layout } = scale;
@@ -92,7 +92,7 @@ export const SlotControls = memo(function SlotControls(props: SlotControlsProps)
         const left = layout.segments[slot - 1];
         if (!left || hasCards(layout, slot)) return null;
         const shortestPercent = toPercent(scale, Math.min(left.end - left.start, right.end - right.start));
-        // It must leave something of a short segment to click on. In a crowded row it appears once the user zooms in.
+        // Leaves enough of a short segment to click on. In a crowded row, the gaps appear only after zooming in.
         const hitWidthPx = Math.min(HIT_WIDTH_PX, percentToPixels(shortestPercent, scale.contentWidth) / 4);
         if (hitWidthPx < MIN_HIT_WIDTH_PX) return null;
         return (

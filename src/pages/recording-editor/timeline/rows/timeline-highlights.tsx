@@ -16,7 +16,7 @@ import {
 import { useRenderMetric } from '../use-render-metric';
 import styles from './timeline-highlights.module.css';
 
-/** Beyond either end of the content, so that its margins are darkened too. */
+/** Distance beyond both ends of the content, so that the margins are darkened, too. */
 const OUTSIDE_PERCENT = 10;
 
 const outputBoxOf = (scale: TimelineScale, { timelineStart, timelineEnd }: OutputRange) =>
@@ -57,7 +57,7 @@ function TranscriptSelections({ editor, scale, ranges }: TranscriptSelectionsPro
   );
 }
 
-/** The stretches that a transcript edit removes stand out, then shrink to lines while the blocks close up. */
+/** Highlights the ranges that a transcript edit removes, and shrinks them to lines while the blocks close up. */
 function TranscriptDissolve(props: { scale: TimelineScale; ranges: readonly VideoRange[]; isClosing: boolean }) {
   const { scale, isClosing } = props;
   const boxes = props.ranges.map(({ timelineStart: startTime, timelineEnd: endTime }) => ({
@@ -76,7 +76,7 @@ function TranscriptDissolve(props: { scale: TimelineScale; ranges: readonly Vide
   );
 }
 
-/** What the transcript and the list of layers point at. */
+/** Highlights what is selected in the transcript or hovered in the list of layers. */
 export const TimelineHighlights = memo(function TimelineHighlights(props: { editor: Editor; scale: TimelineScale }) {
   const { editor, scale } = props;
   const { selections, dissolving, closing, hovered } = useShallowEditorState(editor, ({ view }) => ({

@@ -18,14 +18,14 @@ import { ZoomRow } from './zoom-row';
 
 const VIDEO_ROW_GESTURES: readonly Gesture['kind'][] = ['segment-move', 'card-drag', 'overlay'];
 
-/** With all four rows, the lower three share what height is left. */
+/** Returns the heights of the rows. If there are four, the lower three share the remaining height. */
 function getRowTemplate(hasAudioRow: boolean, hasCameraRow: boolean): string {
   if (hasAudioRow && hasCameraRow) return '[video] var(--row-height) [zoom] 1fr [audio] 1fr [camera] 1fr';
   const third = hasAudioRow ? '[audio] var(--row-height)' : '[camera] var(--row-height)';
   return `[video] var(--row-height) [zoom] calc(var(--row-height) + 8px) ${hasAudioRow || hasCameraRow ? third : ''}`;
 }
 
-/** The scale of what doesn't follow a dragged edge. It stays the same object while the edge moves. */
+/** Returns the scale for parts that don't follow a dragged edge. It stays the same object while the edge moves. */
 function useRestingScale({ layout, contentWidth, trim }: TimelineScale): TimelineScale {
   const { placed, side } = trim ?? {};
   return useMemo(
@@ -43,7 +43,7 @@ interface TimelineRowsProps {
   previewed: PreviewedAction | null;
 }
 
-/** Hands each row only the gestures that it draws. */
+/** All rows of the timeline. Each gets only the gestures that it draws. */
 export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps) {
   const { editor, scale, gesture } = props;
   const { clickBackground } = useTimelineInteractions();
@@ -54,7 +54,7 @@ export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps)
   const isDissolving = useView(editor, (view) => Boolean(view.transcriptDissolveRanges?.length));
   const restingScale = useRestingScale(scale);
   const voiceoverDrag = gesture?.kind === 'voiceover' ? gesture : null;
-  /** Blocks slide to new places, except where they have to keep up with the pointer or stand still for a cut. */
+  /** Blocks slide to new places, unless they must keep up with the pointer or stay in place for a cut. */
   const isStill =
     gesture?.kind === 'segment-trim' ||
     gesture?.kind === 'card-resize' ||

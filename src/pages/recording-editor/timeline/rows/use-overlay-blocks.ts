@@ -9,7 +9,7 @@ import { assignOverlayLanes, type OverlayLane } from '../geometry/overlay-lanes'
 import { type TimelineScale, videoRangeToBox } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
 
-/** The overlays of all kinds, each with its place and lane in the video row. */
+/** Returns the blocks of all overlays, with their places and lanes in the video row. */
 export function useOverlayBlocks(editor: Editor, scale: TimelineScale, gesture: Gesture | null) {
   const { blur, image, text, selectedId, isEditing } = useShallowEditorState(
     editor,

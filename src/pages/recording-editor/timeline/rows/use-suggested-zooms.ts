@@ -6,7 +6,7 @@ import { useShallowEditorState } from '../../editor/use-editor-state';
 
 const NONE: readonly SuggestedZoom[] = [];
 
-/** Finding them reads the whole cursor track, so it waits until the edit has been drawn. */
+/** Returns suggestions for zooms. They require the whole cursor track, so they are computed after the edit is drawn. */
 export function useSuggestedZooms(editor: Editor): readonly SuggestedZoom[] {
   const inputs = useShallowEditorState(editor, ({ document }) => {
     const { cursorData, videoSegments, fillerBlocks, cropRegion, zoomPoints } = document;
@@ -17,7 +17,7 @@ export function useSuggestedZooms(editor: Editor): readonly SuggestedZoom[] {
     if (!inputs.isWanted) return;
     const suggest = () => {
       const found = getSuggestedZooms(inputs);
-      // The same list when there are none: the row isn't rendered again.
+      // Keeps the identity of an empty list, so that the row isn't rendered again.
       setSuggestions(found.length > 0 ? found : NONE);
     };
     const request = requestIdleCallback(suggest, { timeout: 1000 });

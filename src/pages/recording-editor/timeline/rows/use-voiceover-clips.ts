@@ -3,7 +3,10 @@ import type { VoiceoverSegment } from '#contracts/project/audio-settings';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { VoiceoverClip } from '../geometry/voiceover-placement';
 
-/** A clip doesn't store how long it once was, so the furthest that each has reached into its file is remembered here. */
+/**
+ * Returns the voiceovers with their untrimmed ranges. A clip doesn't store its original length, so the furthest point
+ * that it has reached in its file is remembered.
+ */
 export function useVoiceoverClips(segments: readonly VoiceoverSegment[]): VoiceoverClip[] {
   const [fileSecondsById] = useState(() => new Map<string, number>());
   return useMemo(

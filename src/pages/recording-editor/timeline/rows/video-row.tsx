@@ -29,13 +29,13 @@ interface VideoRowProps {
   editor: Editor;
   scale: TimelineScale;
   restingScale: TimelineScale;
-  /** The gesture, when this row has to draw it. */
+  /** Current gesture, if this row has to draw it. */
   gesture: Gesture | null;
   isBusy: boolean;
   isSplitHovered: boolean;
 }
 
-/** A segment whose trim is pending can't be joined. */
+/** Returns the cuts that can be joined. A segment whose trim awaits confirmation can't be. */
 function useJoinableCuts(editor: Editor, trimmedId: string | undefined): JoinableCuts {
   const cuts = useDocument(editor, getConnectableCuts);
   return useMemo(
@@ -47,7 +47,7 @@ function useJoinableCuts(editor: Editor, trimmedId: string | undefined): Joinabl
   );
 }
 
-/** A gap that the pointer rests on opens after a moment. Any gesture or edit closes it. */
+/** Opens a gap after the pointer has rested on it for a moment. Any gesture or edit closes the gap. */
 function useGapHover(layout: TimelineLayout, isBusy: boolean) {
   const [hover, setHover] = useState<GapHover | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a gap that an edit takes away never hears the pointer leave
@@ -86,7 +86,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
 
   const lastSlot = layout.segments.length;
   const segments = useMemo(() => joinEdges(layout, joinableCuts), [layout, joinableCuts]);
-  // `isSame` below can't tell what these change about a block, so with them every change of the layout counts.
+  // `isSame` doesn't compare what these change about a block, so any change of the layout must count.
   const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || isSplitHovered;
   const cardBlocks = useMemo(
     () =>
@@ -128,7 +128,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
         describe={(joined, _index, place) => {
           const { id, splitBoundaryLeft, splitBoundaryRight } = joined.placed.segment;
           return {
-            // A new cut makes new elements, so that the halves of a split appear in place instead of sliding there.
+            // A new cut creates new elements, so that the halves of a split appear in place instead of sliding there.
             key: `${id} ${splitBoundaryLeft} ${splitBoundaryRight}`,
             props: describeSegmentBlock(joined, row, place),
           };

@@ -25,7 +25,7 @@ interface RecordingBlockProps {
   boxOf: (range: Span<OutputTime>) => Box;
 }
 
-/** The clip that is being recorded grows with the playhead. */
+/** Block of the voiceover that is being recorded. It grows with the playhead. */
 function RecordingBlock({ editor, boxOf }: RecordingBlockProps) {
   const voiceover = useView(editor, (view) => view.voiceover);
   const clip = 'clip' in voiceover ? voiceover.clip : null;
@@ -72,7 +72,7 @@ export const VoiceoverRow = memo(function VoiceoverRow(props: VoiceoverRowProps)
 
   const boxOf = ({ startTime, endTime }: Span, isTrimmed = false) => {
     const { left, width } = positionToBox(scale, { start: startTime, end: endTime }, isTrimmed);
-    // A clip that cuts or a higher speed have left behind the end of the video has to be seen to be dragged back.
+    // Shows a clip that cuts or a higher speed have left beyond the video's end, so that it can be dragged back.
     if (left >= 100) return { left: 100 - MIN_BLOCK_PERCENT, width: MIN_BLOCK_PERCENT };
     return { left, width: Math.max(width, MIN_BLOCK_PERCENT) };
   };

@@ -12,7 +12,7 @@ import { AddZoomAtCursor, SuggestZooms, ZoomGhost } from './empty-zoom-row';
 import { TrackRow } from './track-row';
 import { useSuggestedZooms } from './use-suggested-zooms';
 
-/** Up to this length a label says only the level. */
+/** In a timeline up to this length, the label of a zoom contains only its level. */
 const SHORT_TIMELINE_SECONDS = 7;
 
 interface ZoomRowProps {
@@ -20,7 +20,7 @@ interface ZoomRowProps {
   scale: TimelineScale;
   drag: BlockGesture | null;
   canAdd: boolean;
-  /** Whether the pointer is on the "Add Zoom" button, for which the row shows what it would add. */
+  /** Whether the pointer is on the "Add Zoom" button. The row then shows the zoom that it would add. */
   isAddHovered: boolean;
 }
 
@@ -82,7 +82,7 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
         />
       )}
       {isEmpty && suggestions.length === 0 && <AddZoomAtCursor editor={editor} scale={scale} isEnabled={canAdd} />}
-      {/* The ghost of a zoom that was just added vanishes at once, so that it doesn't show beneath the new block. */}
+      {/* A new key removes the outline at once when a zoom was added. It would show below the new block. */}
       <ZoomGhost key={zoomPoints.length} scale={scale} range={offeredRange} />
     </TrackRow>
   );

@@ -22,11 +22,11 @@ interface Extras {
   trim?: ActiveTrim;
 }
 
-/** A timeline whose content is 1000 px wide. */
+/** Creates a timeline whose content is 1000 px wide. */
 export const scaleOf = (segments: VideoSegment[], { cards = [], baselines = {}, trim }: Extras = {}) =>
   createTimelineScale(buildTimelineLayout(segments, cards, baselines), 1000, trim ?? null);
 
-/** Recorded as 0–10 and 10–20, and then swapped. */
+/** Two halves of a recording in reverse order. */
 export const SWAPPED: VideoSegment[] = [
   { ...item('b', 0, 10), sourceStartTime: 10, sourceEndTime: 20, sourceTimelineStartTime: 10 },
   { ...item('a', 10, 20), sourceStartTime: 0, sourceEndTime: 10, sourceTimelineStartTime: 0 },

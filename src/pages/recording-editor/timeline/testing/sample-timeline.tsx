@@ -9,7 +9,7 @@ import { EditorTimeline } from '../editor-timeline';
 const ignore = async () => {};
 const session = { listMediaDevices: ignore, importProjectAsClip: ignore, undo: ignore, redo: ignore, save: ignore };
 
-/** The timeline with the editor's actions and keys, at the bottom of the page. Its content is 40 px narrower than that. */
+/** The timeline with the editor's actions and keys, at the bottom of the page. Its content is 40 px narrower. */
 export function SampleTimeline({ editor }: { editor: Editor }) {
   const rowCount = useEditorState(editor, getTimelineRowCount);
   useEffect(() => listenForEditorKeys(editor, session), [editor]);

@@ -4,7 +4,7 @@ import { type PreparedWaveform, prepareWaveform } from './waveform-samples';
 
 const UNMEASURED_WIDTH_PX = 1024;
 
-/** Prepares each waveform once, for the width that the timeline has when it arrives: zooming doesn't do it again. */
+/** Prepares each waveform once, for the width that the timeline has at that time. Zooming doesn't repeat this. */
 export function usePreparedWaveforms(contentWidth: number) {
   const [prepared] = useState(() => new WeakMap<object, PreparedWaveform | null>());
   return (state: WaveformState | undefined): PreparedWaveform | null => {

@@ -1,19 +1,19 @@
 import { isJsonObject } from '#contracts/base/json';
 import { isFiniteNumber } from '#render-model/base/numbers';
 
-/** The loudness of one media file as the media helper writes it. */
+/** Loudness of a media file, in the format of the media helper. */
 interface WaveformArtifact {
   version: 1;
   bucketsPerSecond: 32;
   sourceFingerprint: string;
   durationSeconds: number;
-  /** The same sound at several resolutions, each as little-endian 32-bit floats. */
+  /** The sound at several resolutions, each as little-endian 32-bit floats. */
   levels: { bucketSeconds: number; rmsFloat32Base64: string }[];
 }
 
 export interface WaveformLevel {
   bucketSeconds: number;
-  /** Finite and never negative. */
+  /** Values are finite and never negative. */
   samples: Float32Array;
 }
 

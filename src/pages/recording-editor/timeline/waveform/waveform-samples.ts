@@ -4,13 +4,13 @@ import { clamp, lerp } from '#render-model/base/numbers';
 import { getSegmentSourceTimeAtTimelineTime } from '#render-model/timeline/segment-sources';
 import type { DecodedWaveform, WaveformLevel, WaveformState } from './waveform-artifact';
 
-/** One file's loudness from 0 to 1, evenly spread over its length. */
+/** Loudness of a file from 0 to 1, in samples at equal distances. */
 export interface PreparedWaveform {
   samples: Float32Array;
   duration: number;
 }
 
-/** The coarsest level that still has two samples for each pixel, else the finest. */
+/** Returns the coarsest level with at least two samples for each pixel, or else the finest. */
 function pickWaveformLevel({ levels }: DecodedWaveform, widthPx: number): WaveformLevel | undefined {
   const ordered = [...levels].sort((a, b) => a.samples.length - b.samples.length);
   return ordered.find(({ samples }) => samples.length >= 2 * Math.max(1, widthPx)) ?? ordered.at(-1);
@@ -21,7 +21,7 @@ function normalizeWaveformPeaks(samples: Float32Array): Float32Array {
   return samples.map((sample) => sample / peak);
 }
 
-/** Null while there is nothing to draw. */
+/** Returns null while there is nothing to draw. */
 export function prepareWaveform(state: WaveformState | undefined, widthPx: number): PreparedWaveform | null {
   if (state?.status !== 'ready') return null;
   const level = pickWaveformLevel(state.artifact, widthPx);
@@ -36,7 +36,7 @@ function sampleAt({ samples, duration }: PreparedWaveform, time: SourceTime): nu
 const sampleWaveformAtTimelineTime = (waveform: PreparedWaveform, segment: VideoSegment, time: VideoTime): number =>
   sampleAt(waveform, getSegmentSourceTimeAtTimelineTime(segment, time));
 
-/** For a block of a width in percent of the timeline. */
+/** Returns the number of samples for a block, whose width is in percent of the timeline. */
 export const getSampleCount = (widthPercent: number): number => clamp(Math.round(6 * widthPercent), 120, 600);
 
 const resample = (count: number, from: number, to: number, valueAt: (time: number) => number) =>

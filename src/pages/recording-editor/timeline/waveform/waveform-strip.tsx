@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo, useRef } from 'react';
 import styles from './waveform-strip.module.css';
 
 const BAR_PITCH_PX = 3;
-/** Every canvas is a layer of its own to the browser: one for each of a long project's cuts makes each drag stutter. */
+/** Narrower blocks have no canvas. Each one is a compositing layer, and hundreds would make drags stutter. */
 const CANVAS_FROM_PX = 48;
 
 const countBars = (samples: Float32Array, widthPx: number): number =>
@@ -44,7 +44,7 @@ function WaveformCanvas({ samples }: { samples: Float32Array }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useLayoutEffect(() => {
     const element = canvas.current!;
-    // An observer reports once when it starts and then at most once a frame, after layout and before the paint.
+    // The observer also reports when it starts, and then at most once a frame, after the layout and before the paint.
     const observer = new ResizeObserver(([entry]) => entry && drawBars(element, samples, entry.contentRect));
     observer.observe(element);
     return () => observer.disconnect();
@@ -52,7 +52,7 @@ function WaveformCanvas({ samples }: { samples: Float32Array }) {
   return <canvas ref={canvas} className={styles.canvas} />;
 }
 
-/** The same bars as a background, which a narrow block's few make cheap. */
+/** Returns the bars as a CSS background, which is cheap for the few bars of a narrow block. */
 function describeBars(samples: Float32Array, widthPx: number): string {
   const barCount = countBars(samples, widthPx);
   return Array.from({ length: barCount }, (_, bar) => {
@@ -60,7 +60,7 @@ function describeBars(samples: Float32Array, widthPx: number): string {
     const color = `rgb(255 255 255 / ${opacityOf(level).toFixed(2)})`;
     const height = `max(4px, ${(86 * Math.sqrt(level)).toFixed(0)}%)`;
     const left = Math.round(((bar + 0.5) * widthPx) / barCount);
-    // A background as wide as its block begins on a whole pixel, wherever the block lies.
+    // The background is as wide as its block, so that it begins on a whole pixel wherever the block lies.
     const line = `transparent ${left}px, ${color} ${left}px ${left + 1}px, transparent ${left + 1}px`;
     return `linear-gradient(90deg, ${line}) center / 100% ${height} no-repeat`;
   }).join(', ');
@@ -73,11 +73,11 @@ function NarrowWaveform({ samples, widthPx }: { samples: Float32Array; widthPx: 
 
 interface WaveformStripProps {
   samples: Float32Array | null;
-  /** How wide the strip is, in whole pixels. */
+  /** Width of the strip in whole pixels. */
   widthPx: number;
 }
 
-/** Fills its block with one bar for each few samples, or with a faint pattern while there are none. */
+/** Fills a block with one bar for each few samples, or with a faint pattern while there are none. */
 export function WaveformStrip({ samples, widthPx }: WaveformStripProps) {
   let bars = <span className={styles.placeholder} />;
   if (samples?.length) {
