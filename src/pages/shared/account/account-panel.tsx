@@ -25,8 +25,7 @@ function SignOutButton({ onSignOut }: { onSignOut: () => Promise<void> }) {
 }
 
 /**
- * The account settings. `dialogContainer` is the positioned element that their dialogs cover; while it is null, no
- * dialog opens.
+ * The account settings. Their dialogs cover the positioned element `dialogContainer`, and don't open while it is null.
  */
 export function AccountPanel({ dialogContainer }: { dialogContainer: HTMLElement | null }) {
   const { hasArrived, isLoggedIn, isSignedOut, email, names, avatarDataUrl, showAvatar, saveNames, signOut } =

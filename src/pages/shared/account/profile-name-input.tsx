@@ -13,7 +13,7 @@ interface ProfileNameInputProps {
   onSave: (name: string) => Promise<AccountResult>;
 }
 
-/** Text field for a part of the user's name. Saves on Enter and when the field loses the focus. */
+/** Text field for the first or last name. Saves on Enter and when the field loses the focus. */
 export function ProfileNameInput({ label, value, allowEmpty = false, disabled, onSave }: ProfileNameInputProps) {
   /** Text that the user has typed but not saved yet. */
   const [draft, setDraft] = useState<string | null>(null);

@@ -1,6 +1,6 @@
 import type { AuthStatus, ProfileNames } from '#contracts/account/account';
 
-/** Returns the names to display. An account without names is shown by its email address. */
+/** Returns the names to display. Without names, these are derived from the email address. */
 export const shownNamesOf = (status: AuthStatus | null): ProfileNames => ({
   firstName: status?.firstName ?? status?.email?.split('@')[0] ?? 'Guest',
   lastName: status?.lastName ?? (status?.email ? '' : 'User'),

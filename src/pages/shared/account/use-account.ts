@@ -5,13 +5,12 @@ import { shownNamesOf } from './shown-names';
 
 export const NAME_NOT_UPDATED = "Couldn't update your name.";
 
-/** Loads the signed-in account and provides functions to rename it and to sign out. */
+/** Loads the signed-in account. Provides functions to rename it and to sign out. */
 export function useAccount() {
   const [status, setStatus] = useState<AuthStatus | null>(null);
   const [hasArrived, setArrived] = useState(false);
   /**
-   * Names of the last request. Each request contains both names, so a change must include those that are still being
-   * saved.
+   * Names of the last request. Each request contains both names, so it must include changes that are still being saved.
    */
   const requestedNames = useRef(shownNamesOf(null));
   const lastRequest = useRef<Promise<unknown>>(Promise.resolve());

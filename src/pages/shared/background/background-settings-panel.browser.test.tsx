@@ -203,7 +203,7 @@ test('an upload is panned, gives way to a colour, and comes back with its crop',
   await upload(await makePicture(100, 100, 'red'));
   await expect.element(page.getByAltText('Wallpaper crop preview')).toBeVisible();
 
-  // The picture's preview is 130 px high and shows a square upload with a height of 260 px, so it can be panned.
+  // The preview is 130 px high and the square upload 260 px, so there is room to pan.
   const pointer = createPointer();
   const middle = centreOf(button('Reposition image').element());
   await pointer.moveTo(middle, { steps: 1, durationMs: 0 });

@@ -23,12 +23,9 @@ export interface BackgroundSettingsPanelProps {
   settings: ProjectSettings;
   /** Called with the complete `video` or `background` settings. One gesture may cause a call for each. */
   onSettingsChange: (partial: Partial<ProjectSettings>) => void;
-  /**
-   * Called for changes that the user hasn't made, such as replacing a placeholder with the desktop's wallpaper.
-   * Defaults to `onSettingsChange`.
-   */
+  /** Called for changes without an action of the user, such as replacing a placeholder with the desktop's wallpaper. */
   onAutomaticChange?: (partial: Partial<ProjectSettings>) => void;
-  /** Path or URL of the screenshot. The colour of its border is the default for the inset. */
+  /** Path or URL of the screenshot, whose border colour is the default for the inset. */
   captureSourcePath?: string | undefined;
   /** Whether to show the inset and balance controls, which only screenshots have. */
   showCaptureFrameControls?: boolean;
@@ -38,9 +35,7 @@ export interface BackgroundSettingsPanelProps {
   enableEyedropper?: boolean;
   allowWallpaperToggle?: boolean;
   wallpaperPreviewAspectRatio?: number | undefined;
-  /**
-   * Set in which the panel registers the image URLs that it remembers, for editors that move image files when saving.
-   */
+  /** Receives the image URLs that the panel remembers, for editors that move image files when saving. */
   pictureHolders?: Set<PictureHolder>;
 }
 

@@ -19,7 +19,7 @@ export interface CustomBackgroundFieldProps {
   wallpaperPreviewAspectRatio: number | undefined;
 }
 
-/** Button for the user's own colour, gradient or image, with its picker. */
+/** Button and picker for the user's own colour, gradient or image. */
 export function CustomBackgroundField({
   settings: { background, video },
   custom,

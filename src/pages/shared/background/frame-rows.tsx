@@ -76,10 +76,7 @@ const writeInset = (write: SettingsWriter, edgeColor: string | undefined, fields
     inset: { ...DEFAULT_INSET, ...(edgeColor && { color: edgeColor }), ...write.latest().video.inset, ...fields },
   });
 
-/**
- * Controls for the inset, a band around the screenshot. Its default is the colour of the screenshot's border, as if the
- * screenshot continued.
- */
+/** Controls for the inset, a band around the screenshot. By default, it has the colour of the screenshot's border. */
 export function InsetRow({
   video: { inset },
   write,
@@ -91,7 +88,7 @@ export function InsetRow({
   const lacksColor = isEnabled && !inset?.color;
   const edgeColor = useEdgeColor(sourcePath, lacksColor);
   useEffect(() => {
-    // Written automatically, because a separate undo step for the colour would be added again after each undo.
+    // Not an undo step of its own, which would be added again after each undo.
     if (lacksColor && edgeColor) writeInset(writeAutomatically, edgeColor, { color: edgeColor });
   }, [lacksColor, edgeColor, writeAutomatically]);
 

@@ -14,10 +14,7 @@ export async function importDesktopWallpaper(): Promise<ImportedDesktopWallpaper
   }
 }
 
-/**
- * Adds the desktop's wallpaper to a background that should show it. If the import fails, the background's colour is
- * shown instead.
- */
+/** Adds the desktop's wallpaper to a background that lacks it. If the import fails, the background shows its colour. */
 export async function completeDesktopPicture(background: BackgroundSettings): Promise<BackgroundSettings> {
   const { wallpaperUploadSource, ...rest } = background;
   const answer = await importDesktopWallpaper();

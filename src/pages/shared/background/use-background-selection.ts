@@ -5,10 +5,7 @@ import { type BackgroundSelection, getBackgroundSelection, WALLPAPER_RESTORE_DEF
 
 const PLACEHOLDER = getBackgroundSelection(WALLPAPER_RESTORE_DEFAULTS.background);
 
-/**
- * Returns the open tab and the highlighted tile. Both follow the document, but change before it does when the user
- * picks something.
- */
+/** Returns the open tab and the highlighted tile. Both follow the document, but react to the user immediately. */
 export function useBackgroundSelection(background: BackgroundSettings) {
   const inDocument = useMemo(() => getBackgroundSelection(background), [background]);
   const [state, setState] = useState({ followed: inDocument, selection: inDocument });
@@ -18,7 +15,7 @@ export function useBackgroundSelection(background: BackgroundSettings) {
   if (followed.source !== inDocument.source || followed.category !== inDocument.category) {
     // The tab stays open if the document has only caught up with the user's choice.
     const hasCaughtUp = selection.source === inDocument.source;
-    // The tab also stays open when the desktop's wallpaper arrives late. Switching tabs would close a picker in use.
+    // Also stays open when the desktop's wallpaper arrives late, since switching would close a picker in use.
     const hasImportArrived = followed.source === PLACEHOLDER.source && isDesktopWallpaperBackground(background);
     const { category } = hasCaughtUp || hasImportArrived ? selection : inDocument;
     setState({ followed: inDocument, selection: { source: inDocument.source, category } });

@@ -28,7 +28,7 @@ export function useDesktopWallpaper(
   const [state, setState] = useState<DesktopImport>({ phase: 'unknown' });
   const importing = useRef<Promise<DesktopImport> | null>(null);
   const hasReplacedPlaceholder = useRef(false);
-  /** Background source at the time when the user clicked the desktop tile, while the import is still running. */
+  /** Background source when the user clicked the desktop tile, or null if no click waits for the import. */
   const [clickedOver, setClickedOver] = useState<string | null>(null);
 
   const url = state.phase === 'known' ? state.url : null;
@@ -63,7 +63,7 @@ export function useDesktopWallpaper(
     apply(writeAutomatically, url);
   }, [url, write, writeAutomatically]);
 
-  // Older documents don't store the source of the desktop's wallpaper and are only recognised by its file name.
+  // In older documents, the desktop's wallpaper can only be recognised by its file name.
   const lacksSource = Boolean(urlInDocument) && !background.wallpaperUploadSource;
   useEffect(() => {
     if (lacksSource) writeAutomatically.background({ wallpaperUploadSource: 'desktop' });

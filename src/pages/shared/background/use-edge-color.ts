@@ -3,10 +3,7 @@ import { toLocalFileUrl } from '#page-services/media/local-asset-url';
 
 export const FALLBACK_EDGE_COLOR = '#000000';
 
-/**
- * Returns the main colour of a screenshot's border. Runs in a worker, since a large screenshot would block the page for
- * many frames.
- */
+/** Returns the main colour of a screenshot's border. A worker decodes the screenshot, which would block the page. */
 function readEdgeColor(pathOrUrl: string): Promise<string> {
   const worker = new Worker(new URL('./edge-color.worker.ts', import.meta.url), { type: 'module' });
   return new Promise<string>((resolve) => {
@@ -19,7 +16,7 @@ function readEdgeColor(pathOrUrl: string): Promise<string> {
 /** Delay before the screenshot is decoded for its border colour, so that the editor can open first. */
 const WARM_UP_DELAY_MS = 1000;
 
-/** Cached result. The panel is mounted again with each change of tab, but the screenshot stays the same. */
+/** Cached result, since the panel is mounted again with each change of tab. */
 let lastRead: { pathOrUrl: string; color: Promise<string> } | null = null;
 
 /** Returns the most frequent colour of a screenshot's border, or undefined while it is unknown. */

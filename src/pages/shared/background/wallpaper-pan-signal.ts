@@ -1,6 +1,4 @@
-/**
- * Event whose detail is true while the user drags an uploaded wallpaper. The canvas then shows the cropped parts, too.
- */
+/** Event whose detail is true while an uploaded wallpaper is dragged. The canvas then shows the cropped parts, too. */
 export const WALLPAPER_PAN_PREVIEW_EVENT = 'lumarek:wallpaper-pan-preview';
 
 export function setWallpaperPanPreviewActive(active: boolean): void {

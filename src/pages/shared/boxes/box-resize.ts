@@ -19,9 +19,7 @@ export function handlePointOf(handle: BoxHandle, box: Rectangle): Point {
   return { x: box.x + ((1 + sides.x) / 2) * box.width, y: box.y + ((1 + sides.y) / 2) * box.height };
 }
 
-/**
- * Resizes a box. The sides opposite the moving ones stay in place; on an axis without a moving side, the centre does.
- */
+/** Resizes a box. The sides opposite the moving ones stay in place, or the centre on an axis without a moving side. */
 export const resizeAbout = (box: Rectangle, sides: Point, { width, height }: Size): Rectangle => ({
   x: box.x + ((1 - sides.x) / 2) * (box.width - width),
   y: box.y + ((1 - sides.y) / 2) * (box.height - height),
@@ -29,9 +27,7 @@ export const resizeAbout = (box: Rectangle, sides: Point, { width, height }: Siz
   height,
 });
 
-/**
- * Limits the movement of a handle to the canvas. Beyond its edge, the opposite side of the box would be pushed away.
- */
+/** Limits the movement of a handle to the canvas. Otherwise the opposite side would be pushed away. */
 export function limitHandleTravel(box: Rectangle, handle: BoxHandle, by: Point): Point {
   const { x, y } = handlePointOf(handle, box);
   return { x: clamp(by.x, Math.min(0, -x), Math.max(0, 1 - x)), y: clamp(by.y, Math.min(0, -y), Math.max(0, 1 - y)) };

@@ -58,9 +58,8 @@ const isSamePlace = (a: PicturePlace, b: PicturePlace): boolean =>
   sameRect(a.shown, b.shown) && sameRect(a.whole, b.whole);
 
 /**
- * Places an earlier crop on the current canvas. An edge within the picture stays on its pixel, so that cropped parts
- * stay hidden. An edge in the margin keeps its share of the margin, and an edge on the canvas's border stays there.
- * Returns the full canvas if nothing would be left.
+ * Places an earlier crop on the current canvas. An edge within the picture stays on its pixel, and an edge in the
+ * margin keeps its share of the margin. Returns the full canvas if nothing would be left.
  */
 function placeCanvasCrop({ crop, picture: from }: NonNullable<CanvasCrop['drawn']>, to: PicturePlace): CropRegion {
   const moveEdge = (edge: number, axis: keyof Point): number => {
@@ -83,7 +82,7 @@ function placeCanvasCrop({ crop, picture: from }: NonNullable<CanvasCrop['drawn'
 
 /**
  * Returns the crop of a canvas after its picture has moved. A place is null while the padding leaves no room for the
- * picture; the crop is then adjusted at the next move.
+ * picture.
  */
 export function moveCanvasCrop(crop: CanvasCrop, from: PicturePlace | null, to: PicturePlace | null): CanvasCrop {
   if (from === to || (from && to && isSamePlace(from, to))) return crop;

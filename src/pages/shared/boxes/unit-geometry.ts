@@ -37,7 +37,7 @@ export const sameRect = (a: Rectangle, b: Rectangle): boolean =>
 
 export const isUsableRect = (rect: Rectangle): boolean => isValidCrop(rect);
 
-/** Whether two rectangles touch. Shared edges count, so this also works for a point as a rectangle without size. */
+/** Whether two rectangles touch, including shared edges. A point counts as a rectangle without size. */
 export const rectsTouch = (a: Rectangle, b: Rectangle): boolean =>
   a.x <= b.x + b.width && b.x <= a.x + a.width && a.y <= b.y + b.height && b.y <= a.y + a.height;
 
@@ -48,10 +48,7 @@ export const rectBetween = (a: Point, b: Point): Rectangle => ({
   height: Math.abs(a.y - b.y),
 });
 
-/**
- * Returns the bounding box of some points. Called for every point of a drawing during a drag, so it allocates no arrays
- * for them.
- */
+/** Returns the bounding box of some points. Called often during a drag, so it allocates nothing per point. */
 export function boundsOfPoints(points: readonly Point[]): Rectangle | null {
   if (points.length === 0) return null;
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
@@ -74,10 +71,7 @@ export const boundsOfRects = (rects: readonly Rectangle[]): Rectangle | null =>
 
 const UNIT: Rectangle = { x: 0, y: 0, width: 1, height: 1 };
 
-/**
- * Returns the area in which a layer may move: the whole canvas, and the parts of the layer that a crop has left
- * outside.
- */
+/** Returns the area in which a layer may move: the canvas, and parts of the layer that already extend beyond it. */
 export const roomAround = (rect: Rectangle): Rectangle => boundsOfRects([UNIT, rect])!;
 
 /** Limits the size of a rectangle, then moves it into the available room. */
@@ -110,7 +104,7 @@ export const moveRectWithin = ({ x, y, width, height }: Rectangle, by: Point): P
   y: clamp(y + by.y, Math.min(0, y, 1 - height), Math.max(0, y, 1 - height)),
 });
 
-/** Moves a rectangle into the canvas by the shortest way. A rectangle that is larger than the canvas covers it. */
+/** Moves a rectangle into the canvas by the shortest way. A larger rectangle will cover the canvas. */
 export const moveInside = ({ x, y, width, height }: Rectangle): Rectangle => ({
   x: clamp(x, Math.min(0, 1 - width), Math.max(0, 1 - width)),
   y: clamp(y, Math.min(0, 1 - height), Math.max(0, 1 - height)),
@@ -124,7 +118,7 @@ export const resizeRectByStep = ({ x, y, width, height }: Rectangle, step: Point
   height: step.y === 0 ? height : clamp(height + step.y, Math.abs(step.y), Math.max(height, 1 - y)),
 });
 
-/** Limits a movement so that all points stay on the canvas. Points that are already outside can't move further out. */
+/** Limits a movement so that all points stay on the canvas, or those outside don't move further out. */
 export function clampMoveOfPoints(points: readonly Point[], by: Point): Point {
   const bounds = boundsOfPoints(points);
   if (!bounds) return { x: 0, y: 0 };

@@ -5,7 +5,7 @@ import { CustomColorButton, type CustomColorButtonProps } from './custom-color-b
 import { CustomColorPicker } from './custom-color-picker';
 
 export interface ColorFieldProps extends ColorSectionProps, Pick<CustomColorButtonProps, 'trailingAction'> {
-  /** Title of the picker, also read to screen reader users on the button. */
+  /** Title of the picker and accessible name of the button. */
   title: string;
   /** Whether no colour is chosen. The button then shows "Select...", and the picker starts with `color`. */
   isEmpty?: boolean;

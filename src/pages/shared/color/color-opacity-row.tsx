@@ -13,7 +13,6 @@ interface ColorOpacityRowProps extends ColorFieldProps {
   picksOpacity?: boolean;
 }
 
-/** A colour field next to an opacity field. */
 export function ColorOpacityRow({
   opacityName,
   minOpacity = 0,

@@ -17,8 +17,7 @@ const percent = (fraction: number) => `${Math.round(fraction * 100)}%`;
 
 /** Colour picker with an area for saturation and value, and a slider for the hue. */
 export function ColorPicker({ color, onChange }: ColorPickerProps) {
-  // Position of the knobs. Many positions result in the same hex colour, so the knobs only move when the colour
-  // changes.
+  // Position of the knobs. Many positions have the same hex colour, so the knobs only move when the colour changes.
   const [placed, setPlaced] = useState(() => hexToHsv(color));
   const hsv = hexOf(placed) === color.toLowerCase() ? placed : hexToHsvKeepingHue(color, placed.h);
   if (hsv.h !== placed.h) setPlaced(hsv);

@@ -54,7 +54,7 @@ const TABS = [
 
 const cssOf = (gradient: GradientState): string => reportGradient(gradient).gradientCss.toLowerCase();
 
-/** Holds the edited gradient. Reports it at most once per frame, while the "Gradient" tab is open. */
+/** Holds the edited gradient. Reports it at most once per frame while the "Gradient" tab is open. */
 function useEditedGradient(isShown: boolean, props: CustomColorPickerProps) {
   const { initialGradient = DEFAULT_GRADIENT_STATE, gradientIsActive } = props;
   const [gradient, setGradient] = useState(() => normalizeGradientStopIds(initialGradient));
@@ -75,7 +75,7 @@ function useEditedGradient(isShown: boolean, props: CustomColorPickerProps) {
   }, [isShown, gradient, latest]);
   useEffect(() => {
     if (inDocument === null || inDocument === reported.current) return;
-    // Undo has changed the document. Without this update, the next edit would restore the reverted gradient.
+    // Undo has changed the document. The next edit must not restore the reverted gradient.
     reported.current = inDocument;
     setGradient(normalizeGradientStopIds(latest.current.initialGradient));
   }, [inDocument, latest]);
@@ -84,9 +84,7 @@ function useEditedGradient(isShown: boolean, props: CustomColorPickerProps) {
   return [gradient, setGradient] as const;
 }
 
-/**
- * The floating picker of all colour fields. Only stores the state of its controls, and reports changes to the caller.
- */
+/** The floating picker of all colour fields. Reports changes to the caller, which updates the document. */
 export function CustomColorPicker(props: CustomColorPickerProps) {
   const { title = 'Custom Wallpaper', variant = 'default', wallpaperUploadUrl, retainedWallpaper } = props;
   const isColorOnly = variant === 'color-only';

@@ -10,7 +10,7 @@ interface EyedropperButtonProps {
   embedded?: boolean;
 }
 
-/** Button to pick a colour from anywhere on the screen. Renders nothing if the browser doesn't support this. */
+/** Button to pick a colour from anywhere on the screen. Hidden if the browser doesn't support this. */
 export function EyedropperButton({ onPick, embedded = false }: EyedropperButtonProps) {
   const { EyeDropper } = globalThis as { EyeDropper?: EyeDropperClass };
   if (!EyeDropper) return null;

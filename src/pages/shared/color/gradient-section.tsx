@@ -121,7 +121,7 @@ export function GradientSection({ gradient, onEdit, sheet }: GradientSectionProp
 
   const change = (id: string, fields: Partial<GradientStop>) => onEdit((state) => changeStop(state, id, fields));
   const remove = (id: string) => {
-    // Moves the focus to the bar, since the focused element is about to be removed.
+    // Moves the focus, since the focused element is about to be removed.
     bar.current?.focus();
     onEdit((state) => removeStop(state, id));
     setSelectedId(null);

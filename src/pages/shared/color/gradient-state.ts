@@ -4,7 +4,7 @@ export interface EditedGradientStop extends GradientStop {
   id: string;
 }
 
-/** A gradient in the editor. Its colour stops are in the order in which they were added. */
+/** An edited gradient. Its colour stops are in the order in which they were added. */
 export interface GradientState {
   stops: readonly EditedGradientStop[];
   /** Index in `GRADIENT_ANGLE_PRESETS`. */
@@ -36,7 +36,7 @@ const NEW_STOP_COLOR = '#888888';
 
 const wrapDegrees = (degrees: number) => ((degrees % 360) + 360) % 360;
 
-/** Converts an angle of the document, where 0 means left to right, to CSS, where 0 means bottom to top. */
+/** Converts an angle of the document (0 is left to right) to CSS (0 is bottom to top). */
 export const toCssAngle = (canvasAngle: number): number => wrapDegrees(canvasAngle + 90);
 
 export const sortStops = <Stop extends GradientStop>(stops: readonly Stop[]): Stop[] =>

@@ -25,7 +25,7 @@ export function hexToHsv(hex: string): Hsv {
   return { h: sector / 6, s: spread / v, v };
 }
 
-/** Converts a hex colour to HSV. Greys have no hue, so they keep the current one instead of jumping to red. */
+/** Converts a hex colour to HSV. Greys have no hue, so they keep the current one. */
 export function hexToHsvKeepingHue(hex: string, currentHue: number): Hsv {
   const hsv = hexToHsv(hex);
   return hsv.s === 0 ? { ...hsv, h: currentHue } : hsv;

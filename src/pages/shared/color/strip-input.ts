@@ -6,8 +6,8 @@ import { useControlDrag } from '#ui-kit/pointer/use-control-drag.ts';
 import { useLatest } from '#ui-kit/use-latest.ts';
 
 /**
- * Reports the pointer position from a press until the release, as fractions of an area. The area defaults to the
- * pressed element. Escape restores `current`, the point before the press.
+ * Reports the pointer position during a drag, as fractions of an area, by default the pressed element. Escape restores
+ * `current`, the point before the press.
  */
 export function useAreaDrag(
   current: Point,
@@ -28,10 +28,7 @@ export function useAreaDrag(
   };
 }
 
-/**
- * Creates a handler for arrow keys, which move by one step, or by ten with Shift. The event doesn't reach the editor's
- * own shortcuts.
- */
+/** Creates a handler for arrow keys, which move by one step, or by ten with Shift. Hides the event from the editor. */
 export const onArrowKeys = (onStep: (steps: Point) => void) => (event: KeyboardEvent) => {
   const steps = readArrowStep(event);
   if (!steps) return;

@@ -3,9 +3,7 @@ import type { ComponentProps } from 'react';
 import styles from './dock-button.module.css';
 
 export interface DockButtonProps extends ComponentProps<'button'> {
-  /**
-   * "solid" always has a background. "choice" is for the two large buttons of the first view, which asks what to do.
-   */
+  /** "solid" always has a background. "choice" is for the large buttons "Record" and "Capture" of the first view. */
   tone?: 'plain' | 'solid' | 'choice';
   /** Whether the button's menu is open or its feature is switched on. */
   isActive?: boolean;
@@ -19,8 +17,7 @@ export function DockButton({ tone = 'plain', isActive = false, className, ...res
       className={clsx(styles.button, className)}
       data-tone={tone}
       data-active={isActive ? '' : undefined}
-      // Ignores the repeats of a held key. Each would revert the previous press, such as resuming a recording that was
-      // just paused.
+      // Ignores the repeats of a held key, which would revert the previous press, such as a pause.
       onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}
       {...rest}
     />

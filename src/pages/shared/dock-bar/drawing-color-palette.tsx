@@ -13,7 +13,6 @@ interface DrawingColorPaletteProps {
   onDrawingColorChange: (color: string) => void;
 }
 
-/** Colours of the pen, in a panel above the bar. */
 export function DrawingColorPalette({ isDrawing, drawingColor, onDrawingColorChange }: DrawingColorPaletteProps) {
   const [isPresent, setPresent] = useState(isDrawing);
   if (isDrawing && !isPresent) setPresent(true);

@@ -14,8 +14,8 @@ const STOP_WIDTH = 44;
 const WIDTH_BESIDE_LABEL = 58;
 
 /**
- * Clicks on "Stop" are ignored for this long after a click, as parts of a double-click. Later clicks count, even in a
- * quick series that began while the button was disabled.
+ * A second click within this time is part of a double-click. Later clicks on "Stop" count, even in a series that began
+ * while the button was disabled.
  */
 const DOUBLE_CLICK_MS = 1000;
 

@@ -20,10 +20,7 @@ import { RowTooltip, type RowTooltipText } from './row-tooltip';
 import { useCaptureModeKeys } from './use-capture-mode-keys';
 import { useRowTooltips } from './use-row-tooltips';
 
-/**
- * "picker" asks what to do, "controls" has the settings of a recording or screenshot, and "recording" is shown during a
- * recording.
- */
+/** "picker" asks what to do, and "controls" has the settings of a recording or screenshot. */
 export type DockView = 'picker' | 'controls' | 'recording';
 
 export interface RecordCaptureDockShellProps extends DockDevices, DockSettings, RecordingControlsProps {

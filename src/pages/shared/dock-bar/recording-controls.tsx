@@ -15,8 +15,8 @@ import styles from './recording-controls.module.css';
 import type { RowTooltips } from './use-row-tooltips';
 
 /**
- * Time for which "Pause" is disabled after the group opens. The buttons move under the pointer, so a double-click on
- * "More" would hit it.
+ * Time for which "Pause" is disabled after the group opens, because it moves under the pointer during a double-click on
+ * "More".
  */
 const PAUSE_GUARD_MS = 400;
 
@@ -95,8 +95,7 @@ export function RecordingControls({
         <DockButton
           aria-label={isPaused ? 'Resume' : 'Pause'}
           disabled={recordingControlsDisabled || isPauseGuarded}
-          // `aria-disabled` keeps the focus on the button while the recorder pauses, so that the next key press can
-          // resume.
+          // Not `disabled`, to keep the focus while the recorder pauses. The next key press can then resume.
           aria-disabled={!canPause}
           onClick={canPause ? (isPaused ? onResume : onPause) : undefined}
           {...tooltips.anchor('pause')}

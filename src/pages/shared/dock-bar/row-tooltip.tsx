@@ -7,7 +7,7 @@ export interface RowTooltipText {
   shortcutWidth?: number;
 }
 
-/** The tooltip for a group of buttons. `texts` has an entry for each name that was passed to `tooltips.anchor`. */
+/** The tooltip for a group of buttons. `texts` contains the names that were passed to `tooltips.anchor`. */
 export function RowTooltip({ tooltips, texts }: { tooltips: RowTooltips; texts: Record<string, RowTooltipText> }) {
   const text = tooltips.visibleId === null ? undefined : texts[tooltips.visibleId];
   if (!text) return null;

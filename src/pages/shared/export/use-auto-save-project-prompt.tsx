@@ -18,9 +18,7 @@ interface AutoSaveProjectPrompt {
   autoSaveProjectPrompt: ReactNode;
 }
 
-/**
- * Stores the user's answer. If this fails, the answer is still used for this export, and the next export asks again.
- */
+/** Stores the user's answer. If this fails, the next export asks again. */
 const remember = (patch: Partial<AppPreferences>) => updateAppPreferences(patch).catch(() => {});
 
 async function decideAutoSave(ask: (folderLabel: string) => Promise<boolean>): Promise<boolean> {

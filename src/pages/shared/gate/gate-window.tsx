@@ -49,8 +49,7 @@ interface GateWindowProps {
 }
 
 /**
- * Page of a frameless window with a single rounded panel. Resizes the window to the panel and lets clicks beside it
- * pass to other windows.
+ * Page of a frameless window with a rounded panel. The window has the panel's size and lets clicks beside it through.
  */
 export function GateWindow({ setIgnoreMouseEvents, fitWindowToPanel, children }: GateWindowProps) {
   const panel = useRef<HTMLDivElement>(null);

@@ -1,8 +1,6 @@
 interface UndoStepsOptions<State> {
   limit: number;
-  /**
-   * Maximum pause in milliseconds between edits of one group, such as the steps of a slider, that are undone together.
-   */
+  /** Maximum pause in milliseconds between edits of one group, such as dragging a slider, that are undone together. */
   pauseMs: number;
   read: () => State;
   restore: (state: State) => void;
@@ -12,17 +10,12 @@ interface UndoStepsOptions<State> {
   onChange: (past: readonly State[], future: readonly State[], isOpen: boolean) => void;
 }
 
-/**
- * Manages the undo steps of an editor. Each step is a complete state, which shares its unchanged parts with the others.
- */
+/** Manages the undo steps of an editor. Each step is a complete state, which shares unchanged parts with the others. */
 export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
   const { limit, pauseMs, read, restore, isSame, onChange } = options;
   /** States for Undo, oldest first. */
   let past: readonly State[] = [];
-  /**
-   * States for Redo, next one first. Kept until the open step ends, because that step may turn out to have changed
-   * nothing.
-   */
+  /** States for Redo, next one first. Kept until the open step ends, in case that step has changed nothing. */
   let future: readonly State[] = [];
   let open: { group: unknown; timer: ReturnType<typeof setTimeout> } | null = null;
 
@@ -55,10 +48,7 @@ export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
     replaceSteps,
     getSteps: () => ({ past, future }),
 
-    /**
-     * Adds an edit to the open step if both have the same group. Otherwise starts a new step, and Undo will restore
-     * `before`.
-     */
+    /** Adds an edit to the open step if it is of the same group, or starts a new step that Undo reverts to `before`. */
     addEdit(group: unknown, before = read()): void {
       const isNew = open?.group !== group;
       if (isNew) endStep();

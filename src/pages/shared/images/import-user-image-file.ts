@@ -8,7 +8,7 @@ class UserFileValidationError extends Error {
 
 export interface ImportedImage extends Size {
   src: string;
-  /** Releases the image's memory, for callers that don't use the image after all. */
+  /** Releases the memory of an image that isn't used after all. */
   revoke: () => void;
 }
 
@@ -62,9 +62,7 @@ export function readAsDataUrl(file: Blob): Promise<string> {
   });
 }
 
-/**
- * Copies a file into memory. A blob of a file on disk becomes unreadable when the file is changed, moved or deleted.
- */
+/** Copies a file into memory, because a blob can't be read any more once its file is changed, moved or deleted. */
 async function readIntoMemory(file: Blob): Promise<Blob> {
   const content = await file.arrayBuffer().catch(() => refuse("Couldn't read the selected image."));
   return new Blob([content], { type: file.type });
@@ -75,7 +73,7 @@ const scaleSize = ({ width, height }: Size, scale: number): Size => ({
   height: Math.max(1, Math.round(height * scale)),
 });
 
-/** Draws an SVG as a PNG. Returns the original size for the layout, although the PNG may have more pixels. */
+/** Draws an SVG as a PNG, which may have more pixels than the returned size for the layout. */
 function drawAsPng(image: HTMLImageElement): Size & { src: string } {
   const { naturalWidth: width, naturalHeight: height } = image;
   const longerSide = Math.max(width, height);

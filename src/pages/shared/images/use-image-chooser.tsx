@@ -15,7 +15,6 @@ interface ImageChooser {
   imageChooser: ReactNode;
 }
 
-/** Lets the user choose an image file. */
 export function useImageChooser(
   output: ImageImportOptions['output'],
   onImport: (image: ImportedImage) => void,
@@ -23,7 +22,7 @@ export function useImageChooser(
   const inputRef = useRef<HTMLInputElement>(null);
   const [refusal, setRefusal] = useState<string | null>(null);
 
-  // The import takes a moment. Its result must go to the latest callback, which has the current document.
+  // The import takes a moment, so its result must go to the latest callback.
   const latestOnImport = useRef(onImport);
   useEffect(() => {
     latestOnImport.current = onImport;

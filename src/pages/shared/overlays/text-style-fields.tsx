@@ -159,8 +159,7 @@ interface FontFieldsProps {
 }
 
 /**
- * Fields for the font. A value that isn't in a list is displayed as another one, but only changed when the user edits
- * that field.
+ * Fields for the font. A value that isn't in a list is displayed as another one, but kept until the user changes it.
  */
 export function FontFields({ style, onChange, defaultWeight }: FontFieldsProps) {
   const family = style.fontFamily?.trim() || DEFAULT_TEXT_FONT_FAMILY;
@@ -192,7 +191,6 @@ export function FontFields({ style, onChange, defaultWeight }: FontFieldsProps) 
   );
 }
 
-/** Fields for the font, colour and alignment. */
 export function TextStyleFields({
   style,
   onChange,
@@ -220,7 +218,6 @@ export function TextStyleFields({
   );
 }
 
-/** Controls for the box behind a text. */
 export function TextBackgroundRow({ style, onChange }: TextStyleFieldsProps) {
   const color = normalizeHexColor(style.backgroundColor, '#000000');
   const lengthSlider = (label: string, field: 'backgroundRadius' | 'backgroundPadding') => (

@@ -24,7 +24,6 @@ interface PresetsSettingsProps<Preset extends ListedPreset> {
   onOpenPresetSettings: (preset: Preset) => void;
 }
 
-/** List of an editor's saved presets. */
 export function PresetsSettings<Preset extends ListedPreset>(props: PresetsSettingsProps<Preset>) {
   return (
     <div className={styles.panel}>
@@ -107,9 +106,7 @@ function selectAll(input: HTMLInputElement | null) {
   input?.select();
 }
 
-/**
- * Text field to rename a preset. `onEnd` is called with the new name, or with an empty text to keep the current one.
- */
+/** Text field to rename a preset. `onEnd` is called with the new name, or an empty text to keep the current one. */
 function RenameBox({ name, onEnd }: { name: string; onEnd: (name: string) => void }) {
   const isCancelled = useRef(false);
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {

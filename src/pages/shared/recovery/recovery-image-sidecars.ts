@@ -38,9 +38,9 @@ async function storeImage(address: string, sessionId: string): Promise<string> {
 }
 
 /**
- * Returns a copy of an editor's state for recovery after a crash. Images that only exist in the page's memory are
- * stored as files of the recovery session. The cache must be kept as long as the session. Images that the state no
- * longer contains are removed from the cache, because the session deletes their files.
+ * Returns a copy of an editor's state for recovery after a crash. Images in the page's memory are stored as files of
+ * the recovery session. The cache must live as long as that session. It forgets images that the state no longer
+ * contains, because the session deletes their files.
  */
 export async function persistRecoveryImageSidecars<State>(
   state: State,

@@ -28,7 +28,7 @@ function ClearButton({
   const [isClearing, setClearing] = useState(false);
   const run = async () => {
     setClearing(true);
-    // The main process rejects this while it generates media. The displayed sizes then stay unchanged.
+    // Rejected while the main process generates media. The displayed sizes then stay unchanged.
     await clear().catch(() => {});
     setClearing(false);
   };

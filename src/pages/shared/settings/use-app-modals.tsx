@@ -3,7 +3,7 @@ import { useGlobalShortcutConflict } from '#page-services/preferences/use-global
 import { AccountModal } from '../account/account-modal';
 import { SettingsModal } from './settings-modal';
 
-/** Returns the open settings or account dialog of an editor, and functions for the application menu to open them. */
+/** Returns the open settings or account dialog of an editor, and functions to open them. */
 export function useAppModals() {
   const [open, setOpen] = useState<'settings' | 'account' | null>(null);
   const hasShortcutConflict = useGlobalShortcutConflict();

@@ -31,9 +31,7 @@ export const ErrorLine = ({ children }: { children: string | null | undefined })
 const MARKS_AROUND_ADDRESS = /^[\s<>,;.]+|[\s<>,;.]+$/g;
 
 export interface ViewerListHandle {
-  /**
-   * Adds an email address that was typed but not submitted. Returns the complete list, or null after showing an error.
-   */
+  /** Adds an email address that was typed but not submitted. Returns the complete list, or null after an error. */
   complete: () => Promise<readonly string[] | null>;
 }
 

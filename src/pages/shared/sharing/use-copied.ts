@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 const COPIED_MS = 1600;
 
-/** `isCopied` is true for a moment after `copy` has succeeded. A result with `ok: false` is a failure, too. */
+/** `isCopied` is true for a moment after `copy` has succeeded, and not if its result has `ok: false`. */
 export function useCopied() {
   const [copiedAtMs, setCopiedAtMs] = useState<number | null>(null);
   useEffect(() => {

@@ -14,7 +14,7 @@ interface PickerTarget extends GlobalRectangle {
 interface TargetPickerProps<Target extends PickerTarget> {
   /** Loads the available targets, frontmost first. Called each time the window is shown. */
   loadTargets: () => Promise<readonly Target[]>;
-  /** Whether the previous list can be used while a new one is loading. Otherwise nothing can be picked until then. */
+  /** Whether the previous list can be used while a new one is loading. */
   keepsList?: boolean;
   /** Content in the middle of the highlighted target. */
   children: (target: Target) => ReactNode;
@@ -36,7 +36,7 @@ const pointOf = ({ screenX, screenY }: MouseEvent): Point => ({ x: screenX, y: s
 
 /**
  * Lets the user pick a target on the screen, with the mouse or with Tab and Enter. Fills a transparent window over one
- * display, which the caller hides afterwards.
+ * display, which the caller must hide.
  */
 export function TargetPicker<Target extends PickerTarget>(props: TargetPickerProps<Target>) {
   const { loadTargets, keepsList = false, children, nameOf, instruction, loading, fadeMs, onPick, onCancel } = props;
@@ -52,8 +52,8 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
   };
   const followMouse = (event: MouseEvent) => {
     const point = pointOf(event);
-    // A window that opens under a resting mouse receives a move event, too. It must not replace a target that was
-    // chosen with the keyboard.
+    // A window that opens under a resting mouse receives a move event, too, which must not replace a target chosen with
+    // the keyboard.
     if (!pointer || Math.hypot(point.x - pointer.x, point.y - pointer.y) > RESTING_POINTS) aimAt(point);
   };
   const { targets, isLoading } = usePickerTargets({

@@ -7,7 +7,6 @@ import { onWindowShownChange } from '#page-services/window/window-shown';
 
 interface PickerTargetsOptions<Target> {
   loadTargets: () => Promise<readonly Target[]>;
-  /** Whether the previous list can be used while a new one is loading. */
   keepsList: boolean;
   /** Called when the window is shown or hidden, to reset the highlighted target. */
   onOpen: () => void;
@@ -15,7 +14,7 @@ interface PickerTargetsOptions<Target> {
   onCursorKnown: (cursor: Point) => void;
 }
 
-/** Loads the targets each time the window is shown. The window is reused, so the list would be outdated. */
+/** Loads the targets each time the window is shown, because the window is reused. */
 export function usePickerTargets<Target>({
   loadTargets,
   keepsList,

@@ -3,7 +3,6 @@ import { CheckIcon, type DockIconProps } from '../icons/dock-icons';
 import { DockMenu } from '../menus/dock-menu';
 import styles from './device-picker.module.css';
 
-/** A camera or microphone that can be chosen. */
 export interface DockDeviceOption {
   id: string;
   /** Name of the device. May be empty. */

@@ -14,8 +14,8 @@ const openInput = (deviceId?: string) =>
   });
 
 /**
- * Opens a microphone to measure its level. The application uses the system's device IDs, which the browser doesn't
- * know, so the device is found by its name. If there is none, the default microphone is used.
+ * Opens a microphone to measure its level. In the application, the device is found by its name, because the browser
+ * doesn't know the system's device IDs. Falls back to the default microphone.
  */
 export async function openLevelMeterStream(id: string, label: string | undefined): Promise<MediaStream> {
   if (!hasPageBridge()) return openInput(id);

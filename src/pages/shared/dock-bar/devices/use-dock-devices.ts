@@ -9,7 +9,6 @@ export interface DockDevices {
   selectedMicId: string | null;
   onSelectedMicIdChange: (id: string | null) => void;
   microphoneSupported: boolean;
-  /** Loads the current list of cameras. */
   loadCameraDevices: () => Promise<DockDeviceOption[]>;
   loadMicrophoneDevices: () => Promise<DockDeviceOption[]>;
   /** Cameras to show while `loadCameraDevices` is running. */

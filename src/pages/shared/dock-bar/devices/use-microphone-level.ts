@@ -55,9 +55,7 @@ interface MicrophoneLevelOptions {
   isEnabled: boolean;
 }
 
-/**
- * Returns the loudness of the chosen microphone, from 0 to 1, and a function that stops the measurement immediately.
- */
+/** Returns the loudness of the chosen microphone, from 0 to 1, and a function that stops the measurement. */
 export function useMicrophoneLevel({ deviceId, label, isEnabled }: MicrophoneLevelOptions) {
   const [level, setLevel] = useState(0);
   const stopMeasuring = useRef<() => void>(undefined);

@@ -6,10 +6,7 @@ export interface DockIconProps {
   className?: string | undefined;
 }
 
-/*
- * All icons are white, for dark backgrounds. Lines are 1.5 pixels wide at the size in the dock, and enclosed areas have
- * an opacity of 20 %.
- */
+/* All icons are white, for dark backgrounds. Enclosed areas have an opacity of 20 %. */
 const veil = { fill: 'white', fillOpacity: 0.2 };
 const line = { stroke: 'white', strokeLinecap: 'round', strokeLinejoin: 'round' } as const;
 const lineOnly = { ...line, fill: 'none' };

@@ -46,8 +46,7 @@ function PopoverContent({ popover, intent, devices, settings }: DockPopoverProps
       />
     );
   }
-  // Two components with separate state, so that a change between recording and screenshot returns to the menu's first
-  // page.
+  // Two components, so that switching between recording and screenshot returns to the menu's first page.
   return intent === 'record' ? (
     <RecordSettingsMenu settings={settings} onClose={popover.leave} />
   ) : (

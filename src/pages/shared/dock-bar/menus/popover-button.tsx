@@ -8,7 +8,6 @@ interface PopoverButtonProps extends Omit<DockButtonProps, 'name' | 'popover'> {
   onOpen?: () => void;
 }
 
-/** A button of the bar that opens a popover. */
 export function PopoverButton({ name, popover, onOpen, ...rest }: PopoverButtonProps) {
   const isOpen = popover.requested === name;
   const toggle = () => {

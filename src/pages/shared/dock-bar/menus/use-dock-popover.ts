@@ -19,7 +19,7 @@ const atRest = (state: PopoverState): PopoverState => ({ ...state, motion: 'rest
 
 const slideMsOver = (distance: number) => Math.round(Math.min(1200, Math.max(420, 2.4 * distance)));
 const SLIDE_END_MARGIN_MS = 60;
-/** Time after a change in which the bar's groups may still be moving. The popover follows its button for as long. */
+/** Time after a change in which the bar's groups may still be moving, and the popover with them. */
 const FOLLOW_MS = 540;
 /** Presses count as outside only after this delay: the press that opens a popover must not close it. */
 const OUTSIDE_PRESS_DELAY_MS = 50;
@@ -114,8 +114,8 @@ function onEachFrameFor(durationMs: number, callback: () => void): () => void {
 }
 
 /**
- * Closes the popover on Escape, or on a click outside it or in another window. Listens on the document, since the
- * focused row may have been removed.
+ * Closes the popover on Escape, and on a click outside or in another window. The focused row may be gone, so the
+ * document listens to the keys.
  */
 function useDismissal(requested: DockPopoverName | null, close: () => void, leave: () => void): void {
   const latest = useRef({ close, leave });
