@@ -56,7 +56,7 @@ function useSimulatedTime(
   }, [phase, isPaused, change]);
 }
 
-/** Test page that shows the dock's bar in all its views, with simulated recordings instead of the application. */
+/** Test page for the dock's bar, with simulated recordings instead of the application. */
 function DockPrototypePage() {
   const [state, setState] = useState(initialState);
   useSimulatedTime(state, setState);

@@ -27,7 +27,7 @@ function follow(answers: BridgeAnswers) {
   return { main, dock };
 }
 
-/** Simulates an area that the user has stored on another machine at the given time. */
+/** Simulates an area that was stored on another machine at the given time. */
 const storeElsewhere = (x: number, updatedAtMs: number) => {
   const { id, name, ...payload } = area(x);
   const preset = {

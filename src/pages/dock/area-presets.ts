@@ -16,13 +16,10 @@ import {
 } from '#page-services/presets/remote-presets';
 import type { Dock } from './dock-store';
 
-/** Attempts to save the merged areas. An attempt fails if another window changes the areas at the same time. */
+/** Attempts to save the merged areas, which fail if another window changes them at the same time. */
 const MAX_ATTEMPTS = 2;
 
-/**
- * Replaces the stored areas with those of the user's other machines, if those are newer. Returns null if nothing has
- * changed.
- */
+/** Replaces the stored areas with newer ones from the user's other machines. Returns null if nothing has changed. */
 async function takeRemoteAreas(stored: PresetCacheSnapshot): Promise<PresetCacheSnapshot | null> {
   const remote = await listUserPresets('area');
   if (!remote.ok) return null;

@@ -46,7 +46,7 @@ function settingsOf(dock: Dock) {
   } satisfies Partial<RecordCaptureDockShellProps>;
 }
 
-/** Returns the props of the dock's bar, with callbacks that control the dock. */
+/** Returns the props of the dock's bar. */
 export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
   const { state } = dock;
   return {
@@ -54,7 +54,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     ...settingsOf(dock),
     onSelectIntent: (intent) => selectIntent(dock, intent),
     onCaptureModeChange(mode) {
-      // The capture mode can't be changed during a countdown, which has already started with its own.
+      // A countdown has already started with its own target.
       if (isCountingDown(state)) return;
       if (state.intent === 'capture') selectCaptureTarget(dock, mode);
       else selectRecordTarget(dock, mode);

@@ -23,7 +23,7 @@ import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
 import { warmSelectedCamera } from './recording/media/camera';
 
-// The dialogs are loaded when they are first opened, so that the dock itself appears sooner.
+// The dialogs are loaded when needed, so that the dock itself appears sooner.
 const SettingsModal = lazy(async () => ({
   default: (await import('#shared/settings/settings-modal.tsx')).SettingsModal,
 }));
@@ -64,7 +64,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
 
   const isUsedByKeys = state.barTakesKeys && !state.pendingRecordingBar && !state.stopping;
   useEffect(() => {
-    // Focuses "More controls" instead of "Stop recording", so that a key press by mistake doesn't end the recording.
+    // Not "Stop recording", so that a key press by mistake doesn't end the recording.
     if (isUsedByKeys) moreButton.current!.focus();
   }, [isUsedByKeys]);
 

@@ -16,8 +16,8 @@ function measureContent(elements: Element[]): DockContentBounds | null {
 }
 
 /**
- * Reports the position of the dock's content to the main process whenever it changes, because the rest of the window
- * lets clicks through. Includes the colour palette, which extends beyond the bar. Returns a function that stops the
+ * Reports the position of the dock's content whenever it changes, because the rest of the window lets clicks through.
+ * The colour palette is measured separately, since it extends beyond the bar. Returns a function that stops the
  * reports.
  */
 export function reportDockBounds(bar: HTMLElement, banners: HTMLElement[]): () => void {

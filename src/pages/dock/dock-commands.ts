@@ -31,7 +31,7 @@ interface CommandRun {
 
 type CommandAction = (dock: Dock, run: CommandRun) => Promise<void> | void;
 
-/** Shows the controls for a recording or screenshot with the given target, and remembers the target. */
+/** Shows the controls for a recording or screenshot of the given target, which is remembered. */
 function aimAt(dock: Dock, intent: DockIntent, target: CaptureMode): void {
   dock.fields[intent === 'capture' ? 'lastCaptureTarget' : 'lastRecordTarget'] = target;
   resetDockViewState(dock, surfaceOfIntent(intent), { captureMode: target });
@@ -105,14 +105,14 @@ const captureArea: CommandAction = async (dock) => {
 type AreaPresetCommand = Extract<DockShortcutCommand, `area-preset-${string}`>;
 const isAreaPreset = (command: DockShortcutCommand): command is AreaPresetCommand => command.startsWith('area-preset-');
 
-/** Selects a stored area for a recording or screenshot, depending on the current controls. */
+/** Selects a stored area for the current kind of capture. */
 async function selectAreaPreset(dock: Dock, slot: number, { options, isCurrent }: CommandRun): Promise<void> {
   const preset = dock.state.areaPresets[slot - 1];
   if (dock.state.view !== 'controls' || !isUsableArea(preset)) return;
   trackEvent('area_preset_shortcut_used', { index: slot });
 
   const bridge = getPageBridge();
-  // Clears pending selections. The overlay is about to report the stored area, which must not trigger a screenshot.
+  // Clears pending selections, because the overlay will report the stored area like a new selection.
   dock.update({ failure: null, areaDrawingActive: false, areaCaptureShortcutPending: false });
   forgetCaptureSelection(dock);
   await hidePickers();
@@ -139,7 +139,7 @@ const actions: Record<Exclude<DockShortcutCommand, AreaPresetCommand>, CommandAc
   'open-account': (dock) => openAccount(dock, false),
 };
 
-/** Commands that are allowed during a countdown, because they don't change the dock's view. */
+/** Commands that are allowed during a countdown. */
 const commandsBesideCountdown: DockShortcutCommand[] = ['open-project', 'open-settings', 'open-account'];
 
 /** Runs a command from a global shortcut, a menu or the library. A newer command cancels an older one. */
@@ -151,10 +151,10 @@ export async function handleDockShortcutCommand(
   if (!hasPageBridge()) return;
   const isCounting = isCountingDown(dock.state);
   const isRecording = showsRecording(dock.state);
-  // Brings the dock back, since the main process has hidden it for this command and a running recording must be
-  // stoppable. With `reveal`, the window is only transparent and must be acknowledged; otherwise it must be shown.
+  // The main process has hidden the dock for this command, but the user must be able to stop the recording. With
+  // `reveal`, the dock is only transparent and reappears with the acknowledgement.
   if (isCounting || isRecording) await (options.reveal ? acknowledgeReveal() : quietly(getPageBridge().showDock()));
-  // Checks the state again, since the recording may have ended during the request.
+  // Checked again, since the recording may have ended in the meantime.
   if (isRecording && command === 'show-recording-dock' && showsRecording(dock.state)) {
     dock.update({ barTakesKeys: true });
   }
@@ -164,8 +164,7 @@ export async function handleDockShortcutCommand(
   dock.fields.isByPointer = false;
   dock.fields.closeSequence.cancel();
   const isCurrent = dock.fields.commandSequence.begin();
-  // Closes the overlays of an older selection. They would cover all other applications, and nothing would handle
-  // Escape.
+  // Closes the overlays of an older selection, which would cover all applications without reacting to Escape.
   const isSelectingArea = dock.state.areaCaptureShortcutPending && command !== 'capture-area-select';
   if (dock.state.sourcePickerOpen || isSelectingArea) void hideSelections();
   // Makes the bar visible again, in case this command has interrupted its appearance.

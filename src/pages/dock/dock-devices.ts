@@ -19,7 +19,7 @@ export async function loadMicrophoneDevices({ state }: Dock): Promise<DockDevice
 
 export const loadCameraDevices = (): Promise<DockDeviceOption[]> => listMediaDevices('videoinput');
 
-/** Selects a microphone, or none with null. The last microphone is remembered for the next time one is needed. */
+/** Selects a microphone, or none. The last microphone is remembered. */
 export function selectMicrophone(dock: Dock, selectedMicId: string | null): void {
   dock.update({ selectedMicId });
   if (selectedMicId !== null) void quietly(updateAppPreferences({ lastMicrophoneDeviceId: selectedMicId }));
@@ -59,8 +59,8 @@ const defaultDevices = [
 ] as const;
 
 /**
- * Selects a device if the user has enabled it by default: once after the start, and whenever that setting is enabled.
- * The choice isn't remembered, because it may only replace a device that is unplugged.
+ * Selects a device that the user has enabled by default, once after the start and whenever that setting is enabled. Not
+ * remembered, since the device may only replace an unplugged one.
  */
 const chooseByDefault = (dock: Dock, { setting, last, listed, selected }: (typeof defaultDevices)[number]) => {
   let isDue = true;

@@ -11,7 +11,7 @@ import type { PerformanceRun, RecordingPreflight, RecordingStartRequest } from '
 
 type Timer = ReturnType<typeof setTimeout>;
 
-/** A camera that is opened ahead of a recording, because this takes time. */
+/** A camera that is opened before a recording, because this takes time. */
 export interface WarmCamera {
   deviceId: string;
   /** Resolves with the camera's stream, or with null if the camera isn't needed any more. */
@@ -20,7 +20,7 @@ export interface WarmCamera {
   stream: MediaStream | null;
   /** Time of the first frame, as in `performance.now()`. */
   readyAtMs: number;
-  /** Plays the camera's stream, since the browser suspends a camera whose video isn't shown anywhere. */
+  /** Plays the stream, since the browser suspends a camera whose video isn't shown anywhere. */
   viewer: HiddenVideo | null;
 }
 
@@ -34,11 +34,10 @@ interface TargetFields {
   lastCaptureTarget: CaptureMode;
   selectedCaptureWindowId: number | null;
   selectedCaptureDisplay: DisplaySelection | null;
-  /** Whether a screenshot of an area is being taken. */
   areaCaptureInFlight: boolean;
   /** Whether the dock was visible before it was hidden for a picker. */
   isDockBehindPicker: boolean;
-  /** Whether the last recording or screenshot was started with the mouse, and not with the keyboard or a command. */
+  /** Whether the last recording or screenshot was started with the mouse. */
   isByPointer: boolean;
 }
 
@@ -54,9 +53,9 @@ interface StartFields {
   pendingCountdownRequest: RecordingStartRequest | null;
   /** Request of the current or last recording. */
   lastRequest: RecordingStartRequest | null;
-  /** Checks for the next recording, made during the countdown. Resolves with null if they have failed. */
+  /** Results of the checks during the countdown, or null if they have failed. */
   preflight: Promise<RecordingPreflight | null> | null;
-  /** The running start of a recording. Settles when all recorders are running, or the start has failed. */
+  /** Settles when all recorders are running, or the start has failed. */
   startUnderWay: Promise<unknown> | null;
   performanceRun: PerformanceRun | null;
 }
@@ -81,7 +80,7 @@ interface RecordingFields {
   screenRecorder: ScreenMediaRecorder | null;
   /** Stops cropping the screen's stream to the recorded area. */
   cleanUpCrop: (() => void) | null;
-  /** Time of the recording's first frame in epoch milliseconds, or of its start until the first frame is known. */
+  /** Time of the first frame in epoch milliseconds, or of the start while the first frame is unknown. */
   screenStartedAtEpochMs: number | null;
   hasFirstSample: boolean;
   /** Start of the last pause of the screen recording, in epoch milliseconds. */
@@ -89,7 +88,7 @@ interface RecordingFields {
   /** Total length of all completed pauses in milliseconds. */
   screenPausedMs: number;
   hasUsedDrawing: boolean;
-  /** The steps that end the recording. Kept after a failure, so that they can be continued. */
+  /** The steps that end the recording. Kept after a failure, for another attempt. */
   finish: RecordingFinish | null;
 
   /** Recorded time before the last pause, in milliseconds. */
@@ -100,17 +99,13 @@ interface RecordingFields {
 }
 
 interface CameraFields {
-  /** Camera that is opened ahead of a recording. */
   warmCamera: WarmCamera | null;
   /** Closes the warm camera if no recording starts. */
   warmCameraTimer: Timer | undefined;
   /** Whether a recording is about to use the warm camera, which must not be closed then. */
   cameraArming: boolean;
   cameraRecorder: ScreenMediaRecorder | null;
-  /**
-   * Total pause time of the camera minus that of the screen, in seconds, after each pause. The editor uses it to
-   * synchronise both videos.
-   */
+  /** Total pause time of the camera minus that of the screen, in seconds, after each pause. */
   cameraPauseShiftsSeconds: number[];
 }
 

@@ -2,8 +2,8 @@ import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 
 /**
- * Whether a notice is shown as a banner above the bar of a running recording. A dialog would block "Stop", and take the
- * keyboard focus from the recorded application.
+ * Whether a notice is shown as a banner above the recording bar. A dialog would block "Stop" and take the focus from
+ * the recorded application.
  */
 export const isNoticeAboveBar = ({ view, recordingNotice }: Readonly<DockState>): boolean =>
   view === 'recording' && recordingNotice !== null && !recordingNotice.actions;

@@ -5,8 +5,8 @@ import styles from './dock-notice.module.css';
 import type { RecordingNotice } from './dock-state';
 
 /**
- * Dialog about a failed recording or screenshot, with possible actions. The focus starts on the text, because the user
- * may be typing in another application and the next space would press a button.
+ * Dialog about a failed recording or screenshot. The focus starts on the text, because the user may be typing in
+ * another application and would press a button with the next space.
  */
 export function DockNotice({ notice, onClose }: { notice: RecordingNotice; onClose: () => void }) {
   const { title, message, actions = [] } = notice;

@@ -15,18 +15,15 @@ export function endInstantAfterEntry(dock: Dock): void {
   dock.fields.instantTimer = setTimeout(() => dock.update({ instant: false }), ENTRY_MS);
 }
 
-/**
- * Asks the main process to make the transparent window visible. If this fails, shows the dock without a transition, so
- * that it never stays invisible.
- */
+/** Asks the main process to make the transparent window visible. If this fails, shows the dock directly. */
 export async function acknowledgeReveal(): Promise<void> {
   const bridge = getPageBridge();
   await bridge.dockShortcutRendered().catch(() => quietly(bridge.showDock()));
 }
 
 /**
- * Changes the dock's view with `apply` and reveals the dock. The new view is rendered while the window is still
- * transparent. Resolves with false if a newer action has started.
+ * Changes the dock's view with `apply`, which is rendered before the transparent window becomes visible. Resolves with
+ * false if a newer action has started.
  */
 export async function showDockAfterSurfaceReset(
   dock: Dock,

@@ -22,7 +22,7 @@ type Settings = Pick<
   'fps' | 'recordingResolution' | 'countInSeconds' | 'showCameraPreviewEnabled' | 'showDesktopIcons' | 'showAreaGrid'
 >;
 
-/** State that the dock displays. Only changed by `Dock.update`, which replaces the object. */
+/** State that the dock displays, only changed with `Dock.update`. */
 export interface DockState extends Settings {
   intent: DockIntent;
   view: DockView;
@@ -36,7 +36,7 @@ export interface DockState extends Settings {
 
   /** Remaining seconds of the countdown, or null if none is running. */
   countdown: number | null;
-  /** Whether a recording is about to start. True while the screen is being prepared and during the countdown. */
+  /** Whether the screen is being prepared for a recording, or the countdown is running. */
   countdownActive: boolean;
   /** Whether the recording bar is already visible while the recorder is still starting. */
   pendingRecordingBar: boolean;
@@ -60,12 +60,12 @@ export interface DockState extends Settings {
   /** Whether to take a screenshot as soon as an area is selected. */
   areaCaptureShortcutPending: boolean;
 
-  /** Reason why a recording or screenshot has failed, or why a screenshot was saved in another folder. */
+  /** Reason why a recording or screenshot has failed or was saved in another folder. */
   failure: { title: string; message: string } | null;
   recordingNotice: RecordingNotice | null;
   settingsOpen: boolean;
   accountOpen: boolean;
-  /** Whether the settings or account dialog was opened from the bar's menu, and not by a command. */
+  /** Whether the settings or account dialog was opened from the bar's menu. */
   modalFromDockMenu: boolean;
   settingsInitialCategory: 'general' | 'shortcuts';
   /** Whether another program uses one of the application's global shortcuts. */
@@ -77,8 +77,8 @@ export interface DockState extends Settings {
   /** Whether the recorder's features are loaded, or could not be loaded. */
   capabilitiesLoaded: boolean;
   /**
-   * Whether to use the system's recorder. After its first failure, the page records by itself until it is reloaded,
-   * except with a microphone.
+   * Whether to use the system's recorder. After a failure, the page records by itself until it is reloaded, except with
+   * a microphone.
    */
   nativeRecorderEnabled: boolean;
   /** Available microphones, or null while they are loading. */
@@ -86,7 +86,7 @@ export interface DockState extends Settings {
   prefetchedCameraDevices: DockDeviceOption[] | null;
   dockOnScreen: boolean;
   windowFocused: boolean;
-  /** Whether the recording bar has the keyboard focus, after the user has requested it with a shortcut. */
+  /** Whether the recording bar has the keyboard focus, which the user requests with a shortcut. */
   barTakesKeys: boolean;
 
   updateBanner: 'restart-required' | 'updated' | null;

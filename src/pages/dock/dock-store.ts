@@ -4,17 +4,15 @@ import { type DockState, initialDockState } from './dock-state';
 
 type Cleanup = () => void;
 
-/**
- * State and functions of the dock. All actions take it as their first argument, so they can be tested without a page.
- */
+/** State and functions of the dock, passed to all actions. */
 export interface Dock {
   readonly state: Readonly<DockState>;
   /** Changes several fields at once, with a single notification. */
   update(changes: Partial<DockState>): void;
   subscribe(listener: () => void): Cleanup;
   /**
-   * Calls `react` with the chosen values now and after each change. Changes are checked in a microtask, so that several
-   * updates in a row cause one call. `react` may return a clean-up function. Returns a function that stops watching.
+   * Calls `react` with the chosen values now and after each change. Several updates in a row cause one call. `react`
+   * may return a clean-up function. Returns a function that stops watching.
    */
   watch<Values extends unknown[] | []>(
     choose: (state: Readonly<DockState>) => Values,

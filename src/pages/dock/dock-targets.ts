@@ -24,8 +24,7 @@ export async function askForArea({ state }: Dock): Promise<void> {
 }
 
 /**
- * Opens the overlay to select the current target, if one is needed, and closes all others. For an area, the last one is
- * already selected.
+ * Opens the overlay to select the current target, if necessary, and closes all others. The last area is selected again.
  */
 export async function openSelection(dock: Dock, intent: DockIntent, isCurrent = () => true): Promise<void> {
   const { captureMode } = dock.state;
@@ -49,7 +48,6 @@ async function makeRoomForPicker(dock: Dock): Promise<void> {
   await Promise.all([quietly(bridge.minimizeDock()), quietly(bridge.closeAreaOverlay()), hidePickers()]);
 }
 
-/** Opens the picker for one of several displays. */
 export async function openDisplayPicker(dock: Dock, isCurrent = () => true): Promise<void> {
   await makeRoomForPicker(dock);
   if (isCurrent()) await getPageBridge().openDisplaySelect({ takesKeyboard: !dock.fields.isByPointer });
@@ -77,10 +75,7 @@ export async function selectCaptureTarget(dock: Dock, mode: CaptureMode): Promis
   await openSelection(dock, 'capture');
 }
 
-/**
- * Opens the controls for recordings or screenshots. Starts with an area that was used recently, or else with the
- * display.
- */
+/** Opens the controls for recordings or screenshots, with a recently used area or else the display. */
 export async function selectIntent(dock: Dock, intent: DockIntent): Promise<void> {
   stopInstantTimer(dock);
   const area = getRecentAreaRect(dock);

@@ -11,24 +11,22 @@ export interface RecordingInputs {
 
 /** All parameters to start a recording. */
 export interface RecordingStartRequest extends RecordingInputs {
-  /** ID of a window's capture source, or null if it is unknown or another target is recorded. */
+  /** ID of a window's capture source, if it is known. */
   sourceId: string | null;
-  /** ID of the recorded window, if a window is recorded. */
   windowId?: number;
   displayId?: number;
   /** Rectangle in which the cursor is tracked, or null for the primary display. */
   cursorRect: GlobalRectangle | null;
-  /** The recorded area, if an area is recorded. */
   cropRect?: DisplayRectangle;
   /** Seconds to count down, or null to start immediately. */
   countdownSeconds: number | null;
   /** Whether the area overlay stays visible during the recording and lets clicks through. */
   lockAreaOverlay?: boolean;
-  /** Whether to show the dock before the countdown, because a picker has hidden it. */
+  /** Whether a picker has hidden the dock, which must be shown before the countdown. */
   restoreDockAfterSelection?: boolean;
 }
 
-/** Answers of the main process to the checks during a countdown. Null stands for checks that weren't necessary. */
+/** Results of the checks during a countdown. Null stands for checks that weren't necessary. */
 export interface RecordingPreflight {
   /** Time of the answers, as in `performance.now()`. */
   createdAtMs: number;
@@ -43,7 +41,6 @@ export interface RecordingPreflight {
 
 /** Start time and common details of the performance samples of one recording. */
 export interface PerformanceRun {
-  /** Time of the start, as in `performance.now()`. */
   startedAtMs: number;
   details: Record<string, unknown>;
 }

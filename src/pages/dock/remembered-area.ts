@@ -13,8 +13,7 @@ export const copyArea = ({ x, y, width, height }: Rectangle): Rectangle => ({ x,
 const mayRemember = (dock: Dock) => dock.state.appPreferences?.preserveLatestAreaSelection !== false;
 
 /**
- * Remembers an area for the next recording or screenshot. Returns null if the area is invalid or the user has turned
- * this off.
+ * Remembers an area for the next recording or screenshot. Returns null if the area is invalid or this is turned off.
  */
 export function rememberAreaRect(dock: Dock, rect: DisplayArea): DisplayArea | null {
   if (!mayRemember(dock)) {
@@ -27,7 +26,7 @@ export function rememberAreaRect(dock: Dock, rect: DisplayArea): DisplayArea | n
   return rect;
 }
 
-/** Remembers an area and the time of its use, after a successful recording or screenshot. */
+/** Remembers an area and the time of its use. */
 export function markAreaActionSucceeded(dock: Dock, rect: DisplayArea): void {
   if (rememberAreaRect(dock, rect)) dock.fields.rememberedAreaUsedAt = Date.now();
 }

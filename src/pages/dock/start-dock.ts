@@ -16,9 +16,7 @@ import { followRecording } from './recording/follow-recording';
 
 const launchSurfaces = { 'mode-picker': 'mode-picker', recorder: 'dock', capture: 'capture-dock' } as const;
 
-/**
- * Reports the dock's state to the main process, which controls mouse events, keyboard focus and shortcuts accordingly.
- */
+/** Reports the dock's state to the main process, which controls the mouse, keyboard and shortcuts. */
 function reportState(dock: Dock): (() => void)[] {
   const bridge = offeredBridge();
   return [
@@ -32,8 +30,8 @@ function reportState(dock: Dock): (() => void)[] {
       ],
       (count) => bridge.setAreaPresetShortcuts?.(count),
     ),
-    // Accepts clicks in the whole window while a menu or dialog is open, since they are larger than the bar. Hiding the
-    // dock resets this, so it is requested again when the dock is visible.
+    // Accepts clicks in the whole window while a menu or dialog is open. Hiding the dock resets this, so it is
+    // requested again when the dock is visible.
     dock.watch(
       (state) => [state.dockOnScreen && (isDialogOpen(state) || state.devicePickerOpen)],
       (takesEveryClick) => void quietly(bridge.setDockInteractiveHold?.(takesEveryClick)),

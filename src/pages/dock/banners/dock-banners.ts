@@ -20,7 +20,7 @@ const hasRoomForBanner = (state: Readonly<DockState>) =>
   !state.accountOpen &&
   !state.areaDrawingActive;
 
-/** Whether to show the notice of an update. The offer to recover unsaved work takes precedence. */
+/** Whether to show the notice of an update. An offer to recover lost work takes precedence. */
 export const isUpdateNoticeShown = (state: Readonly<DockState>): boolean =>
   state.updateBanner !== null && state.recoverySummary === null && state.view === 'controls' && hasRoomForBanner(state);
 
@@ -52,14 +52,14 @@ export function followBanners(dock: Dock): (() => void)[] {
 
 export const dismissUpdateNotice = (dock: Dock): void => dock.update({ updateBanner: null });
 
-/** Returns the recovery session that is on offer, and hides the offer. */
+/** Returns the recovery session that is on offer, and withdraws the offer. */
 function takeRecoverySession(dock: Dock): string | undefined {
   const sessionId = dock.state.recoverySummary?.sessionId;
   dock.update({ recoverySummary: null });
   return sessionId;
 }
 
-/** Reopens an editor that has crashed. If this fails, the recovery is offered again. */
+/** Reopens an editor that has crashed. If this fails, the offer is shown again. */
 export async function continueEditing(dock: Dock): Promise<void> {
   const sessionId = takeRecoverySession(dock);
   if (!sessionId) return;

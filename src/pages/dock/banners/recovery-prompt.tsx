@@ -6,7 +6,7 @@ interface RecoveryPromptProps extends BannerPlace {
   onDiscard: () => void;
 }
 
-/** Banner that offers to reopen the unsaved work of an editor that has crashed. */
+/** Banner that offers to reopen an editor that has crashed. */
 export const RecoveryPrompt = ({ onContinue, onDiscard, ...banner }: RecoveryPromptProps) => (
   <DockBanner aria-label="Recovery" {...banner}>
     <BannerText>

@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 const PAUSE_MS = 1000;
 
 /**
- * Whether a banner must ignore clicks, because it has just replaced another one in the same place. A second click could
- * otherwise discard the wrong work.
+ * Whether a banner ignores clicks, because it has just replaced another one. A second click could discard the wrong
+ * work.
  */
 export function useBannerPause(banner: string | null): boolean {
   const [active, setActive] = useState<string | null>(null);

@@ -37,7 +37,7 @@ function forgetStart(dock: Dock): void {
   });
 }
 
-/** Returns to the controls and restores the desktop icons, after a recording was cancelled. */
+/** Returns to the controls after a recording was cancelled. */
 export async function restoreDockFromHiddenState(dock: Dock): Promise<void> {
   forgetStart(dock);
   dock.update({ view: 'controls' });
@@ -62,7 +62,7 @@ export function handleRecordingStartFailure(dock: Dock, label: string, error: un
   void quietly(bridge.terminateAnnotationRecording());
 }
 
-/** Returns the current devices and frame rate, which the user may still change during the countdown. */
+/** Returns the current devices and frame rate, which may still change during the countdown. */
 export const chosenInputs = ({ state }: Dock): RecordingInputs => ({
   micId: state.selectedMicId,
   cameraId: state.selectedCameraId,
@@ -81,10 +81,10 @@ function keepBarOnScreen({ state }: Dock): void {
 }
 
 function showPendingRecordingBar(dock: Dock, request: RecordingStartRequest): void {
-  // Closes the settings, which may have been opened during the countdown and would cover the "Stop" button.
+  // Closes the settings, which may cover the "Stop" button.
   dock.update({ ...modalsClosed, pendingRecordingBar: true, view: 'recording' });
   keepBarOnScreen(dock);
-  // Applied again, since the user may have changed the setting during the countdown.
+  // Applied again, since the setting may have changed during the countdown.
   void applyIconChoice(dock, request);
 }
 
@@ -118,8 +118,8 @@ async function startRecorder(dock: Dock, request: RecordingStartRequest): Promis
 }
 
 /**
- * Starts the recorder and resolves with whether it is running. Never rejects; failures are shown to the user. A stop
- * has to wait for this promise.
+ * Resolves with whether the recorder has started. Never rejects; failures are shown to the user. A stop waits for this
+ * promise.
  */
 function startRecordingNow(dock: Dock, askedFor: RecordingStartRequest): Promise<boolean> {
   const request = { ...askedFor, ...chosenInputs(dock) };
@@ -139,8 +139,8 @@ async function startRecordingAfterCountdown(dock: Dock, request: RecordingStartR
 }
 
 /**
- * Prepares the screen for the recording: closes all overlays except for a recorded area, shows a hidden dock and waits
- * for the desktop icons.
+ * Prepares the screen for the recording: closes all overlays except for a recorded area, and waits for the desktop
+ * icons.
  */
 async function clearTheScreen(dock: Dock, request: RecordingStartRequest): Promise<void> {
   const bridge = getPageBridge();
@@ -170,10 +170,7 @@ async function countDown(
   await startRecordingAfterCountdown(dock, request);
 }
 
-/**
- * Starts a recording, after a countdown if requested. All starts go through this function. Rejects if the screen can't
- * be prepared.
- */
+/** Starts a recording, after a countdown if requested. Rejects if the screen can't be prepared. */
 export async function beginRecordingOrCountdown(dock: Dock, request: RecordingStartRequest): Promise<void> {
   // Ignores a second click while a recording is starting or running.
   if (dock.state.pendingRecordingBar || isRecording(dock)) return;
@@ -181,7 +178,7 @@ export async function beginRecordingOrCountdown(dock: Dock, request: RecordingSt
   const isCurrent = dock.fields.countdownGeneration.begin();
   beginPerformanceRun(dock, request);
   dock.fields.pendingCountdownRequest = request;
-  // Set even without a countdown, so that Escape can cancel the recording while the screen is being prepared.
+  // Set even without a countdown, so that Escape can cancel the preparation.
   dock.update({
     ...modalsClosed,
     countdownActive: true,

@@ -12,7 +12,7 @@ import { releaseWarmCamera } from './media/camera';
 /** Duration of the bar's fade-out in milliseconds. */
 const DISSOLVE_MS = 200;
 
-/** Closes the dock, or cancels the countdown if one is running. The dock will open with its first view again. */
+/** Closes the dock, or cancels a running countdown. */
 export async function closeDock(dock: Dock): Promise<void> {
   const { fields, state } = dock;
   if (isCountingDown(state)) {
@@ -39,13 +39,10 @@ export async function closeDock(dock: Dock): Promise<void> {
   dock.update({ instant: true, dissolving: false, intent: 'record', captureMode: 'full-screen', view: 'picker' });
 }
 
-/**
- * Handles Escape, which closes a message, cancels the countdown, resets the target or closes the dock, in this order.
- */
+/** Handles Escape: closes a message, cancels the countdown, resets the target or closes the dock, in this order. */
 async function handleEscape(dock: Dock): Promise<void> {
   const { view, captureMode, intent, failure, recordingNotice } = dock.state;
-  // Escape only reaches the dock when no overlay is visible. Resets selections whose overlay was closed by an editor,
-  // or the dock would keep the key reserved.
+  // Escape only gets here when no overlay is visible. Resets selections whose overlay was closed by an editor.
   dock.update({ areaCaptureShortcutPending: false, sourcePickerOpen: false });
   if (failure || recordingNotice) dock.update({ failure: null, recordingNotice: null });
   else if (isCountingDown(dock.state) || view !== 'controls' || captureMode === 'full-screen') await closeDock(dock);

@@ -6,7 +6,7 @@ export function addCursorPoints({ fields }: Dock, points: readonly CursorPoint[]
   const [first] = points;
   if (fields.nativePaused || !first) return;
   fields.cursorPositions.push(...points);
-  // The cursor may have moved during the pause, so the marker must be exactly at the first position after it.
+  // The cursor may have moved during the pause, so the marker must match the first position after it.
   if (fields.isTrackResumed && fields.sliceMarkers.length > 0) {
     fields.sliceMarkers[fields.sliceMarkers.length - 1] = first.timestamp / 1000;
   }
@@ -19,8 +19,8 @@ export async function endCursorTrack(dock: Dock): Promise<void> {
 }
 
 /**
- * Returns the cursor data for the editor. The start of a page recording is only known at its end, so the timestamps are
- * corrected with `videoStartedAtEpochMs`. Such a recording already shows the cursor.
+ * Returns the cursor data for the editor. For a page recording, whose start is only known at its end,
+ * `videoStartedAtEpochMs` corrects the timestamps.
  */
 export function describeCursorTrack({ fields }: Dock, videoStartedAtEpochMs?: number): CursorData {
   const { cursorPositions, captureRect, sliceMarkers, screenStartedAtEpochMs } = fields;

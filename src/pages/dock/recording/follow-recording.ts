@@ -9,7 +9,7 @@ import { followCameraBubble, keepCameraWarm } from './media/camera';
 import { followRecorder } from './recorder-events';
 import { followSelections } from './selections';
 
-/** Shows the dock when there is a message, since a shortcut, a picker or an editor may have hidden it. */
+/** Shows the dock for a message, since another window may have hidden it. */
 const showWithMessages = (dock: Dock) =>
   dock.watch(
     ({ failure, recordingNotice }) => [failure, recordingNotice],

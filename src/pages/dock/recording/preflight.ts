@@ -27,7 +27,7 @@ async function ask({ micId, windowId }: RecordingStartRequest): Promise<Recordin
   };
 }
 
-/** Checks permissions and devices during the countdown, so that the recording can start without a delay. */
+/** Checks permissions and devices during the countdown, to avoid a delay at the start. */
 export function startRecordingPreflight({ fields }: Dock, request: RecordingStartRequest): void {
   const preflight = ask(request).catch((error) => {
     console.warn('Recording pre-flight failed; will retry inline at start:', error);

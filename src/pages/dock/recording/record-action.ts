@@ -57,14 +57,14 @@ async function recordDisplay(dock: Dock, isCurrent?: () => boolean): Promise<voi
   }
   await beginRecordingOrCountdown(dock, {
     ...describeRecordingStart(dock),
-    // Stores the display, since another one may be the primary display when this recording is restarted.
+    // Another display may be the primary one when this recording is restarted.
     displayId: displays[0]!.id,
-    // Shows the dock, which the status menu has hidden, so that the user can stop the recording.
+    // The status menu has hidden the dock, which the user needs to stop the recording.
     restoreDockAfterSelection: true,
   });
 }
 
-/** Records in a browser without the application. The browser asks what to record, and the video can't be saved. */
+/** Records in a browser without the application. The video can't be saved. */
 async function recordInBrowser(dock: Dock): Promise<void> {
   const request = describeRecordingStart(dock);
   beginPerformanceRun(dock, request);
@@ -105,8 +105,8 @@ async function findTarget({ windowId, displayId }: RecordingStartRequest): Promi
 }
 
 /**
- * Records the previous target again, with the current devices. The user only has to select a target if the previous one
- * no longer exists.
+ * Records the previous target again, with the current devices. The user must select another target if it no longer
+ * exists.
  */
 export async function recordAgain(dock: Dock): Promise<void> {
   const { lastRequest } = dock.fields;

@@ -6,7 +6,7 @@ import { pauseAlong, resumeAlong } from './recording-controls';
 import { clearPendingRecorderAction } from './recording-session';
 import { stopRecording } from './stop-recording';
 
-/** Updates the dock after the recorder has paused or resumed, but only if the user has requested it here. */
+/** Handles a pause or resume of the recorder. The dock only changes if the user has requested it here. */
 function confirmAction(dock: Dock, action: 'pause' | 'resume', wallClock?: number): void {
   const { pendingNativeAction } = dock.fields;
   dock.fields.nativePaused = action === 'pause';

@@ -2,9 +2,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { quietly } from '../quietly';
 import type { RecordingStartRequest } from '../recording-start';
 
-/**
- * Starts to track the cursor. For a recorded area, also locks its overlay, which stays visible and lets clicks through.
- */
+/** Starts to track the cursor, and keeps the overlay of a recorded area visible. */
 export async function startCompanions(
   { cursorRect, lockAreaOverlay }: RecordingStartRequest,
   startedAtEpochMs?: number,

@@ -6,7 +6,7 @@ import { recordAgain } from './record-action';
 import { clearPendingRecorderAction, discardRecorders, isRecording } from './recording-session';
 import { leaveRecording } from './stop-recording';
 
-/** Pauses everything but the system's recorder, which has already paused by itself at the given time. */
+/** Pauses everything but the system's recorder, which has already paused at the given time. */
 export function pauseAlong(dock: Dock, pausedAtEpochMs = Date.now()): void {
   const { screenRecorder, cameraRecorder } = dock.fields;
   const bridge = offeredBridge();
@@ -37,7 +37,7 @@ export function resumeAlong(dock: Dock, resumedAtEpochMs = Date.now()): void {
   dock.update({ dockState: 'recording' });
 }
 
-/** Asks the system's recorder to pause or resume. The bar only changes once the recorder has confirmed this. */
+/** Asks the system's recorder to pause or resume. The bar changes after the confirmation. */
 function askNativeRecorder(dock: Dock, action: 'pause' | 'resume'): void {
   const { sckPause, sckResume } = getPageBridge();
   dock.fields.pendingNativeAction = action;
@@ -91,7 +91,7 @@ export async function discardRecording(dock: Dock): Promise<void> {
   void quietly(bridge.closeWindowSelect?.());
 }
 
-/** Deletes the recording and starts again. The desktop icons and the area overlay don't change in between. */
+/** Deletes the recording and starts again, without showing the desktop icons in between. */
 export async function restartRecording(dock: Dock): Promise<void> {
   if (await dropRecording(dock)) await recordAgain(dock);
 }

@@ -12,12 +12,10 @@ import { addPerformanceDetails, measureRecorderDuration } from './performance-ru
 
 type Video = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'> & Pick<RecordedStream, 'startedAtEpochMs'>;
 
-/**
- * The steps that end a recording. Each step keeps its result, so that a second attempt continues at the failed step.
- */
+/** The steps that end a recording. Each keeps its result, so that another attempt continues at the failed step. */
 export interface RecordingFinish {
   readonly backend: RecordingBackend;
-  /** Explains to the user why the recording has ended by itself. Null if the user has stopped it. */
+  /** Reason, for the user, why the recording has ended by itself. Otherwise null. */
   readonly endedBecause: string | null;
   saveScreen(): Promise<Video>;
   /** Resolves with the camera's video, or with null if there is none or it can't be saved. */
@@ -25,9 +23,9 @@ export interface RecordingFinish {
   /** Resolves with the path of the drawings, or with null if there are none. */
   saveAnnotations(): Promise<string | null>;
   saveCursor(): Promise<string>;
-  /** Whether the user has agreed to open the recording without the cursor data, which can't be saved. */
+  /** Whether to open the recording without the cursor data, which can't be saved. */
   leavesOutCursor: boolean;
-  /** Whether an editor was asked to open the recording. It may be using the files even if the request has failed. */
+  /** Whether an editor may be using the files, even if the request to open it has failed. */
   isHandedOver: boolean;
   /** Deletes all saved files, if the user discards the recording after a failed stop. */
   discard(): Promise<void>;
@@ -103,8 +101,8 @@ async function stopNativeRecording(dock: Dock): Promise<NativeRecordingResult> {
 }
 
 /**
- * Stops all recorders and returns the steps to save their files. The screen recorder is stopped first, so that the
- * video doesn't show the desktop changing afterwards.
+ * Stops all recorders and returns the steps to save their files. The screen recorder is first, so that the video
+ * doesn't show the desktop changing.
  */
 export function beginRecordingFinish(dock: Dock, endedBecause: string | null): RecordingFinish {
   const { fields, state } = dock;

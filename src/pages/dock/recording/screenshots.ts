@@ -12,7 +12,7 @@ import { describeFailure } from './describe-failure';
 
 export const SCREENSHOT_FAILED = "Couldn't take the screenshot";
 
-/** Takes a screenshot and resolves with whether it was saved. Shows an error message if it wasn't. */
+/** Takes a screenshot and shows an error message on failure. Resolves with whether it was saved. */
 export async function captureOrTell(dock: Dock, what: string, options: CaptureTakeOptions): Promise<boolean> {
   // A screenshot of a window has no desktop icons. Hiding them would close the Finder's windows.
   const hideDesktopIcons = !dock.state.showDesktopIcons && options.mode !== 'window';
@@ -35,10 +35,7 @@ export async function captureOrTell(dock: Dock, what: string, options: CaptureTa
   return false;
 }
 
-/**
- * Takes a screenshot of an area. The flag prevents a second one, since a shortcut and the bar may request it at the
- * same time.
- */
+/** Takes a screenshot of an area. The flag prevents a second one from a shortcut at the same time. */
 async function captureArea(
   dock: Dock,
   what: string,
@@ -81,7 +78,7 @@ async function takeArea(dock: Dock): Promise<boolean> {
 async function takeWindow(dock: Dock): Promise<boolean> {
   const { selectedCaptureWindowId: windowId } = dock.fields;
   if (windowId !== null) return captureOrTell(dock, 'capture', { mode: 'window', windowId });
-  // Opens the picker again, this time with the keyboard focus, which it doesn't have beside the dock.
+  // Opens the picker again, this time with the keyboard focus.
   await openWindowPicker(dock, 'capture');
   return false;
 }

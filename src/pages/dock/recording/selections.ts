@@ -94,10 +94,7 @@ function handlePickerCancelled(dock: Dock): void {
   }
 }
 
-/**
- * Starts a recording or screenshot when the user has selected an area, window or display. Returns functions that stop
- * listening.
- */
+/** Starts a recording or screenshot when the user has selected a target. Returns functions that stop listening. */
 export function followSelections(dock: Dock): (() => void)[] {
   if (!hasPageBridge()) return [];
   const bridge = getPageBridge();

@@ -24,7 +24,7 @@ async function startScreenRecorder(
   onStarted: (startedAtEpochMs: number) => void,
   preflight: RecordingPreflight | null,
 ): Promise<RecordingBackend> {
-  // With a microphone, the system's recorder is tried again even after a failure, because the page can't record sound.
+  // The page can't record sound, so the system's recorder is tried again even after a failure.
   const hasMicrophone = request.micId !== null;
   if (hasMicrophone || dock.state.nativeRecorderEnabled) {
     try {
@@ -42,7 +42,7 @@ async function startScreenRecorder(
   return 'media-recorder';
 }
 
-/** Starts to save the user's drawings separately. Only done for windows, whose video doesn't include them. */
+/** Starts to save the user's drawings separately, because the video of a window doesn't include them. */
 async function startAnnotations({ fields }: Dock, windowId: number | undefined): Promise<void> {
   const bridge = getPageBridge();
   fields.isRecordingAnnotations = false;
@@ -84,7 +84,7 @@ export async function startScreenRecording(dock: Dock, request: RecordingStartRe
     cameraStream = cameraId === null ? null : await prepareCamera(dock, cameraId);
     const backend = await startScreenRecorder(dock, request, handleStarted, preflight);
     await startAnnotations(dock, windowId);
-    // Not awaited, because a stop waits for the end of this function and shouldn't be delayed by a window.
+    // Not awaited, because a stop waits for the end of this function.
     void quietly(bridge.prepareDrawOverlay());
     return backend;
   } catch (error) {

@@ -20,10 +20,7 @@ async function saveCursor(finish: RecordingFinish): Promise<string | null> {
   });
 }
 
-/**
- * Saves the drawings. The recording is kept without them if this fails. On a full disk, saving the cursor data fails as
- * well, so the user can retry both.
- */
+/** Saves the drawings. The recording is kept without them if this fails. */
 const saveAnnotations = (finish: RecordingFinish) =>
   finish.saveAnnotations().catch((error) => {
     console.error('[recording] The recording stays without its strokes:', error);
@@ -34,8 +31,7 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
   const { backend } = finish;
   const { hasMicAudio, ...facts } = finish.facts;
   const cursorSaved = saveCursor(finish);
-  // Prevents an unhandled rejection, because the promise is awaited later. If saving the video fails first, its error
-  // is reported.
+  // Prevents an unhandled rejection. The promise is awaited later, unless saving the video fails first.
   cursorSaved.catch(() => {});
   const screen = await finish.saveScreen();
   const { videoPath, videoPaths } = screen;
@@ -83,8 +79,8 @@ export function leaveRecording(dock: Dock): void {
 }
 
 /**
- * Returns the notice about the end of a recording. If the recording has ended by itself, the notice starts with this
- * fact and the reason, since the user may still be talking, and continues with `rest`.
+ * Returns the notice about the end of a recording. If the recording has ended by itself, the notice gives the reason
+ * first, since the user may still be talking, and then `rest`.
  */
 const describeEnd = ({ endedBecause }: RecordingFinish, notice: RecordingNotice, rest: string): RecordingNotice =>
   endedBecause === null ? notice : { ...notice, title: 'The recording has ended', message: `${endedBecause} ${rest}` };
@@ -143,7 +139,7 @@ async function finishRecording(dock: Dock, reason: string | null): Promise<Recor
 }
 
 /**
- * Stops the recording and opens it in the editor. If this fails, the next call continues at the failed step. `reason`
+ * Stops the recording and opens it in the editor. After a failure, the next call continues at the failed step. `reason`
  * explains why a recording has ended by itself.
  */
 export async function stopRecording(dock: Dock, reason: string | null = null): Promise<void> {

@@ -67,7 +67,7 @@ const workingAnswers = (): BridgeAnswers => ({
   hideCameraPreview: nothing,
 });
 
-/** Creates a dock with the recording controls and no countdown, and a fake main process. */
+/** Creates a dock with the recording controls and a fake main process. */
 export function openRecordingDock(state: Partial<DockState> = {}, answers: BridgeAnswers = {}) {
   const main = installFakePageBridge({ ...workingAnswers(), ...answers });
   const dock = createDock();

@@ -27,14 +27,14 @@ export async function prepareCamera(dock: Dock, cameraId: string): Promise<Media
   return null;
 }
 
-/** Informs the user if the camera stops before the recording, because it was unplugged or its video can't be saved. */
+/** Informs the user if the camera's recorder ends before the recording. */
 async function watchCameraRecorder(dock: Dock, recorder: ScreenMediaRecorder): Promise<void> {
   await recorder.ended;
   if (dock.fields.cameraRecorder !== recorder || dock.state.stopping) return;
   tellOfLostCamera(dock, `${recorder.problem} What the camera has recorded until now is kept.`);
 }
 
-/** Starts to record the camera. If it delivers no video, the recording continues without it. */
+/** Starts to record the camera. Without video from the camera, the recording continues alone. */
 export function armCameraRecorder(dock: Dock, stream: MediaStream): void {
   const { fields } = dock;
   const startMs = performance.now();

@@ -19,7 +19,7 @@ const PICKER_RELEASE_MS = 15_000;
 export const hasLiveVideo = (stream: MediaStream): boolean =>
   stream.getVideoTracks().some(({ readyState }) => readyState === 'live');
 
-/** Opens a camera and stores its stream. Returns null if another camera, or none, is needed by then. */
+/** Opens a camera and stores its stream. Returns null if the camera isn't needed any more. */
 async function openCamera(dock: Dock, camera: WarmCamera): Promise<MediaStream | null> {
   const startMs = performance.now();
   let success = false;
@@ -49,7 +49,7 @@ async function openCamera(dock: Dock, camera: WarmCamera): Promise<MediaStream |
   }
 }
 
-/** Drops the reference to the warm camera without closing it, because a recorder now uses its stream. */
+/** Drops the reference to the warm camera without closing it, for a recorder that uses its stream. */
 export function forgetWarmCamera({ fields }: Dock): void {
   fields.warmCamera?.viewer?.end();
   fields.warmCamera = null;
@@ -62,7 +62,7 @@ function closeWarmCamera(dock: Dock): void {
 
 /**
  * Opens a camera before a recording needs it, because this takes time and the first frames are poor. Returns null if
- * another camera, or none, is needed before it is open.
+ * the camera isn't needed any more once it is open.
  */
 export async function warmCamera(dock: Dock, deviceId: string): Promise<MediaStream | null> {
   const { warmCamera: warm } = dock.fields;
@@ -88,7 +88,7 @@ function warmCameraFor(dock: Dock, deviceId: string, delayMs: number): void {
   dock.fields.warmCameraTimer = setTimeout(() => releaseWarmCamera(dock), delayMs);
 }
 
-/** Whether a recording may start soon. Includes the time in which a picker replaces the dock. */
+/** Whether a recording may start soon, even if a picker has replaced the dock. */
 function isNearRecording(state: Readonly<DockState>): boolean {
   const { view, intent, dockOnScreen, sourcePickerOpen, countdownActive, dockState } = state;
   if (view !== 'controls' || intent !== 'record') return false;
@@ -142,7 +142,7 @@ export async function settleCamera(dock: Dock, stream: MediaStream): Promise<voi
   record({ skipped: false, ...result, medianIntervalMs: medianIntervalMs && Math.round(medianIntervalMs) });
 }
 
-/** Selects a camera, or none with null. The last camera is remembered for the next time one is needed. */
+/** Selects a camera, or none. The last camera is remembered. */
 export function selectCamera(dock: Dock, cameraId: string | null): void {
   dock.update({ selectedCameraId: cameraId });
   if (cameraId !== null) void quietly(updateAppPreferences({ lastCameraDeviceId: cameraId }));
@@ -151,8 +151,8 @@ export function selectCamera(dock: Dock, cameraId: string | null): void {
 const isNearOrInRecording = (state: Readonly<DockState>) => isNearRecording(state) || showsRecording(state);
 
 /**
- * Shows the preview of the selected camera, if the user has enabled it. Hidden together with the recording controls,
- * since the camera can't be turned off without them. Returns a function that stops this.
+ * Shows a preview of the selected camera, if enabled. Hidden without the recording controls, since nothing else can
+ * turn the camera off. Returns a function that stops this.
  */
 export function followCameraBubble(dock: Dock): () => void {
   if (!hasPageBridge()) return () => {};

@@ -10,9 +10,7 @@ interface DesktopCaptureOptions {
   maxHeight?: number;
 }
 
-/**
- * Opens the video stream of a screen or window. It always includes the mouse cursor, which no constraint can remove.
- */
+/** Opens the video stream of a screen or window, which always includes the mouse cursor. */
 export async function openDesktopCaptureStream(
   sourceId: string,
   { frameRate = DEFAULT_FRAME_RATE, maxWidth, maxHeight }: DesktopCaptureOptions = {},

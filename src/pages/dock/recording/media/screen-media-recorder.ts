@@ -15,12 +15,12 @@ const RECORDER_MIME_CANDIDATES = [
   'video/webm',
 ];
 /**
- * Interval in milliseconds at which the recording is written to disk. The browser only writes a group of frames after
- * its end, so a crash loses about twice as much.
+ * Interval in milliseconds at which the recording is written to disk. A crash loses about twice as much, since the
+ * browser writes complete groups of frames.
  */
 const SLICE_MS = 500;
 
-/** Number of frames whose time is stored, which is enough to find out when the video starts. */
+/** Number of frames whose time is stored, to find out when the video starts. */
 const TIMED_PICTURES = 200;
 
 const LEAST_BITS_PER_SECOND = 12_000_000;
@@ -42,9 +42,9 @@ interface RecorderOptions {
 /** Records a stream with the browser's `MediaRecorder`. In the application, the video is written to a file. */
 export class ScreenMediaRecorder {
   readonly mimeType: string;
-  /** Resolves when the recorder has stopped, on request, at the end of the stream or after an error. */
+  /** Resolves when the recorder has stopped for any reason. */
   readonly ended: Promise<void>;
-  /** The file that is being written, or null before the start and outside the application. */
+  /** The file that is being written. Null before the start and outside the application. */
   file: RecordingFile | null = null;
   readonly pictureTimes: PictureTimes = { startedAtEpochMs: 0, takenAtEpochMs: [] };
   /** Total length of all completed pauses in milliseconds. */
@@ -88,7 +88,7 @@ export class ScreenMediaRecorder {
     this.probe = null;
   }
 
-  /** Explains to the user why the recorder has stopped by itself. */
+  /** Reason, for the user, why the recorder has stopped by itself. */
   get problem(): string {
     const { failure } = this.file ?? {};
     if (failure) return describeFailure(failure);
@@ -104,8 +104,7 @@ export class ScreenMediaRecorder {
     }
     const { takenAtEpochMs } = this.pictureTimes;
     this.probe = new HiddenVideo(this.stream, (time, { captureTime = time }) => {
-      // `performance.timeOrigin` can't be used for the conversion. The page's clock stops while the machine sleeps, and
-      // the dock runs for days.
+      // Not calculated from `performance.timeOrigin`, because the page's clock stops while the machine sleeps.
       takenAtEpochMs.push(Date.now() - (performance.now() - captureTime));
       if (takenAtEpochMs.length === TIMED_PICTURES) this.endProbe();
     });

@@ -3,7 +3,7 @@ import { HiddenVideo } from './hidden-video';
 
 const VIDEO_READY_LIMIT_MS = 1500;
 
-/** Waits for the first frame of a stream, up to a time limit. A slow camera still counts as open. */
+/** Waits for the first frame of a stream, up to a time limit. */
 export function waitForVideoReady(stream: MediaStream): Promise<void> {
   return new Promise((resolve) => {
     const end = () => {
@@ -23,9 +23,7 @@ interface CameraSettleResult {
   medianIntervalMs: number | null;
 }
 
-/**
- * Waits until a camera has a stable frame rate. The first frames are irregular while the camera adjusts to the light.
- */
+/** Waits until a camera has a stable frame rate. At first, it still adjusts to the light. */
 export function probeCameraSettle(stream: MediaStream, limitMs: number): Promise<CameraSettleResult> {
   return new Promise((resolve) => {
     const times: number[] = [];
