@@ -1,6 +1,6 @@
 import { APP_ZOOM_FACTOR, type DisplayRectangle, type PageRectangle, type Rectangle } from '#contracts/base/geometry';
 
-/** Minimum width and height of a selection in CSS pixels. Smaller selections are discarded. */
+/** Minimum width and height of a selection in CSS pixels. */
 export const AREA_SELECTION_MIN_SIZE = 50;
 
 export const isValidSelection = (area: PageRectangle | null): area is PageRectangle =>

@@ -19,7 +19,7 @@ export interface AreaOverlayState {
   pointerShape: PointerShape;
   /** Size of the overlay's display in points. */
   display: Size;
-  /** Index of the stored area that is selected, or null if the user has drawn the selection. */
+  /** Index of the selected stored area, or null for a drawn selection. */
   presetSlot: number | null;
   /** Text that the user is typing in one of the coordinate fields. */
   typed: { name: CoordinateName; text: string } | null;
@@ -33,7 +33,7 @@ export interface AreaOverlayState {
   loupeScreenshot: LoupeScreenshot | null;
   /** Number of the latest screenshot for the loupe. Events about earlier ones are ignored. */
   loupeGeneration: number;
-  /** Key of the shade over the screen. Each change renders the shade again, which may include its fade-in. */
+  /** Key of the shade over the screen. A change renders the shade again. */
   shadeGeneration: number;
   isShadeFadingIn: boolean;
   presetPanel: PresetPanel | null;
@@ -61,7 +61,7 @@ const initialState = (): AreaOverlayState => ({
   presetPanel: null,
 });
 
-/** State of the overlay for the area selection. The functions for user actions take it as their first argument. */
+/** State of the area selection's overlay, passed to the functions for user actions. */
 export class AreaOverlay {
   private current: AreaOverlayState;
   private readonly listeners = new Set<() => void>();
@@ -85,24 +85,19 @@ export class AreaOverlay {
     return () => void this.listeners.delete(listener);
   };
 
-  /** Size of the display in CSS pixels. More precise than the window's size, which is rounded. */
+  /** Size of the display in CSS pixels, which is more precise than the window's rounded size. */
   get viewport(): Size {
     const { width, height } = this.state.display;
     return { width: width / APP_ZOOM_FACTOR, height: height / APP_ZOOM_FACTOR };
   }
 
-  /**
-   * Sets the selection and reports it to the main process, which continues with the area. Null clears the selection.
-   */
+  /** Sets the selection and reports it to the main process. Null clears the selection. */
   commit(selection: PageRectangle | null, presetSlot: number | null = null): void {
     this.update({ selection, presetSlot });
     offeredBridge().sendAreaSelection?.(selection && toDisplayRect(selection));
   }
 
-  /**
-   * Reports whether the user is drawing. After the first time, the overlay doesn't follow the pointer to other displays
-   * any more.
-   */
+  /** Reports whether the user is drawing. The overlay then stops following the pointer to other displays. */
   reportDrawing(isDrawing: boolean): void {
     if (isDrawing === this.isDrawingReported) return;
     this.isDrawingReported = isDrawing;

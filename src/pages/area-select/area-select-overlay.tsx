@@ -13,7 +13,7 @@ import { AreaToolbar } from './toolbar/area-toolbar';
 import { endLeaving, LEAVE_MS } from './toolbar/preset-panel';
 import { useAreaPresets } from './toolbar/use-area-presets';
 
-/** Removes the panel below the toolbar when its closing animation has ended, even if the toolbar isn't visible. */
+/** Removes the panel below the toolbar after its closing animation, even if the toolbar isn't visible. */
 function usePresetPanelTimer(overlay: AreaOverlay) {
   const { presetPanel } = useAreaOverlayState(overlay);
   useEffect(() => {
@@ -23,10 +23,7 @@ function usePresetPanelTimer(overlay: AreaOverlay) {
   }, [overlay, presetPanel]);
 }
 
-/**
- * Full-screen overlay in which the user draws, moves and resizes the area to capture. The live screen is visible behind
- * it.
- */
+/** Full-screen overlay in which the user draws, moves and resizes the area to capture. */
 export function AreaSelectOverlay({ overlay }: { overlay: AreaOverlay }) {
   const state = useAreaOverlayState(overlay);
   const presets = useAreaPresets();

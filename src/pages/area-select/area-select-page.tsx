@@ -4,7 +4,7 @@ import { AreaOverlay } from './area-overlay-store';
 import { AreaSelectOverlay } from './area-select-overlay';
 import { startAreaOverlay } from './start-area-overlay';
 
-/** Whether the window opens to restore an earlier selection, which the main process sends next. */
+/** Whether the main process is about to send an earlier selection. */
 const isRestoring = new URLSearchParams(location.search).get('restoreArea') === '1';
 
 const overlay = new AreaOverlay({ hasInstructions: !isRestoring });

@@ -4,7 +4,7 @@ type Corner = 'nw' | 'ne' | 'sw' | 'se';
 type Edge = 'n' | 's' | 'w' | 'e';
 export type Handle = Corner | Edge;
 
-/** Effect of a drag: drawing a new selection, moving the selection, or resizing it with a handle. */
+/** Effect of a drag: drawing, moving or resizing the selection. */
 export type DragMode = 'draw' | 'move' | `resize-${Handle}`;
 
 /** Maximum distance in CSS pixels at which an edge can be grabbed. */

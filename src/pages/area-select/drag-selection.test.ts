@@ -27,7 +27,7 @@ test.each([
   [{ x: 400, y: 509 }, 'resize-s', 'ns-resize'],
   [{ x: 591, y: 300 }, 'resize-e', 'ew-resize'],
   [{ x: 400, y: 300 }, 'move', 'move'],
-  // The first point inside that doesn't grab the edge must move the selection, not discard it.
+  // The first point that doesn't grab the edge must move the selection, not discard it.
   [{ x: 210, y: 300 }, 'move', 'move'],
   [{ x: 190, y: 300 }, 'draw', 'crosshair'],
   [{ x: 400, y: 700 }, 'draw', 'crosshair'],
@@ -50,7 +50,7 @@ test.each([
   ['resize-se', [10, 20], option, [190, 180, 420, 340]],
   ['resize-n', [0, 400], option, [200, 325, 400, 50]],
   ['resize-e', [400, 0], option, [0, 200, 1000, 300]],
-  // With Shift, a corner moves by the average of both distances, and outwards on an axis without movement.
+  // With Shift, a corner moves equally far on both axes, and outwards on an axis without movement.
   ['resize-nw', [0, 20], shift, [190, 210, 410, 290]],
   ['resize-se', [10, 30], shift, [200, 200, 420, 320]],
   ['resize-e', [10, 30], shift, [200, 200, 410, 300]],
@@ -60,7 +60,7 @@ test.each([
 });
 
 test('an edge that is dragged to the end of the display leaves the opposite edge where it is', () => {
-  // The press was 8 pixels inside the edge, so without a limit the edge would end 8 pixels beyond the display.
+  // The press was 8 pixels inside the edge, which must not move 8 pixels beyond the display.
   const drag = { mode: 'resize-e', anchor: { x: 592, y: 300 }, selection } as const;
   expect(dragSelection(drag, { x: 1000, y: 300 }, none, viewport)).toEqual({ ...selection, width: 800 });
 });

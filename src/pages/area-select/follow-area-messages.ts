@@ -5,7 +5,7 @@ import { toOverlayRect } from './area-geometry';
 import type { AreaOverlay, AreaOverlayState } from './area-overlay-store';
 import { takeEscape } from './select-by-keys';
 
-/** Creates a function that confirms a request once its result is painted. Only the latest request is confirmed. */
+/** Creates a function that confirms a request once its result is painted. */
 function createReceipt(send: (token: number) => void) {
   let callOff = () => {};
   return {
@@ -31,7 +31,7 @@ const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOv
   presetPanel: null,
 });
 
-/** Handles the messages of the main process to the overlay. Returns a function that stops this. */
+/** Handles messages of the main process. Returns a function that stops this. */
 export function followAreaMessages(overlay: AreaOverlay): () => void {
   const bridge = offeredBridge();
   const resets = createReceipt((token) => bridge.areaResetApplied?.(token));

@@ -9,10 +9,7 @@ export const MAGNIFICATION = 4;
 const DISTANCE = 50;
 const MARGIN = 8;
 
-/**
- * Returns the loupe's top left corner. The loupe is placed next to the pointer, outside the selection and within the
- * display.
- */
+/** Returns the loupe's top left corner, next to the pointer and outside the selection. */
 export function placeLoupe(mode: DragMode, pointer: Point, viewport: Size): Point {
   const direction = edgesOf(handleOf(mode) ?? 'ne');
   const place = (position: number, towards: number, length: number) =>
@@ -23,7 +20,7 @@ export function placeLoupe(mode: DragMode, pointer: Point, viewport: Size): Poin
   };
 }
 
-/** Returns the point in the centre of the loupe: the dragged corner, or the nearest point of the dragged edge. */
+/** Returns the point to magnify: the dragged corner, or the nearest point of the dragged edge. */
 export function focusOfLoupe(mode: DragMode, pointer: Point, selection: PageRectangle | null): Point {
   if (!selection) return pointer;
   const { x: left, y: top, width, height } = selection;

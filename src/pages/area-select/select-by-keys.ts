@@ -6,10 +6,7 @@ import type { AreaOverlay } from './area-overlay-store';
 import { moveSelection, trimSelection } from './nudge-selection';
 import { closePresetPanel, isPresetPanelOpen } from './toolbar/preset-panel';
 
-/**
- * Whether the event's target matches a selector. The active element can't be used, since Enter may already have moved
- * the focus.
- */
+/** Whether an event comes from a matching element. Enter may already have moved the focus. */
 const isMeantFor = ({ target }: KeyboardEvent, selector: string) =>
   target instanceof Element && target.matches(selector);
 
@@ -28,14 +25,11 @@ function cancel(overlay: AreaOverlay): void {
   offeredBridge().cancelAreaSelection?.();
 }
 
-/**
- * Handles Escape: leaves the focused field and closes the panel below the toolbar. Cancels the selection only if there
- * is neither.
- */
+/** Handles Escape: leaves a field or closes the panel below the toolbar. If there is neither, cancels the selection. */
 export function takeEscape(overlay: AreaOverlay): void {
   const field = document.activeElement;
   if (field instanceof HTMLInputElement && overlay.state.isComposing) {
-    // A global shortcut has handled the key before the input method. Removing the focus ends the composition.
+    // A global shortcut has handled the key instead of the input method. Removing the focus ends the composition.
     field.blur();
     field.focus();
     return;

@@ -13,7 +13,7 @@ interface PointerPlace extends DragKeys {
   metaKey: boolean;
 }
 
-/** Limits the pointer position to the display, because a drag may continue beyond it. */
+/** Limits the pointer position to the display. */
 const pointOf = ({ viewport }: AreaOverlay, { clientX, clientY }: PointerPlace): Point => ({
   x: clamp(clientX, 0, viewport.width),
   y: clamp(clientY, 0, viewport.height),
@@ -40,7 +40,7 @@ export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
   };
   if (selection && mode !== 'draw') {
     overlay.update({ ...shared, drag: { mode, anchor, selection } });
-    // Reported immediately, because otherwise the overlay would follow the pointer to another display.
+    // Reported immediately, before the overlay can follow the pointer to another display.
     sendPreview(selection);
     return;
   }
@@ -57,7 +57,7 @@ export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
 export function movePointer(overlay: AreaOverlay, place: PointerPlace): void {
   const { drag, selection } = overlay.state;
   const pointer = pointOf(overlay, place);
-  // Reads the Command key from the pointer event, because key events may go to another application.
+  // Key events may go to another application, so the Command key is read from the pointer event.
   const shared = { pointer, hasLoupe: place.metaKey };
   if (!drag) {
     overlay.update({ ...shared, pointerShape: cursorForPoint(selection, pointer) });
@@ -74,9 +74,9 @@ export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void 
   overlay.reportDrawing(false);
   const pointer = pointOf(overlay, place);
   const selected = isValidSelection(selection) ? selection : null;
-  // Discards a selection that is too small to be visible. Otherwise the user could still drag it.
+  // Discards a selection that is too small to be visible but could still be dragged.
   overlay.update({ drag: null, pointer, pointerShape: cursorForPoint(selected, pointer) });
-  // A click on the selection doesn't change it, so it isn't reported again.
+  // A click on the selection doesn't change it.
   if (drag.mode === 'draw' || selection !== drag.selection) overlay.commit(selected);
 }
 

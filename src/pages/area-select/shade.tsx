@@ -5,11 +5,11 @@ interface ShadeProps {
   selection: PageRectangle | null;
   isLocked: boolean;
   isFadingIn: boolean;
-  /** Whether the shade follows changes of the selection with an animation. Off while the user drags. */
+  /** Whether changes of the selection are animated. */
   glides: boolean;
 }
 
-/** Returns a clip path that covers the display except for the selection. */
+/** Returns a clip path around the selection. */
 function outlineAround({ x, y, width, height }: PageRectangle): string {
   const [left, top, right, bottom] = [`${x}px`, `${y}px`, `${x + width}px`, `${y + height}px`];
   const hole = [`${left} ${top}`, `${right} ${top}`, `${right} ${bottom}`, `${left} ${bottom}`, `${left} ${top}`];

@@ -6,9 +6,7 @@ import type { AreaOverlay } from './area-overlay-store';
 import { followAreaMessages } from './follow-area-messages';
 import { pressKey, releaseKey } from './select-by-keys';
 
-/**
- * Stores or clears the loupe's screenshot. Events may arrive in the wrong order, so only the latest generation counts.
- */
+/** Stores or clears the loupe's screenshot. Outdated events are ignored. */
 function takeLoupeScreenshot(overlay: AreaOverlay, generation: number, loupeScreenshot: LoupeScreenshot | null): void {
   if (generation >= overlay.state.loupeGeneration) overlay.update({ loupeScreenshot, loupeGeneration: generation });
 }
@@ -60,7 +58,7 @@ export function startAreaOverlay(overlay: AreaOverlay): () => void {
     followShortcutHelp(overlay),
     followKeys(overlay),
   ];
-  // Sent after all listeners are registered, because the main process replies with an event.
+  // Must come after all listeners, because the main process replies with an event.
   bridge.areaOverlayReady?.();
   return () => {
     overlay.reportDrawing(false);

@@ -28,7 +28,7 @@ declare global {
 
 let scriptLoad: Promise<void> | undefined;
 
-/** Loads the script once. After a failure, the next call tries again, because the page may have been opened offline. */
+/** Loads the script once. After a failure, the next call tries again. */
 async function loadScript(): Promise<void> {
   if (globalThis.turnstile) return;
   scriptLoad ??= new Promise((resolve, reject) => {
@@ -50,9 +50,7 @@ interface TokenRequest {
   reject(error: Error): void;
 }
 
-/**
- * Provides the captcha tokens that the backend requires to send a sign-in link. Each token is valid for one request.
- */
+/** Provides captcha tokens, which the backend requires to send a sign-in link. */
 export class Captcha {
   private container: HTMLElement | null = null;
   private widgetId: string | null = null;
@@ -105,7 +103,7 @@ export class Captcha {
     if (this.widgetId !== null) globalThis.turnstile?.reset(this.widgetId);
   }
 
-  /** Loads the script and adds the widget. If the script fails to load, waiting requests end with their time limit. */
+  /** Loads the script and adds the widget. If this fails, waiting requests end with their time limit. */
   private open(): void {
     const render = () => this.container && this.widgetId === null && this.render(this.container);
     loadScript().then(render, () => {});

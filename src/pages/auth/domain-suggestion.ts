@@ -27,7 +27,7 @@ function editDistance(from: string, to: string): number {
 
 export const domainOf = (address: string): string => address.slice(address.lastIndexOf('@') + 1).toLowerCase();
 
-/** Returns the email address with a common domain in place of a mistyped one, or null if there is no suggestion. */
+/** Returns the email address with a mistyped domain corrected, or null if there is no suggestion. */
 export function suggestEmailDomainCorrection(text: string): string | null {
   const address = text.trim();
   const domain = domainOf(address);

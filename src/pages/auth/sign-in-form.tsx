@@ -41,7 +41,7 @@ export function SignInForm({ signIn, field }: SignInFormProps) {
   const canSubmit = field.address !== '' && signIn.cooldownSeconds === 0 && !signIn.isBusy;
   const input = useRef<HTMLInputElement>(null);
   const isSending = signIn.request === 'sendingEmail';
-  // Restores the focus after sending, because a disabled field loses it and the user may have to try again.
+  // Restores the focus, which the disabled field has lost.
   useEffect(() => (isSending ? () => input.current?.focus() : undefined), [isSending]);
   const submit = (event: FormEvent) => {
     event.preventDefault();

@@ -1,11 +1,11 @@
-/** Requests to the main process and the backend during a sign-in. They reject with an error message for the user. */
+/** Requests of a sign-in. They reject with an error message for the user. */
 import type { Session } from '@supabase/supabase-js';
 import { type SessionHandOverResult, SUPABASE_STORAGE_KEY } from '#contracts/account/account';
 import { getSupabaseClient, isSupabaseConfigured } from '#page-services/account/supabase-client';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { Captcha } from './captcha';
 
-/** Prepares the main process for the sign-in. Returns the URL to which the backend must redirect the browser. */
+/** Prepares the sign-in and returns the URL to which the backend must redirect the browser. */
 async function beginFlow(): Promise<string> {
   if (!isSupabaseConfigured()) throw new Error('Sign-in is not configured yet.');
   const flow = await getPageBridge().authBeginFlow();
@@ -28,7 +28,7 @@ async function obtainCaptchaToken(captcha: Captcha): Promise<string | null> {
   try {
     return await captcha.getToken();
   } catch (error) {
-    // Checks again whether the captcha is required. It may have been turned off because it fails for all users.
+    // Asks again, since a broken captcha may have been turned off.
     if (await isRequired(true)) throw error;
     return null;
   }
@@ -53,7 +53,7 @@ export async function exchangeCode(code: string): Promise<Session> {
   return data.session;
 }
 
-/** Returns the session of an earlier sign-in that was never passed to the main process. */
+/** Returns a session from an earlier sign-in that was never passed to the main process. */
 export async function findHeldSession(): Promise<Session | null> {
   return (await getSupabaseClient().auth.getSession()).data.session;
 }
@@ -71,12 +71,12 @@ export async function handOverSession(session: Session): Promise<SessionHandOver
   return result;
 }
 
-/** Deletes a rejected session. Otherwise the window would sign in with it the next time, maybe for another person. */
+/** Deletes a rejected session. Otherwise the next person in this window would be signed in with it. */
 async function forgetSession(): Promise<void> {
   const { auth } = getSupabaseClient();
   // The default scope would sign the user out on all devices.
   const { error } = await auth.signOut({ scope: 'local' }).catch((failure) => ({ error: failure }));
-  // Offline, the backend's client doesn't delete the session, so its storage entry is removed directly.
+  // Offline, the client keeps the session, so its storage entry is removed directly.
   if (error)
     await getPageBridge()
       .authStorageRemove(SUPABASE_STORAGE_KEY)

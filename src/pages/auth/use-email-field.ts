@@ -8,7 +8,7 @@ const NO_WARNINGS = { domainSuggestion: null as string | null, noMxWarning: fals
 
 export type EmailField = ReturnType<typeof useEmailField>;
 
-/** State of the email field, with hints about mistyped domains. The user can ignore them and send the link anyway. */
+/** State of the email field, with hints about mistyped domains. The user can ignore the hints. */
 export function useEmailField() {
   const [text, setText] = useState('');
   const [warnings, setWarnings] = useState(NO_WARNINGS);
@@ -38,7 +38,7 @@ export function useEmailField() {
     if (editCount.current === check) warn({ noMxWarning: answer.status === 'no-mx' });
   }
 
-  /** Returns whether to send the link. After a new warning, the user must submit a second time. */
+  /** Returns whether to send the link. The user must submit twice if there is a warning. */
   function confirm(): boolean {
     const domainSuggestion = suggestEmailDomainCorrection(address);
     const confirmPending = (domainSuggestion !== null || warnings.noMxWarning) && !warnings.confirmPending;

@@ -10,7 +10,7 @@ const COOLDOWN_SECONDS = 60;
 const SIGN_IN_FAILED = 'Sign-in failed. Please try again.';
 
 type View = 'signin' | 'email-sent' | 'locked';
-/** Requests that the user can start in this window. The browser may complete the sign-in during each of them. */
+/** Requests that the user can start. The browser may complete the sign-in during each of them. */
 type Request = 'openingGoogle' | 'sendingEmail';
 
 const messageOr = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback;
@@ -33,7 +33,7 @@ export function useSignIn() {
   const [exchanging, setExchanging] = useState(false);
   const [errorMessage, setErrorMessage] = useState<string | null>(null);
   const [cooldownSeconds, startCooldown] = useCooldown();
-  /** Whether a sign-in is being completed. A ref, since events may arrive before the next render. */
+  /** Whether a sign-in is being completed. A ref, because events may arrive before the next render. */
   const isHandling = useRef(false);
   const captcha = useTurnstileToken();
 
@@ -74,7 +74,7 @@ export function useSignIn() {
         () => {},
       );
       subscriptions.push(bridge.onAuthCallbackCode((code) => void completeSignIn(() => exchangeCode(code), true)));
-      // Sent after the subscription, because the main process replies with a code that has already arrived.
+      // Must come after the subscription, because a code may already be waiting.
       bridge.authNotifyReady();
     }
     return () => {

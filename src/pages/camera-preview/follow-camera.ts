@@ -13,9 +13,7 @@ const openCamera = (deviceId: string) =>
     },
   });
 
-/**
- * Shows the camera that the main process has selected, and closes the previous one. Returns a function that stops this.
- */
+/** Shows the camera that the main process has selected. Returns a function that closes it. */
 export function followCamera(video: HTMLVideoElement, onPlayingChange: (isPlaying: boolean) => void): () => void {
   const openings = createLatestWins();
   const release = () => {
@@ -31,7 +29,7 @@ export function followCamera(video: HTMLVideoElement, onPlayingChange: (isPlayin
       return;
     }
     video.srcObject = stream;
-    // Hides the video of an unplugged camera, which would otherwise show its last frame.
+    // An unplugged camera would otherwise show its last frame.
     stream.getVideoTracks()[0]?.addEventListener('ended', () => isCurrent() && release());
     await video.play();
     if (isCurrent()) onPlayingChange(true);
@@ -42,7 +40,7 @@ export function followCamera(video: HTMLVideoElement, onPlayingChange: (isPlayin
     release();
     if (deviceId === null) return;
     play(deviceId, isCurrent).catch((error) => {
-      // The error doesn't matter if another camera was selected in the meantime.
+      // Ignores the error if another camera was selected in the meantime.
       if (!isCurrent()) return;
       console.error('[camera-preview] Failed to open camera:', error);
       release();

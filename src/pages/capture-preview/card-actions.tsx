@@ -25,7 +25,7 @@ interface CardActionsProps {
   onClose: () => void;
 }
 
-/** Buttons of the card. Those that dismiss it are on the side where it leaves the screen, and the others opposite. */
+/** Buttons of the card. Those that dismiss it are on the side where it leaves the screen. */
 export function CardActions({ preview, isLeaving, leave, onClose }: CardActionsProps) {
   const { token, path, position } = preview;
   const bridge = getPageBridge();

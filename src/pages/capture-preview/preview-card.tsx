@@ -17,11 +17,11 @@ const pullBy = (offset: number) => ({
 
 interface PreviewCardProps {
   preview: CapturePreviewPayload;
-  /** Whether the window is visible. The card then starts its entry animation. */
+  /** Whether the window is visible, which starts the card's entry animation. */
   isWindowShown: boolean;
 }
 
-/** Card with a new screenshot and its actions. Closes after a while, unless the pointer is over it. */
+/** Card with a new screenshot and its actions. Closes after a while, unless the pointer is over the card. */
 export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
   const { token, position } = preview;
   const bridge = getPageBridge();
@@ -56,7 +56,7 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
 
   const meetPointer = ({ buttons }: PointerEvent) => {
     if (isFileDragged.current) {
-      // The page isn't notified of the end of a file drag. Afterwards, the first pointer event has no pressed button.
+      // The end of a file drag isn't reported. The first pointer event after it has no pressed button.
       if (buttons !== 0) return;
       isFileDragged.current = false;
       isPointerHere.current = false;

@@ -2,7 +2,7 @@ import { type PointerEvent, useRef, useState } from 'react';
 import type { Point } from '#contracts/base/geometry';
 
 const MAIN_BUTTON = 0;
-/** Distance in pixels after which the direction of a drag decides between dismissing the card and dragging its file. */
+/** Distance in pixels after which the direction decides what a drag does. */
 const DECIDE_DISTANCE = 8;
 const DEAD_ZONE = 12;
 const DISMISS_DISTANCE = 80;
@@ -19,8 +19,8 @@ interface CardDragOptions {
 }
 
 /**
- * Handles drags of the card. A drag to the nearest side of the screen dismisses the card; any other drag takes its
- * file.
+ * Handles drags of the card. Towards the nearest side of the screen, the card is dismissed; otherwise the drag takes
+ * its file.
  */
 export function useCardDrag({ outward, isEnabled, onDismiss, onTakeFile }: CardDragOptions) {
   const press = useRef<(Point & { isSwipe: boolean }) | null>(null);

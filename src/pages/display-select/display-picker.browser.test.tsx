@@ -27,7 +27,7 @@ test('the display under the pointer shows its name and pixels, and a click picks
   await expect.element(screen.getByText('Built-in Display')).toBeVisible();
   await expect.element(screen.getByText('3024 × 1964')).toBeVisible();
 
-  // Shows the window again while the new list of displays is loading. The previous list must be used until then.
+  // The previous list must be used while the new list of displays is loading.
   main.answers.getDisplays = () => new Promise(() => {});
   main.push('window:shown-change', true);
   await expect.element(instruction).toBeVisible();

@@ -7,7 +7,7 @@ import { DrawOverlay } from './draw-overlay';
 import { drawWithPointer } from './testing/draw-with-pointer';
 
 const FRAME_MS = 16;
-/** Simulates a display to the right of the primary one, with the application's zoom factor. */
+/** A display to the right of the primary one, with the application's zoom factor. */
 const place = { scale: 1.25, origin: { x: 1000, y: 40 } };
 
 beforeEach(() => {

@@ -10,7 +10,7 @@ type PointerPlace = Pick<PointerEvent, 'clientX' | 'clientY' | 'screenX' | 'scre
 
 const pageArea = (): PageRectangle => ({ x: 0, y: 0, width: innerWidth, height: innerHeight });
 
-/** Converts pointer positions into pen positions. The drawing area is the recorded window, or the whole page. */
+/** Converts pointer positions into pen positions on the recorded window, or on the whole page. */
 export class PenPositions {
   /** Position of the recorded window, or null if no window is recorded. Its size is 0 while it isn't visible. */
   recordedWindow: GlobalRectangle | null = null;
@@ -20,10 +20,7 @@ export class PenPositions {
   private origin: Point = { x: 0, y: 0 };
   private isCalibrated = false;
 
-  /**
-   * Must be called after the page was resized. The next pointer event, which has both page and screen coordinates, then
-   * updates the conversion.
-   */
+  /** Must be called after resizing the page. The next pointer event then updates the conversion. */
   recalibrate(): void {
     this.isCalibrated = false;
   }

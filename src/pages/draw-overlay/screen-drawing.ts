@@ -21,8 +21,8 @@ const approach = (from: PenPosition, to: PenPosition): PenPosition => ({
 });
 
 /**
- * Lets the user draw on the live screen. Strokes fade out when the user stops drawing. The main process receives each
- * new point, to save drawings on a recorded window. Frames are only rendered while a stroke is visible.
+ * Lets the user draw on the live screen. Strokes fade out after the last one. The main process receives each point, to
+ * save drawings on a recorded window.
  */
 export class ScreenDrawing {
   private readonly bridge = getPageBridge();
@@ -31,10 +31,10 @@ export class ScreenDrawing {
   private readonly strokes = new AnnotationStrokes();
   private readonly openedAtMs = performance.now();
   private color = '#FF0000';
-  /** Position of the pointer. The pen follows it with a delay, for smoother lines. */
+  /** Position of the pointer, which the pen follows with a delay for smoother lines. */
   private pointer: PenPosition | null = null;
   private pen: PenPosition | null = null;
-  /** Last point of the current stroke. `strokeId` is null if there is none. */
+  /** Last point of the current stroke. */
   private tip: PenPosition | null = null;
   private strokeId: string | null = null;
   private isFinishing = false;
@@ -52,7 +52,7 @@ export class ScreenDrawing {
     const listening = new AbortController();
     const { signal } = listening;
     canvas.addEventListener('pointerdown', this.begin, { signal });
-    // Registered on the window, because the button may be released outside of the canvas.
+    // On the window, because the button may be released outside of the canvas.
     addEventListener('pointermove', this.follow, { signal });
     addEventListener('pointerup', this.lift, { signal });
     addEventListener('keydown', this.askToClose, { signal });
@@ -110,7 +110,7 @@ export class ScreenDrawing {
   private lift = (event: PointerEvent): void => {
     const id = this.strokeId;
     if (event.button !== MAIN_BUTTON || id === null) return;
-    // Moves the pen to the pointer, because it lags behind and a quick stroke would end too early.
+    // Moves the pen to the pointer. Otherwise a quick stroke would end too early.
     this.follow(event);
     this.pen = this.pointer;
     this.extendStroke();
@@ -164,7 +164,7 @@ export class ScreenDrawing {
     this.bridge.requestCloseDrawing().catch(this.close);
   };
 
-  /** Fades all strokes out and then closes the window, when the user ends drawing. */
+  /** Fades all strokes out and closes the window. */
   private finish = (): void => {
     if (this.isFinishing) return;
     this.isFinishing = true;

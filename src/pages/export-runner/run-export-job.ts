@@ -25,7 +25,7 @@ function describeEnd(failure: unknown, request: ExportStartRequest | null): Repo
   return { stage: 'failed', status: 'failed', message: 'Export failed.', errorMessage };
 }
 
-/** Runs an export job of the main process. Reports its progress and then its result exactly once. */
+/** Runs an export job. Reports its progress, and its result exactly once. */
 export async function runExportJob(jobId: string, run: AbortController): Promise<void> {
   const bridge = getPageBridge();
   const unsubscribe = bridge.onExportJobCancel((order) => order.jobId === jobId && run.abort());
@@ -55,7 +55,7 @@ export async function runExportJob(jobId: string, run: AbortController): Promise
     const { cursorDataJson } = request;
     const scene = cursorDataJson ? { ...request.scene, cursorData: JSON.parse(cursorDataJson) } : request.scene;
     const onProgress = (progress: number) => void report({ ...describeStage(progress), status: 'running', progress });
-    // Imported dynamically. Otherwise the bundler would put the engine into files that other pages load at their start.
+    // Imported dynamically, to keep the engine out of files that other pages load at their start.
     const { executeVideoExport } = await import('#export-engine/engine');
     const result = await executeVideoExport(scene, onProgress, {
       performanceMode: scene.exportPerformanceMode,

@@ -36,7 +36,7 @@ export function LibraryWindow({ library }: { library: Library }) {
   const section = state.section === 'pinned' && !showPinned ? 'recent' : state.section;
   const tab = LIST_TABS[section];
 
-  // Leaves the "Pinned" section when it becomes empty. Otherwise it would open again with the next pinned item.
+  // Leaves the empty "Pinned" section, which would open again with the next pinned item.
   useEffect(() => {
     if (section !== state.section) library.store.update({ section, selectedKey: null, typeFilter: 'all' });
   }, [library, section, state.section]);

@@ -13,7 +13,7 @@ type OnboardingStep =
 export interface OnboardingState {
   step: OnboardingStep;
   statuses: PermissionStatuses;
-  /** Whether the application must be restarted, because Screen Recording was granted while it was running. */
+  /** Whether a restart is necessary, because Screen Recording was granted while the application was running. */
   restartPending: boolean;
   /** Whether an action is running that leads to the next step. */
   busy: boolean;
@@ -43,9 +43,7 @@ export class Onboarding {
     blocked: null,
     shortcutStyle: 'option',
   });
-  /**
-   * Results of opening the devices in this page. More reliable than the main process's status, so they take precedence.
-   */
+  /** Results of opening the devices in this page, which take precedence over the main process's status. */
   private readonly pageVerifiedMedia: Partial<Record<MediaKind, 'granted' | 'denied'>> = {};
   private readonly bridge = getPageBridge();
 
@@ -59,8 +57,7 @@ export class Onboarding {
   start(): () => void {
     const checkConflicts = () => ignoreFailure(this.checkConflicts());
     let isRefreshing = false;
-    // Skips a refresh while another one is running. Each starts several programs, which would time out together on a
-    // busy machine.
+    // Never runs twice at once. Each refresh starts several programs, which would time out on a busy machine.
     const refresh = async () => {
       if (isRefreshing) return;
       isRefreshing = true;
@@ -82,8 +79,7 @@ export class Onboarding {
   }
 
   /**
-   * Runs an action unless another one is running. If the action returns "closing", the buttons stay disabled until the
-   * window is closed.
+   * Runs an action unless another one is running. After "closing", the buttons stay disabled until the window closes.
    */
   private async whileBusy(action: () => Promise<unknown>): Promise<void> {
     if (this.state.busy) return;

@@ -17,7 +17,7 @@ interface AreaToolbarProps {
   presets: AreaPresets;
 }
 
-/** Toolbar with the coordinates of the selection and a menu of stored areas. */
+/** Toolbar with the coordinates of the selection and the stored areas. */
 export function AreaToolbar({ overlay, selection, presets }: AreaToolbarProps) {
   const { presetPanel } = useAreaOverlayState(overlay);
   const area = toDisplayRect(selection);

@@ -12,7 +12,7 @@ interface CoordinateFieldProps {
   area: DisplayRectangle;
 }
 
-/** Number field for one coordinate of the selection. Applies each change immediately. */
+/** Number field for one coordinate of the selection. */
 export function CoordinateField({ overlay, name, label, area }: CoordinateFieldProps) {
   const { typed } = useAreaOverlayState(overlay);
   const { min, max } = limitsOf(overlay, area)[name];

@@ -8,7 +8,7 @@ interface Limits {
   max: number;
 }
 
-/** Returns the allowed range of each coordinate, in points of the display, if the others stay the same. */
+/** Returns the allowed range of each coordinate, in points of the display. */
 export function limitsOf(overlay: AreaOverlay, area: DisplayRectangle): Record<CoordinateName, Limits> {
   const { display } = overlay.state;
   const min = AREA_SELECTION_MIN_SIZE * APP_ZOOM_FACTOR;
@@ -35,7 +35,7 @@ export function typeCoordinate(overlay: AreaOverlay, name: CoordinateName, text:
   applyCoordinate(overlay, name, text);
 }
 
-/** Applies the typed text when a field loses the focus. The field then shows the actual coordinate again. */
+/** Applies the typed text when a field loses the focus. */
 export function leaveCoordinate(overlay: AreaOverlay, name: CoordinateName): void {
   const { typed } = overlay.state;
   if (typed?.name !== name) return;

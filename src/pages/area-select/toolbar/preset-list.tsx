@@ -15,7 +15,6 @@ interface PresetListProps {
   presets: AreaPresets;
 }
 
-/** List of stored areas, which are selected with a click. */
 export function PresetList({ overlay, isLeaving, presets: { presets, remove } }: PresetListProps) {
   const { presetSlot } = useAreaOverlayState(overlay);
   const apply = (preset: AreaPresetRecord, slot: number) => {
@@ -24,9 +23,9 @@ export function PresetList({ overlay, isLeaving, presets: { presets, remove } }:
   };
   const removeAt = (slot: number) => {
     remove(presets[slot]!.id);
-    // Closes the panel together with the last area, because an empty list isn't shown.
+    // An empty list isn't shown.
     if (presets.length === 1) overlay.update({ presetPanel: null });
-    // The index of the selected area changes if an earlier one is deleted.
+    // Adjusts the index of the selected area.
     if (presetSlot !== null && slot <= presetSlot) {
       overlay.update({ presetSlot: slot === presetSlot ? null : presetSlot - 1 });
     }

@@ -2,7 +2,7 @@ import type { AreaOverlay } from '../area-overlay-store';
 
 type PresetPanelKind = 'list' | 'name';
 
-/** The panel below the toolbar's preset button: the list of stored areas, or the form to name a new one. */
+/** The panel below the toolbar: the list of stored areas, or the form to name a new one. */
 export interface PresetPanel {
   kind: PresetPanelKind;
   isLeaving: boolean;
@@ -33,7 +33,7 @@ export function endLeaving(overlay: AreaOverlay): void {
 
 export function pressPresetButton(overlay: AreaOverlay, hasPresets: boolean): void {
   const { presetPanel } = overlay.state;
-  // The list counts as closed if it is empty, because it isn't shown then.
+  // An empty list isn't shown, so it counts as closed.
   const isOpen = presetPanel && !presetPanel.isLeaving && (presetPanel.kind === 'name' || hasPresets);
   if (!isOpen) openPresetPanel(overlay, hasPresets ? 'list' : 'name');
   else closePresetPanel(overlay, presetPanel.kind === 'name' && hasPresets ? 'list' : null);

@@ -20,7 +20,10 @@ async function saveCursor(finish: RecordingFinish): Promise<string | null> {
   });
 }
 
-/** Saves the drawings. The recording is kept without them if this fails. */
+/**
+ * Saves the drawings. A failure loses only them. On a full disk, the cursor data can't be saved either, and the next
+ * attempt includes both.
+ */
 const saveAnnotations = (finish: RecordingFinish) =>
   finish.saveAnnotations().catch((error) => {
     console.error('[recording] The recording stays without its strokes:', error);

@@ -9,10 +9,10 @@ const STATE_LABELS: Partial<Record<string, string>> = {
   deleted: 'Deleted',
 };
 
-/** Returns the label of a share's state. A state that only a newer backend knows is shown unchanged. */
+/** Returns the label of a share's state. Unknown states of a newer backend are shown unchanged. */
 export const shareStateLabel = (state: string): string => STATE_LABELS[state] ?? state;
 
-/** Created once, because this is much slower than formatting and every row contains a date. */
+/** Created once, because this is much slower than formatting a date. */
 const dateFormat = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' });
 
 export function formatShareDate(isoText: string): string {

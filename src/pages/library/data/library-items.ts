@@ -33,8 +33,8 @@ export const isBeingShared = (entry: LibraryEntry) =>
 export const isMultiSelectable = (entry: LibraryEntry) => entry.kind === 'receipt' || shareOf(entry) !== null;
 
 /**
- * Returns the shares in the order of the backend, after running jobs that have no share yet. If the list couldn't be
- * loaded, all running jobs are included, because the user can't cancel them anywhere else.
+ * Returns running jobs without a share, then the shares in the order of the backend. If the list couldn't be loaded,
+ * all running jobs are included, so that the user can cancel them.
  */
 export function buildLibraryShareItems(
   shares: readonly ShareSummary[],
@@ -48,7 +48,7 @@ export function buildLibraryShareItems(
       ...jobs.filter((job) => job.shareId === share.id),
       ...starting.filter((job) => job.targetShareId === share.id),
     ];
-    // Prefers a running job, which the user may want to cancel, to the finished job that has created the share.
+    // Prefers a running job, which the user may want to cancel.
     const job = latestByUpdatedAt(ownJobs.filter(isActiveShareJob)) ?? latestByUpdatedAt(ownJobs);
     return { key: share.id, share, job };
   });
@@ -109,9 +109,7 @@ function expiryChangeOf({ state, expiresAt, recoveryDeadline }: ShareSummary): '
 const isUnpublished = ({ share, job }: Omit<LibraryItem, 'key'>) =>
   share?.state === 'pending' && !(job && isActiveShareJob(job) && !job.isCancelling);
 
-/**
- * Returns a label for a cancelled or unfinished upload, which is shown instead of the share's state. Otherwise null.
- */
+/** Returns the label of a cancelled or unfinished upload, or null. */
 export function unpublishedLabel({ share, job }: Omit<LibraryItem, 'key'>): string | null {
   if (job?.isCancelling) return job.targetShareId ? 'Cancelling update…' : 'Cancelling…';
   if (!isUnpublished({ share, job })) return null;

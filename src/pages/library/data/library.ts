@@ -33,9 +33,7 @@ export function createLibrary() {
     showPins(await bridge.dashboardSetPinned(pinId, pinned).catch(() => before));
   }
 
-  /**
-   * Pins the share of a job that was already pinned. Jobs are pinned with a key of their own until they have a share.
-   */
+  /** Moves the pin of a job to its new share. */
   async function movePinToShare(job: ShareJobSnapshot): Promise<void> {
     if (job.shareId === null || !currentPins().has(jobKeyOf(job))) return;
     await setPinned(job.shareId, true);
@@ -47,7 +45,7 @@ export function createLibrary() {
     const before = jobs.find(({ jobId }) => jobId === job.jobId);
     store.update({ jobs: upsertShareJob(jobs, job) });
     const hasGainedShare = before?.shareId === null && job.shareId !== null;
-    // Reloads the shares after a cancelled job too, because its pending share was deleted.
+    // A cancelled job's pending share was deleted.
     const hasEnded = job.stage !== before?.stage && (job.stage === 'ready' || job.stage === 'cancelled');
     if (hasGainedShare || hasEnded) void shares.reload();
     if (hasGainedShare) void movePinToShare(job);
@@ -68,7 +66,7 @@ export function createLibrary() {
     const outcome: BulkDeleteResult = { deletedKeys: [], failed: [] };
     const record = ({ key }: LibraryEntry, result: LibraryActionResult) =>
       result.ok ? outcome.deletedKeys.push(key) : outcome.failed.push({ key, message: result.message });
-    // All requests are sent at once, so that the main process completes them even if this window is closed.
+    // The main process completes all requests, even if this window is closed.
     await Promise.all(
       entries.map(async (entry) => {
         if (entry.kind === 'receipt') record(entry, await receipts.remove(entry.receipt));
@@ -95,7 +93,7 @@ export function createLibrary() {
 
     /** Loads the lists and keeps them up to date. Returns a function that stops this. */
     start(): () => void {
-      // Retries a failed page of shares. The list has no message or button for this while it shows local files.
+      // Retries a failed page of shares. The list has no button for this while it shows local files.
       const reloadMissingShares = () => store.getState().pageRequest === 'failed' && void shares.reload();
       const refresh = () => {
         void receipts.read(true);

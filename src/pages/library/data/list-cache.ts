@@ -1,6 +1,6 @@
 const LIST_CACHE_TTL_MS = 15_000;
 
-/** Caches a list of the main process for 15 seconds, and shares a running request between several callers. */
+/** Caches a list of the main process for 15 seconds. Callers share a running request. */
 export class ListCache<Item> {
   private value: Item[] | null = null;
   private expiresAt = 0;
@@ -27,7 +27,7 @@ export class ListCache<Item> {
   private async load(force: boolean): Promise<Item[]> {
     const { changeCount } = this;
     const list = await this.fetch(force);
-    // Loads the list again if the page has changed it during the request, because the result may be outdated.
+    // Loads again if the page has changed the list during the request.
     if (changeCount !== this.changeCount) return this.load(force);
     this.prime(list);
     return list;

@@ -9,7 +9,7 @@ export function createReceiptActions(store: LibraryStore) {
   const currentReceipts = () => store.getState().receipts ?? [];
 
   function show(receipts: DashboardReceipt[]): void {
-    // Ignores changes before the list is loaded. Otherwise an incomplete list would be cached.
+    // Before the list is loaded, a change would cache an incomplete list.
     if (store.getState().receipts === null) return;
     receiptsListCache.prime(receipts);
     store.update({ receipts });
@@ -32,7 +32,7 @@ export function createReceiptActions(store: LibraryStore) {
   return {
     remove,
     read,
-    /** Handles a new or changed local file. Also reloads the list, because files may have been added or deleted. */
+    /** Handles a changed local file. Reloads the list too, because files may have been added or deleted. */
     receive(receipt: DashboardReceipt): void {
       replace(receipt);
       void read(true);

@@ -50,7 +50,7 @@ export function createShareActions(store: LibraryStore) {
   }
 
   async function loadMore(): Promise<void> {
-    // Waits for a running reload instead of ignoring the call, because the end of the list only calls this once.
+    // Waits instead of ignoring the call, because the end of the list calls this only once.
     await lastReload;
     const { nextCursor, pageRequest } = store.getState();
     if (nextCursor === null || pageRequest === 'loading') return;

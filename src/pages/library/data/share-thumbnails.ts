@@ -22,7 +22,7 @@ async function download(shareId: string, versionId: string): Promise<Blob | null
   }
 }
 
-/** Caches an object URL for the thumbnail of each visible share version, and for some that were visible before. */
+/** Caches object URLs for the thumbnails of visible shares, and some that were visible before. */
 export class ShareThumbnails {
   /** Cached thumbnails, least recently used first. */
   private readonly entries = new Map<string, ShareThumbnailUrlEntry>();

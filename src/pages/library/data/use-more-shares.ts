@@ -5,8 +5,7 @@ import type { LibraryEntry } from './library-items';
 import type { LibraryState } from './library-state';
 
 /**
- * Loads further pages of shares while they are needed. A failed page isn't retried automatically, because the requests
- * would never end while the user is offline.
+ * Loads further pages of shares while they are needed. Stops after a failure, or the requests would never end offline.
  */
 export function useMoreShares({ store, shares }: Library, areWanted: boolean): void {
   const nextCursor = useStore(store, (state) => state.nextCursor);
@@ -17,8 +16,8 @@ export function useMoreShares({ store, shares }: Library, areWanted: boolean): v
 }
 
 /**
- * Loads shares until all pinned ones are found. Only done once, since a pinned share of another account is never found
- * and would cause the complete list to be loaded again after each reload.
+ * Loads shares once until all pinned ones are found. The pin of another account's share is never found, and must not
+ * load the complete list after each reload.
  */
 export function usePinnedShares(library: Library, state: LibraryState, entries: readonly LibraryEntry[]): void {
   const [isDone, setDone] = useState(false);

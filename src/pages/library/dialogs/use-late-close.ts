@@ -1,9 +1,6 @@
 import { useEffect, useRef } from 'react';
 
-/**
- * Returns a function that closes the dialog after a request. Does nothing if the dialog was already closed, so that
- * another open dialog isn't affected.
- */
+/** Returns a function that closes the dialog after a request, unless the user has already closed it. */
 export function useLateClose(onClose: () => void): () => void {
   const isOpen = useRef(false);
   useEffect(() => {

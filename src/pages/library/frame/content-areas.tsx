@@ -10,7 +10,7 @@ const SCROLLING_MARK_MS = 800;
 /** Number of rows or cards that are added at a time while scrolling. */
 export const ITEMS_PER_STEP = 50;
 
-/** Empty area while a list is loading. `comesLater` means that the window doesn't wait for the list before it opens. */
+/** Empty area while a list is loading. With `comesLater`, the window doesn't wait for the list. */
 export const LoadingPlaceholder = ({ comesLater = false }) => (
   <div className={styles.fill} aria-busy data-comes-later={comesLater ? '' : undefined} />
 );
@@ -66,10 +66,7 @@ interface LoadMoreFooterProps {
   onStep: () => void;
 }
 
-/**
- * Footer that calls `onStep` once when it is about to become visible. For further automatic calls, the caller must
- * change its key.
- */
+/** Footer that calls `onStep` once when it comes near the visible area. A new key allows another call. */
 export function LoadMoreFooter({ hint, isLoading = false, onStep }: LoadMoreFooterProps) {
   const { ref, isNear } = useNearViewport();
   const step = useEffectEvent(onStep);

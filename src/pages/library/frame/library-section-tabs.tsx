@@ -25,7 +25,7 @@ interface LibrarySectionTabsProps<Value> {
   children?: ReactNode;
 }
 
-/** Bar with tabs at the top of a library section. */
+/** Bar at the top of a library section. */
 export function LibrarySectionTabs<Value extends string>(props: LibrarySectionTabsProps<Value>) {
   const { options, active, onSelect, className = styles.wide, children } = props;
   return (

@@ -11,7 +11,7 @@ interface ThumbnailPictureProps {
   iconSize?: number;
 }
 
-/** Shows a thumbnail, or an icon for the kind of item if there is no image or it can't be loaded. */
+/** Shows a thumbnail, or an icon if there is no image or it can't be loaded. */
 export function ThumbnailPicture({ src, kind, iconSize = 22 }: ThumbnailPictureProps) {
   const [brokenSrc, setBrokenSrc] = useState<string | null>(null);
   const Icon = ICONS[kind];

@@ -81,7 +81,7 @@ function Details({ src, placeholder = NO_PREVIEW, title, date, actions, facts }:
   );
 }
 
-/** Metadata by file and revision, because the size of a screenshot may change when it is saved again. */
+/** Metadata by file and revision, because saving a screenshot again may change its size. */
 type KnownMetadata = Map<string, DashboardReceiptMetadata>;
 
 function ReceiptDetails({ receipt, known }: { receipt: DashboardReceipt; known: KnownMetadata }) {
@@ -90,7 +90,7 @@ function ReceiptDetails({ receipt, known }: { receipt: DashboardReceipt; known: 
   const key = `${thumbnailRevision} ${filePath}`;
   const [, countAnswer] = useReducer((count) => count + 1, 0);
   useEffect(() => {
-    // Requests metadata again if it is incomplete, because the system needs some time to analyse a new video.
+    // Requests incomplete metadata again, because the system needs some time for a new video.
     const { width, durationMs } = known.get(key) ?? {};
     if (width && (kind === 'capture' || durationMs)) return;
     void getPageBridge()
@@ -156,9 +156,7 @@ function ShareDetails({ item }: { item: LibraryItem }) {
   );
 }
 
-/**
- * Panel with the details of the selected row. Stays empty without a row, so that a filter doesn't change the layout.
- */
+/** Panel with the details of the selected row. Without a row, the panel stays as empty space. */
 export function LibraryDetailPanel({ entry }: { entry: LibraryEntry | undefined }) {
   const [knownMetadata] = useState<KnownMetadata>(() => new Map());
   return (

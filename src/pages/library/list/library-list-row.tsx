@@ -22,10 +22,7 @@ import { PinnedIcon } from '../frame/section-icons';
 import { ThumbnailPicture } from '../frame/thumbnail-picture';
 import styles from './library-list-row.module.css';
 
-/**
- * Props that a row gets from its list. Only primitive values and stable functions, so that other rows aren't rendered
- * again.
- */
+/** Props that a row gets from its list. Only simple values, so that unchanged rows aren't rendered again. */
 export interface RowPlace {
   entryKey: string;
   pinId: string;
@@ -74,14 +71,13 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
   const { store, setPinned } = useLibrary();
   const row = useRef<HTMLDivElement>(null);
   const menuHandle = useRef<LibraryActionMenuHandle>(null);
-  // The menu, tooltip and checkbox take most of a row's rendering time. They are only created when needed, to keep
-  // scrolling smooth.
+  // The menu, tooltip and checkbox are slow to render, so they are only created when needed.
   const [isReached, setIsReached] = useState(false);
   const [hasCheckbox, setHasCheckbox] = useState(false);
   if (checked !== null && !hasCheckbox) setHasCheckbox(true);
   const select = () => store.update({ selectedKey: entryKey });
 
-  // Scrolls to the selected row and moves the focus to it, since the arrow keys may have changed the selection.
+  // Scrolls to the selected row and moves the focus there, since the arrow keys may have changed the selection.
   useEffect(() => {
     if (!selected || store.getState().selectedKey !== entryKey) return;
     row.current?.scrollIntoView({ block: 'nearest' });

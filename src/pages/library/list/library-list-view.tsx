@@ -34,10 +34,7 @@ interface LibraryListViewProps {
 export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: LibraryListViewProps) {
   const library = useLibrary();
   const { store, shares } = library;
-  /**
-   * Date of the last row that was added by scrolling. Stored as a date, because a number of rows would hide some of
-   * them when new ones are added above.
-   */
+  /** Date of the last row that was added by scrolling. With a number, new rows above would hide the last ones. */
   const [scrolledToMs, setScrolledToMs] = useState(Number.POSITIVE_INFINITY);
   const [checkedKeys, setCheckedKeys] = useState(NO_KEYS);
 
@@ -46,14 +43,14 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
     (entry) => isOfType(entry, state.typeFilter) && (errorCode === null || isBeingShared(entry)),
   );
   const checkedEntries = entries.filter(({ key }) => checkedKeys.has(key));
-  // Unchecks rows that have left the list. If they came back still checked, the user might delete them by accident.
+  // Unchecks rows that have left the list. The user might delete them by accident when they come back.
   if (checkedEntries.length < checkedKeys.size) setCheckedKeys(new Set(checkedEntries.map(({ key }) => key)));
   const selectedIndex = Math.max(
     0,
     entries.findIndex(({ key }) => key === state.selectedKey),
   );
   const scrolledCount = entries.findLastIndex(({ dateMs }) => dateMs >= scrolledToMs) + 1;
-  // Includes the selected row, because the arrow keys may go beyond the rows that were added by scrolling.
+  // Includes the selected row, which the arrow keys may have moved further down.
   const shownEntries = entries.slice(0, Math.max(ITEMS_PER_STEP, scrolledCount, selectedIndex + 1));
   const uncheckAll = () => setCheckedKeys(NO_KEYS);
   useListKeys(entries, selectedIndex, ({ key }) => store.update({ selectedKey: key }), uncheckAll);
@@ -88,7 +85,7 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
 
   const hasHiddenRows = shownEntries.length < entries.length;
   const canHoldShares = tab !== 'exports' && state.typeFilter !== 'capture';
-  // The "Pinned" tab never loads more, because all pinned shares were loaded when the window opened.
+  // All pinned shares were already loaded when the window opened.
   const hasMore = hasHiddenRows || (canHoldShares && tab !== 'pinned' && state.nextCursor !== null);
   // Loads more shares if some of them may belong between the visible local files.
   const oldestShareMs = Date.parse(state.shares?.at(-1)?.createdAt ?? '');

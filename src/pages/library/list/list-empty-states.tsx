@@ -31,7 +31,7 @@ const EMPTY_STATE_COPY = {
 
 const CREATE_NEW = { label: 'Create new', onSelect: () => void getPageBridge().dashboardOpenDock('picker') };
 
-/** Signs the user out, which opens the sign-in window. The expired session would otherwise be kept. */
+/** Ends the expired session, which opens the sign-in window. */
 const SIGN_IN_AGAIN = { label: 'Sign in again', onSelect: () => void getPageBridge().authLogout() };
 
 export const EmptyTab = ({ tab }: { tab: LibraryTab }) => (

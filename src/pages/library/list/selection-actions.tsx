@@ -13,10 +13,10 @@ function describeFailures({ deletedKeys, failed }: BulkDeleteResult): string {
     : `Couldn't delete ${failed.length} item(s): ${reason}`;
 }
 
-/** Actions for the checked rows. Deleted rows leave the list and are unchecked automatically. */
+/** Actions for the checked rows. */
 export function SelectionActions({ entries, onCancel }: { entries: readonly LibraryEntry[]; onCancel: () => void }) {
   const { bulkDelete } = useLibrary();
-  /** Rows to delete, as they were when the dialog opened. `entries` becomes shorter during the deletion. */
+  /** Rows to delete. A copy, because `entries` becomes shorter during the deletion. */
   const [doomed, setDoomed] = useState<readonly LibraryEntry[] | null>(null);
 
   async function confirmBulkDelete(chosen: readonly LibraryEntry[]) {
