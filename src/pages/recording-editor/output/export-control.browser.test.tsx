@@ -219,7 +219,7 @@ test('a menu’s request switches the format and starts at once; one during the 
   await expect.element(button('640px')).toHaveAttribute('aria-pressed', 'true');
   await button('640px').click();
   await button('MP4').click();
-  // A GIF's own size and rate are not what was chosen for videos.
+  // The fixed size and frame rate of a GIF must not replace the settings for videos.
   await expect.element(button('30FPS')).toHaveAttribute('aria-pressed', 'true');
   await expect.element(button('1080p')).toHaveAttribute('aria-pressed', 'true');
   expect(bridge.callsOf('chooseExportOutputPath')).toEqual([['gif']]);

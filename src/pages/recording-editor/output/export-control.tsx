@@ -33,7 +33,7 @@ interface ExportControlProps {
 /** The Export button of the top bar, with its settings and the dialogs of an export. */
 export function ExportControl({ editor, session }: ExportControlProps) {
   const { resolveAutoSaveAfterExport, autoSaveProjectPrompt } = useAutoSaveProjectPrompt();
-  // Only the application can save a project.
+  // Only the application can save a project, not a browser.
   const shouldSave = async () => hasPageBridge() && resolveAutoSaveAfterExport();
   const [controller] = useState(() =>
     createExportController(editor, (filePath) => session.resolveAfterExport(filePath, shouldSave)),
@@ -80,7 +80,7 @@ export function ExportControl({ editor, session }: ExportControlProps) {
         <ExportSuccessDialog
           filePath={phase.filePath}
           metaParts={describeExportSettings(phase.settings)}
-          // Another project may have taken the place of the exported one.
+          // The user may have opened another project in the meantime.
           onSaveProject={
             phase.unsavedProjectId === projectId && hasPageBridge()
               ? () => session.saveFromExportDialog(phase.filePath)
@@ -103,7 +103,7 @@ interface ConnectedFormProps {
   onAct: () => void;
 }
 
-/** Follows every edit, but is mounted only while the popover is open. */
+/** Renders after every edit, so it must be mounted only while the popover is open. */
 function ConnectedForm({ editor, controller, ...form }: ConnectedFormProps) {
   const state = useEditorState(editor, (whole) => whole);
   return (

@@ -1,4 +1,4 @@
-/** How long an export will take and how large its file will be, before anything is known of it. */
+/** Estimates the duration and the file size of an export before it starts. */
 import { getOwn } from '#contracts/base/get-own';
 import type { ExportCompression } from '#contracts/export/export-scene';
 import { hasPageBridge } from '#page-services/page-bridge';
@@ -7,7 +7,7 @@ import type { ExportInput } from './start/export-scene';
 
 type ExportEngineTier = 'legacy' | 'partial' | 'accelerated';
 
-/** Seconds of work for a second of 720p at 30 frames a second. */
+/** Seconds of work for each second of 720p video at 30 frames per second. */
 const EXPORT_ESTIMATE_FACTORS: Record<ExportEngineTier, Record<ExportCompression, number>> = {
   legacy: { minimal: 0.5, socials: 0.45, web: 0.4, share: 0.4 },
   partial: { minimal: 0.42, socials: 0.36, web: 0.31, share: 0.31 },
@@ -44,7 +44,7 @@ const EXPORT_ESTIMATE_SURCHARGES = {
 };
 
 const NATIVE_ESTIMATE = {
-  /** Seconds of work for a second of 1080p at 30 frames a second. */
+  /** Seconds of work for each second of 1080p video at 30 frames per second. */
   factor: 0.42,
   baseSeconds: 1.5,
   audioSeconds: 0.5,
@@ -56,7 +56,7 @@ const LEAST_SECONDS = { renderer: 3, native: 2 };
 const AUDIO_MBPS = 0.192;
 const FAST_PATH_FEATURES = ['VideoEncoder', 'VideoFrame', 'Worker', 'OffscreenCanvas', 'createImageBitmap'];
 
-/** Without title cards, which cost next to nothing. */
+/** Returns the duration of the video without title cards, which are exported almost at once. */
 const sumSegmentOutputSeconds = ({ videoSegments }: ExportInput): number =>
   videoSegments.reduce(
     (sum, { startTime, endTime, speed = 1 }) => sum + Math.max(0, endTime - startTime) / (speed > 0 ? speed : 1),
@@ -66,7 +66,7 @@ const sumSegmentOutputSeconds = ({ videoSegments }: ExportInput): number =>
 const showsCamera = ({ cameraSegments, cameraSettingsById }: ExportInput): boolean =>
   cameraSegments.some(({ id }) => getOwn(cameraSettingsById, id)?.showCamera);
 
-/** How many times the pixels of a video of this width at 30 frames a second. */
+/** Returns the pixels per second, relative to a video of the given width at 30 frames per second. */
 const pixelRateTo = (width: number, { exportSettings: { resolution, frameRate } }: ExportInput): number =>
   (EXPORT_RESOLUTION_WIDTHS[resolution] / width) ** 2 * (frameRate / 30);
 
@@ -117,7 +117,7 @@ function estimateExportSizeMb(input: ExportInput): number {
 export interface ExportEstimate {
   seconds: number;
   megabytes: number;
-  /** Whether it takes the native helper to do the work. */
+  /** Whether the native helper will run the export. */
   isNative: boolean;
 }
 

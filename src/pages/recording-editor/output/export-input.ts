@@ -11,7 +11,7 @@ import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/ed
 import { getShownSubtitlePreset, getSubtitleCaptions } from '../transcript/text/derived-text';
 import type { ExportInput } from './start/export-scene';
 
-/** False while there is no video, or while a voiceover is being made. */
+/** Whether there is a video, and no voiceover is being recorded. */
 export const canExport = ({ document, view }: EditorState): boolean =>
   document.videoSrc !== null && view.voiceover.phase === 'idle';
 
@@ -30,7 +30,10 @@ function pickPlayedSources({ videoSegments, ...document }: RecordingProjectState
   };
 }
 
-/** The project as the editor shows it now, for an export or a share. Clips are named by their files where they have one. */
+/**
+ * Returns the project as the editor shows it, for an export or a share. Uses the file paths of clips where they are
+ * known.
+ */
 export function getExportInput(state: EditorState, exportSettings: ExportSettings): ExportInput {
   const { document } = state;
   const referenceSize = getReferenceVideoDimensions(document);

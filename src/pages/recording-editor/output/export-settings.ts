@@ -21,7 +21,10 @@ export const listAvailableResolutions = derive(
   (a, b) => a.length === b.length,
 );
 
-/** The settings that an export runs with: a GIF has one size and rate, and a video is no larger than its recording. */
+/**
+ * Returns the settings that an export really uses. A GIF has a fixed size and frame rate, and a video is no larger than
+ * its recording.
+ */
 export function resolveExportSettings(
   settings: ExportSettings,
   available: readonly RecordingResolution[],
@@ -34,10 +37,10 @@ export function resolveExportSettings(
   };
 }
 
-/** A GIF has this width, whatever resolution its settings name. */
+/** Width of every GIF, whatever its settings say. */
 export const GIF_WIDTH_LABEL = '640px';
 
-/** What the titles of the dialogs say of an export. */
+/** Returns the settings that the titles of the export dialogs show. */
 export const describeExportSettings = ({ format, frameRate, resolution }: ExportSettings): string[] => [
   `${frameRate}FPS`,
   format === 'gif' ? GIF_WIDTH_LABEL : formatResolutionLabel(resolution),

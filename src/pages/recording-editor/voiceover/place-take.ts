@@ -12,10 +12,10 @@ import { layOutVoiceoverCamera } from '../document/voiceover-camera';
 import { getVoiceoverEndLimit } from '../editor/editor-state';
 
 const GAP_AFTER_CLIP_SECONDS = 0.1;
-/** With less room, nothing is recorded. */
+/** Shortest free time on the track in which a voiceover can be recorded. */
 export const LEAST_ROOM_SECONDS = 0.01;
 
-/** The time itself, or a little behind the clips that cover it. */
+/** Returns the given time, or a time shortly after the voiceovers that cover it. */
 export function findFreeStart(document: Project, wanted: OutputTime): OutputTime {
   const end = getTimeMaps(document).effectiveDuration;
   return sortByStartTime(document.voiceoverSegments).reduce(
@@ -27,7 +27,7 @@ export function findFreeStart(document: Project, wanted: OutputTime): OutputTime
   );
 }
 
-/** Where a take goes on the track as it is now; null when there is no room left. */
+/** Limits a recorded voiceover to the free time on the track. Returns null if there is no room. */
 export function fitTake(document: Project, { startTime, endTime }: Span<OutputTime>): Span<OutputTime> | null {
   const limit = getVoiceoverEndLimit(document, startTime);
   const hasRoom = limit - startTime >= SHORTEST_VOICEOVER_SECONDS;
@@ -35,7 +35,10 @@ export function fitTake(document: Project, { startTime, endTime }: Span<OutputTi
   return end - startTime < LEAST_ROOM_SECONDS ? null : { startTime, endTime: end };
 }
 
-/** The consistency step gives its camera the look of the preset. A silent recording stays one: it has no words to read. */
+/**
+ * Adds a voiceover with its camera, which gets its settings from the consistency step. `hasRecordedAudio` stays false
+ * for a silent recording, since that still has no words to transcribe.
+ */
 export const addVoiceover = (document: Project, clip: VoiceoverSegment, cameraUrl: string | null): Project =>
   merge(document, {
     audioTrackEnabled: true,

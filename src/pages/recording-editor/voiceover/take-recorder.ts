@@ -3,13 +3,13 @@ import { stopTracks } from '#page-services/media/stop-tracks';
 const SOUND_TYPES = ['audio/mp4', 'audio/webm;codecs=opus', 'audio/webm'];
 const CAMERA_TYPES = ['video/mp4;codecs=h264', 'video/mp4', 'video/webm;codecs=vp9', 'video/webm'];
 
-/** Records one device's stream, and closes the device when it ends. */
+/** Records the stream of one device, and closes the device afterwards. */
 export interface TakeRecorder {
-  /** False when the device has gone since it was opened. */
+  /** Returns false if the device was disconnected in the meantime. */
   start(): boolean;
-  /** Ends the recording, also one that never began. */
+  /** Ends the recording, even if it was never started. */
   stop(): void;
-  /** Settles after `stop`, and when the device goes away. Null when nothing was recorded. */
+  /** Resolves after `stop`, or when the device is disconnected. Null if nothing was recorded. */
   recording: Promise<Blob | null>;
 }
 

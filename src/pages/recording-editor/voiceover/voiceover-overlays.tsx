@@ -12,7 +12,7 @@ interface VoiceoverOverlaysProps {
   onStop(): void;
 }
 
-/** What lies over the preview while a voiceover is recorded, and why one was not. */
+/** Countdown, stop button and notices of a voiceover, shown above the preview. */
 export function VoiceoverOverlays({ editor, onStop }: VoiceoverOverlaysProps) {
   const count = useView(editor, ({ voiceover }) => (voiceover.phase === 'countdown' ? voiceover.count : null));
   const isRecording = useEditorState(editor, isVoiceoverRecording);

@@ -12,7 +12,7 @@ import { addVoiceover, findFreeStart, fitTake, LEAST_ROOM_SECONDS } from './plac
 import { openCamera, openMicrophone, type TakeRecorder } from './take-recorder';
 
 const COUNTDOWN = [3, 2, 1];
-/** The recording begins with the picture, but doesn't wait longer for it. */
+/** Longest time that the recording waits for the video to start playing. */
 const LONGEST_ARMING_MS = 400;
 
 const NOTICES = {
@@ -24,9 +24,9 @@ const NOTICES = {
   notOnDisk: "The voiceover couldn't be written to disk. Free some space, then save the project.",
 };
 
-/** One take, from its countdown until its clip is on the track. */
+/** A take: one recording of a voiceover, from its countdown until its clip is on the track. */
 interface Take {
-  /** Fires when the take is over, however it ended: all that it has opened closes with it. */
+  /** Aborted when the take ends for any reason. All opened devices are then closed. */
   signal: AbortSignal;
   abandon(): void;
   mediaStarted: PromiseWithResolvers<void>;
@@ -40,7 +40,7 @@ function whenOver({ signal }: Take, release: () => void): void {
   else signal.addEventListener('abort', release);
 }
 
-/** Null when the device can't be opened. */
+/** Waits for a device, and closes it when the take ends. Returns null if the device can't be opened. */
 async function holdDevice(take: Take, opening: Promise<TakeRecorder>): Promise<TakeRecorder | null> {
   const recorder = await opening.catch((error) => console.warn('[voiceover] A device could not be opened:', error));
   if (!recorder) return null;
@@ -48,7 +48,7 @@ async function holdDevice(take: Take, opening: Promise<TakeRecorder>): Promise<T
   return recorder;
 }
 
-/** @param writeMediaFiles gives the recordings that only the page holds a file each, which outlives a crash. */
+/** @param writeMediaFiles writes recordings that exist only in the page's memory to files, which survive a crash. */
 export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => Promise<unknown>) {
   const { store } = editor;
   const { transport } = getActions(editor);
@@ -61,7 +61,10 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
     transport.endHover();
   };
 
-  /** Plays and records until the user stops, the room ends or the microphone goes. Null when it never began. */
+  /**
+   * Plays the video and records until the user stops, the free time ends or the microphone is disconnected. Returns
+   * null if the recording never started.
+   */
   async function record(take: Take, startTime: OutputTime, microphone: TakeRecorder, camera: TakeRecorder | null) {
     moveTo(startTime);
     editor.selection.resetAllSelections();
@@ -88,7 +91,7 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
       await Promise.race([take.stopped.promise, microphone.recording]);
       if (take.signal.aborted) return null;
     }
-    // The pause reports where the picture stood.
+    // Pausing reports the exact time of the last frame, which becomes the end of the clip.
     store.setIsPlaying(false);
     stopGrowing();
     microphone.stop();
@@ -116,7 +119,7 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
   }
 
   async function recordVoiceover(take: Take, startTime: OutputTime): Promise<void> {
-    // A camera takes seconds to adjust, which the countdown gives it.
+    // Cameras need some seconds to adjust, so the camera is opened before the countdown.
     const cameraId = editor.getView().selectedVoiceoverCameraId;
     const warmCamera = cameraId === null ? null : holdDevice(take, openCamera(cameraId));
     for (const count of COUNTDOWN) {
@@ -157,7 +160,7 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
   }
 
   return {
-    /** Counts down, then records from the given time or from the playhead. */
+    /** Counts down, then records from the given time. The default is the playhead. */
     start(time?: OutputTime): void {
       if (current || editor.getDocument().videoSrc === null) return;
       editor.finishPendingWork();
@@ -174,12 +177,12 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
       }
     },
 
-    /** Keeps what was recorded, if the countdown is over. */
+    /** Ends the take and keeps the recording. During the countdown, there is none. */
     stop(): void {
       if (editor.getView().voiceover.phase === 'countdown') current?.abandon();
       else current?.stopped.resolve();
     },
-    /** Closes the devices and keeps nothing. */
+    /** Closes the devices and discards the recording. */
     abandon: (): void => current?.abandon(),
 
     onPlaybackMediaStarted(): void {

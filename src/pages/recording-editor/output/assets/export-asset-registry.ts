@@ -1,4 +1,4 @@
-/** Turns the media of a scene into files that another window or program can open. */
+/** Turns the media of a scene into files that another window or process can open. */
 import { findNameStart } from '#contracts/base/find-name-start';
 import type { ExportAssetEntry } from '#contracts/export/export-job';
 import { throwIfAborted } from '#export-engine/abort';
@@ -15,12 +15,12 @@ interface ExportAssetRequest {
   kind: string;
   source: string;
   suggestedBaseName: string;
-  /** For media whose type and address tell none. */
+  /** Used if neither the media type nor the URL contains the extension. */
   fallbackExtension: string;
 }
 
 interface RegistryOptions {
-  /** The native helper runs the export: it wants camera clips and voiceovers in its own formats. */
+  /** True if the native helper runs the export. It needs camera clips and voiceovers in formats of its own. */
   normalizeForNativeHelperMedia?: boolean;
 }
 
@@ -64,13 +64,13 @@ async function persistExportAsset(
   return { durableSource: await persistTempAsset(filename, bytes), filename, isTemporary: true };
 }
 
-/** Serves one export. Whoever starts it sees to it that the temporary entries are deleted. */
+/** Collects the assets of one export. The caller has to delete the temporary ones. */
 export function createExportAssetRegistry(options: RegistryOptions = {}) {
-  /** Those that are still being written too: two overlays may ask for one picture at the same time. */
+  /** Assets by source, including unfinished ones. Two overlays may request the same image at the same time. */
   const assetBySource = new Map<string, Promise<PersistedAsset>>();
   const entries: ExportAssetEntry[] = [];
   return {
-    /** Gives the path or address under which the export finds the source. */
+    /** Returns the path or URL under which the export can read the source. */
     async persistAsset(request: ExportAssetRequest, signal?: AbortSignal, onProgress?: ProgressCallback) {
       const { id, kind, source } = request;
       const known = assetBySource.get(source);

@@ -1,6 +1,6 @@
 /**
- * Camera clips and voiceovers in the formats that the native export helper takes. The converted files belong to the
- * page, not to one export, so that each is converted once.
+ * Converts camera clips and voiceovers to the formats of the native export helper. The files belong to the page, not to
+ * one export, so that each is converted only once.
  */
 import type { ExportAssetEntry } from '#contracts/export/export-job';
 import { abortable, throwIfAborted } from '#export-engine/abort';
@@ -23,9 +23,9 @@ interface HelperMediaRequest {
 
 interface Conversion {
   media: Promise<HelperMedia>;
-  /** The path of its file, once that is being written. */
+  /** Path of the converted file. Null until the file is being written. */
   file: Promise<string> | null;
-  /** That of the caller who has started it. */
+  /** Abort signal of the caller that started this conversion. */
   signal: AbortSignal | undefined;
 }
 
@@ -40,7 +40,7 @@ async function normalizeHelperMedia(
   onWriting: (file: Promise<string>) => void,
 ): Promise<HelperMedia> {
   const media = await readBlobFromSource(toLocalAssetUrl(source), signal);
-  // The container library is as large as the rest of the page, whose first frame must not wait for it.
+  // The container library is as large as the rest of the page, and would delay the page's first frame.
   const { convertHelperMedia } = await import('#export-engine/encode/convert-media');
   const bytes = await convertHelperMedia(kind, media, signal, onProgress);
   const filename = toAssetFileName(suggestedBaseName, HELPER_MEDIA_EXTENSIONS[kind]);
@@ -73,18 +73,18 @@ export async function ensureHelperMediaAsset(request: HelperMediaRequest): Promi
       request.onProgress?.(1);
       return media;
     } catch (error) {
-      // When the caller that started the conversion has cancelled it, this one starts its own.
+      // If the caller that started the conversion has cancelled it, this caller starts another one.
       if (!conversion.signal?.aborted || request.signal?.aborted) throw error;
     }
   }
 }
 
-/** Converts ahead of an export. After a failure the export tries again, and reports it. */
+/** Converts media before an export needs it. Ignores errors, because the export tries again and reports them. */
 export function warmHelperMediaAsset(kind: HelperMediaKind, source: string, suggestedBaseName: string): void {
   startOrJoinConversion({ kind, source, suggestedBaseName });
 }
 
-/** Forgets the converted files and deletes them, those still in the making as soon as they are written. */
+/** Deletes all converted files. Running conversions are deleted once they have finished. */
 export async function clearHelperMediaCache(): Promise<void> {
   const deletions = [...conversions.values()].map(async (conversion) => {
     const { durableSource } = await conversion.media;
@@ -94,7 +94,7 @@ export async function clearHelperMediaCache(): Promise<void> {
   await Promise.allSettled(deletions);
 }
 
-/** For a page that closes: what is still being converted ends with it. */
+/** Deletes all converted files when the page closes. Running conversions end with the page. */
 export async function deleteHelperMediaFiles(): Promise<void> {
   const files = [...conversions.values()].map(({ file }) => file);
   conversions.clear();

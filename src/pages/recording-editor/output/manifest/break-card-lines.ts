@@ -7,7 +7,7 @@ import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTitleCardArea, layoutFillerText } from '#render-model/title-cards/title-card-layout';
 import { getCroppedReferenceSize } from '../start/export-scene';
 
-/** The native helper breaks the lines of title cards at blanks. Texts without blanks get their line breaks here. */
+/** Adds line breaks to title cards whose text has no spaces. The native helper only breaks lines at spaces. */
 export function breakCardLines(scene: ExportScene): ExportScene {
   const measurer = getMeasurer();
   if (!measurer) return scene;

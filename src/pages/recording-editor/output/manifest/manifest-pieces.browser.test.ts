@@ -23,7 +23,7 @@ test('the pieces of a long manifest are the text of the whole', async () => {
   const pieces: string[] = [];
   for await (const piece of buildManifestPieces(assets, undefined)) pieces.push(piece);
   expect(pieces.length).toBeGreaterThan(1);
-  // Several megabytes: a difference between the texts would take minutes to print.
+  // Compares to a boolean, because a difference between texts of several megabytes would take minutes to print.
   expect(pieces.join('') === JSON.stringify(buildNativeExportManifest(assets))).toBe(true);
 });
 

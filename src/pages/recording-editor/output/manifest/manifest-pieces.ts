@@ -4,12 +4,12 @@ import type { CollectedExportAssets } from '../start/collect-export-assets';
 import { adaptSceneToHelper } from './adapt-scene';
 import type { ManifestRequest } from './manifest.worker';
 
-/** A message is copied while the page waits. */
+/** Number of cursor samples in one message. The page is blocked while a message is copied. */
 const SAMPLES_AT_ONCE = 20_000;
 
 /**
- * The text of what the native helper reads, in pieces. A worker makes it: that takes seconds for a long recording, and
- * would hold the page up.
+ * Yields the manifest for the native helper as text, in pieces. A worker creates the text, because that takes seconds
+ * for a long recording and would block the page.
  */
 export async function* buildManifestPieces(
   { scene, assetManifest }: CollectedExportAssets,
@@ -19,7 +19,7 @@ export async function* buildManifestPieces(
   const failure = new Promise<never>((_, reject) => {
     worker.onerror = ({ message }) => reject(new Error(message || "The export's instructions can't be written."));
   });
-  // It may come before anything waits for it.
+  // The worker may fail before `ask` handles the error. Until then, it must not be reported as unhandled.
   failure.catch(() => {});
   const send = (request: ManifestRequest) => worker.postMessage(request);
   const ask = (request: ManifestRequest) => {

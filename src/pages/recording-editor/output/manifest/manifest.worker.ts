@@ -3,7 +3,7 @@ import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { CollectedExportAssets } from '../start/collect-export-assets';
 import { buildNativeExportManifest } from './native-export-manifest';
 
-/** The cursor's samples in several messages, then the rest of the scene, and null for each further piece. */
+/** First the cursor samples in several messages, then the rest of the scene. Null requests the next piece. */
 export type ManifestRequest = readonly CursorPoint[] | CollectedExportAssets | null;
 
 const samples: CursorPoint[][] = [];
@@ -14,7 +14,7 @@ function withSamples({ scene, assetManifest }: CollectedExportAssets): Collected
   return { scene: { ...scene, cursorData }, assetManifest };
 }
 
-/** Answers with the next piece of the manifest's text, and with null after the last. */
+/** Replies with the next piece of the manifest, and with null after the last one. */
 addEventListener('message', ({ data }: MessageEvent<ManifestRequest>) => {
   if (Array.isArray(data)) return void samples.push(data);
   if (data) pieces = stringifyInPieces(buildNativeExportManifest(withSamples(data as CollectedExportAssets)));

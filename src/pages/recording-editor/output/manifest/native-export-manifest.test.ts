@@ -182,7 +182,8 @@ test('a zoom looks at its own clip, whatever the shape of the largest one', () =
     ],
     zoomPoints: [{ id: 'zoom', startTime: 1.5, endTime: 9, zoomLevel: 2, mode: 'manual', centerX: 0, centerY: 0.5 }],
   }).videoPlan;
-  // The tall clip is 432 pixels wide in the middle of the canvas, and a quarter of that shows on either side.
+  // The tall clip is 432 pixels wide in the middle of the canvas. The zoom shows half of that, from the clip's left
+  // edge on.
   expect(zooms!.at(-1)!.centerX).toBeCloseTo((1280 - 432) / 2 + 432 / 4, 0);
 });
 

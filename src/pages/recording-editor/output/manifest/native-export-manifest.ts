@@ -35,9 +35,9 @@ const NO_PADDING = 0.0001;
 const SHARE_AUDIO = { targetBitrate: 128_000, targetSampleRate: 48_000 };
 
 /**
- * Places what has the segments' own times in the finished video. A cut closes there, speeds count, and title cards play.
- * What begins before the video keeps its lead, so that it has faded in by the first frame. What ends just before a cut
- * ends as much before it at any speed.
+ * Returns a function that converts the times of items from the video track to the finished video, with its cuts, speeds
+ * and title cards. Items that begin before the video keep their lead, so that they have faded in by the first frame.
+ * Items that end just before a cut keep that gap at any speed.
  */
 const createSpanPlacer = (projection: Projection): PlaceSpans => {
   const findEntry = (time: VideoTime) =>
@@ -157,8 +157,8 @@ function buildOverlayPlan(
 }
 
 /**
- * For a scene whose assets are files already, after `adaptSceneToHelper`. The manifest shares the scene's records: it is
- * only ever serialised.
+ * Creates the manifest from a scene whose assets are files, after `adaptSceneToHelper`. The manifest shares objects
+ * with the scene, so it must only be serialised.
  */
 export function buildNativeExportManifest({ scene, assetManifest }: CollectedExportAssets): NativeExportManifest {
   const projection = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);

@@ -1,4 +1,4 @@
-/** The camera, the padding and the cursor of a whole export, sampled for the native helper. */
+/** Samples the zoom, the padding and the cursor of a whole export for the native helper. */
 import type { Size } from '#contracts/base/geometry';
 import type { ExportScene } from '#contracts/export/export-scene';
 import type {
@@ -23,7 +23,7 @@ const CURSOR_FPS = 60;
 const SAME_TIME_SECONDS = 0.000001;
 const ROUNDING_ERROR = 1e-9;
 
-/** Moments of every segment at a frame rate, with both of its ends. */
+/** Returns times of every segment at the given frame rate, including both of its ends. */
 function sampleSegments(projection: Projection, fps: number): ExportFrameTiming[] {
   const rate = Math.max(1, fps);
   return projection.flatMap((entry) => {
@@ -33,7 +33,7 @@ function sampleSegments(projection: Projection, fps: number): ExportFrameTiming[
   });
 }
 
-/** Where two segments meet, the later one's moment counts. */
+/** Like `sampleSegments`, but with a single time where two segments meet. */
 const sampleTimeline = (projection: Projection, fps: number): ExportFrameTiming[] =>
   sampleSegments(projection, fps).filter(
     ({ outputTime }, index, all) => (all[index + 1]?.outputTime ?? Infinity) - outputTime > SAME_TIME_SECONDS,

@@ -10,7 +10,7 @@ import { spansOverlap } from '#render-model/timeline/timeline-time';
 import { BEFORE_CUT_SECONDS } from '../../document/drawn-blurs';
 import { getCroppedSegmentSize } from '../start/export-scene';
 
-/** A picture that shows as soon as its animation would, without it. */
+/** Removes the animation of an image, which then appears when the animation would have started. */
 function withoutAnimation(image: ImageOverlay): ImageOverlay {
   const { type, delay } = resolveImageAnimationSettings(image.animation, image.animationSettings);
   const isDelayed = type !== 'none' && image.startTime > OVERLAY_FIRST_FRAME_EPSILON_SECONDS;
@@ -18,8 +18,8 @@ function withoutAnimation(image: ImageOverlay): ImageOverlay {
 }
 
 /**
- * The native helper places a box in whichever clip shows, and would squeeze it in one of another shape. So a picture or
- * text that crosses into such a clip becomes one for each clip. They are still: an animation would play at every cut.
+ * Splits images and texts that cross into a clip with another aspect ratio, where the native helper would distort them.
+ * The parts have no animation, because it would play again at every cut.
  */
 export function splitOverlaysByShape(scene: ExportScene): ExportScene {
   const segments = sortByStartTime(scene.videoSegments);

@@ -1,4 +1,4 @@
-/** Work that is done while the person edits, so that an export starts sooner. No result depends on it. */
+/** Prepares exports while the user is editing, so that they start sooner. No result depends on this. */
 import { getOwn } from '#contracts/base/get-own';
 import { isActiveShareJob } from '#page-services/account/share-jobs';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
@@ -23,7 +23,7 @@ const listShownCameraSources = ({ cameraSegments, cameraSettingsById, hiddenCame
   ),
 ];
 
-/** In the application, another window or the helper does the export: this page's engine would wait for nothing. */
+/** In the application, only prepares the camera clips. Another window or the native helper runs the export there. */
 async function prepare(input: ExportInput, signal: AbortSignal): Promise<void> {
   const cameraSources = listShownCameraSources(input);
   if (hasPageBridge()) {
@@ -50,7 +50,10 @@ async function prepare(input: ExportInput, signal: AbortSignal): Promise<void> {
   ]);
 }
 
-/** A share that is under way reads the converted clips, also after a save has given the project new files. */
+/**
+ * Clears the caches for the previous video. Converted clips stay while a share may still read them, because a save also
+ * replaces the project's files.
+ */
 async function forgetOldSource(editor: Editor): Promise<void> {
   if (!hasPageBridge()) return (await loadExportEngine()).clearVideoEncoderSourceCaches();
   const shares = await getPageBridge().shareList();
@@ -58,7 +61,7 @@ async function forgetOldSource(editor: Editor): Promise<void> {
   await clearHelperMediaCache();
 }
 
-/** Gives the function that ends it. */
+/** Starts to prepare exports. Returns a function that ends this. */
 export function prepareInBackground(editor: Editor, exports: ReadableStore<ExportState>): () => void {
   let lastSource = editor.getDocument().videoSrc;
   let lastInputs: unknown[] = [];

@@ -22,9 +22,9 @@ import { exportInPage } from './in-page-export';
 import { ProgressMeter, type ProgressReading } from './progress-meter';
 
 const TICK_MS = 100;
-/** The share of the bar that gathering the files fills. */
+/** Part of the progress bar for collecting the files. */
 const PREPARATION_SHARE = 0.08;
-/** The bar is given this long to reach its end, and is seen full for this long. */
+/** Time for the bar to reach its end, and then for the full bar to stay visible. */
 const FILLING_MS = 220;
 const FULL_MS = 180;
 
@@ -49,13 +49,13 @@ export type ExportPhase =
       name: 'succeeded';
       filePath: string | null;
       settings: ExportSettings;
-      /** The project that the video shows, unless it is saved or unknown. */
+      /** Id of the exported project, or null if the project is saved or unknown. */
       unsavedProjectId: string | null;
     }
   | { name: 'failed'; error: AppUiError };
 
 export interface ExportState {
-  /** As chosen. `resolveExportSettings` makes them fit the recording. */
+  /** Settings as the user has chosen them. `resolveExportSettings` adapts them to the recording. */
   settings: ExportSettings;
   isPopoverOpen: boolean;
   phase: ExportPhase;
@@ -64,7 +64,7 @@ export interface ExportState {
 type OnExportComplete = (filePath: string | null) => Promise<{ projectSaved: boolean }>;
 
 interface Attempt {
-  /** Null for a job that this page has found running: it may be of another project. */
+  /** Null for a job that was already running when the page opened. It may belong to another project. */
   settings: ExportSettings | null;
   projectId: string | null;
   startedAtMs: number;
@@ -74,7 +74,10 @@ interface Attempt {
 
 const wait = (delayMs: number) => new Promise((resolve) => setTimeout(resolve, delayMs));
 
-/** The platform also fails with abort errors of its own, as when a codec gives up. Those are no cancel. */
+/**
+ * Returns the outcome for an error. Codecs that give up also throw abort errors, so only the signal tells whether the
+ * user has cancelled.
+ */
 const toOutcome = (cause: unknown, signal: AbortSignal): ExportOutcome =>
   signal.aborted && isExportAbortError(cause)
     ? { status: 'cancelled' }
@@ -85,7 +88,7 @@ async function exportInApp(input: ExportInput, outputPath: string, run: ExportRu
   try {
     const onPrepareProgress = (fraction: number) => run.meter.report(PREPARATION_SHARE * clamp(fraction, 0, 1));
     const starting = startVideoExport(input, { signal: run.signal, outputPath, onPrepareProgress });
-    // After a cancel, the preparation clears up by itself.
+    // A cancelled preparation deletes its files by itself.
     return await jobs.follow(await abortable(followPreparation(starting), run.signal), run);
   } finally {
     jobs.close();
@@ -94,7 +97,7 @@ async function exportInApp(input: ExportInput, outputPath: string, run: ExportRu
 
 export type ExportController = ReturnType<typeof createExportController>;
 
-/** Runs the editor's exports, one at a time, from the click to the dialog that tells how it went. */
+/** Runs the editor's exports, one at a time, from the click to the dialog with the result. */
 export function createExportController(editor: Editor, onExportComplete: OnExportComplete) {
   const store = createStore<ExportState>({
     settings: DEFAULT_EXPORT_SETTINGS,
@@ -106,7 +109,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
   const isBusy = () => ['choosing', 'exporting'].includes(store.getState().phase.name);
   const resolveSettings = () =>
     resolveExportSettings(store.getState().settings, listAvailableResolutions(editor.getDocument()));
-  /** A GIF has a fixed size and rate. The ones chosen for videos are kept and come back with the video format. */
+  /** Changes the chosen settings. A GIF has a fixed size and frame rate, so those for videos are kept. */
   function changeSettings(changes: Partial<ExportSettings>): void {
     const { settings } = store.getState();
     if (settings.format === 'gif' && !changes.format) return;
@@ -131,7 +134,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     await wait(FILLING_MS);
     meter.fill();
     if (filePath) announce(filePath);
-    // A job that this page has found running may be of another project. It doesn't count as saving this one.
+    // A job that was already running may belong to another project, so it doesn't count as a copy of this one.
     const { projectSaved } = settings ? await onExportComplete(filePath) : { projectSaved: false };
     await wait(FULL_MS);
     const unsavedProjectId = projectSaved ? null : projectId;
@@ -204,7 +207,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     await runOwn((input, running) => exportInApp(input, outputPath, running));
   }
 
-  /** Takes up an export that no other window shows, as after a reload. */
+  /** Shows a running export that no other window shows, for example after a reload. */
   async function reattach(): Promise<void> {
     if (!hasPageBridge()) return;
     const jobs = watchExportJobs();
@@ -239,7 +242,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     dismiss: () => enter({ name: 'idle' }),
     setPopoverOpen: (isPopoverOpen: boolean) => store.update({ isPopoverOpen }),
 
-    /** Starts to serve the menus' requests. Gives the function that ends this. */
+    /** Starts to handle export requests from the menus. Returns a function that ends this. */
     connect(): () => void {
       void reattach();
       let handled = editor.getView().exportRequest?.id;

@@ -1,14 +1,13 @@
 import type { ExportJobSnapshot } from '#contracts/export/export-job';
 import type { ProgressMeter } from './progress-meter';
 
-/** How an export has ended. */
 export type ExportOutcome =
-  /** The path is null for a video that the browser has downloaded. */
+  /** `filePath` is null if the browser has downloaded the video. */
   | { status: 'completed'; filePath: string | null; engine: string }
   | { status: 'failed'; cause: unknown; detail: string | undefined }
   | { status: 'cancelled' };
 
-/** What the work of an export is given: where it reports, and what cancels it. */
+/** Used by a running export to report its progress, and to learn that it was cancelled. */
 export interface ExportRun {
   meter: ProgressMeter;
   signal: AbortSignal;

@@ -2,9 +2,9 @@ import type { ExportJobSnapshot } from '#contracts/export/export-job';
 import { getPageBridge } from '#page-services/page-bridge';
 import { type ExportOutcome, type ExportRun, formatExportEngineLabel } from './export-outcome';
 
-/** The newest state of every job since it was opened, so that none is missed while a job's id is still unknown. */
+/** Remembers the latest state of every job, so that no update is missed while the id of a new job is unknown. */
 interface JobWatch {
-  /** Reports the job's progress until it ends. The signal asks the main process to cancel it. */
+  /** Reports the progress of a job until it ends. Aborting the signal cancels the job. */
   follow(jobId: string, run: ExportRun): Promise<ExportOutcome>;
   close(): void;
 }

@@ -1,4 +1,7 @@
-/** In an ordinary browser there is no main process: the page makes the video itself, and the browser downloads it. */
+/**
+ * Exports a video in an ordinary browser. Without a main process, the page creates the video itself and the browser
+ * downloads it.
+ */
 import type { ExportTelemetrySummary } from '#contracts/export/export-job';
 import { isExportAbortError, throwIfAborted } from '#export-engine/abort';
 import { describeLastExportPath } from '#export-engine/run/last-export-path';
@@ -6,7 +9,7 @@ import { createManagedObjectUrl, revokeManagedObjectUrl } from '#page-services/m
 import type { ExportInput } from '../start/export-scene';
 import { type ExportOutcome, type ExportRun, formatExportEngineLabel } from './export-outcome';
 
-/** The file is not there yet when the engine reports its end. */
+/** Highest progress before the file exists. The engine already reports its end a moment earlier. */
 const MOST_PROGRESS = 0.99;
 
 export const loadExportEngine = () => import('#export-engine/engine');

@@ -6,18 +6,18 @@ const EASING_SECONDS = 0.45;
 const LEAST_MOVE_PERCENT = 0.05;
 const FINISH_PERCENT_PER_SECOND = 140;
 const COUNTDOWN_EASING_SECONDS = 1.5;
-/** The native helper draws its frames between these, and spends little time outside them. */
+/** Percentages between which the native helper draws frames. The rest takes little time. */
 const NATIVE_RENDERING = { from: 12, to: 90 };
 
 export interface ProgressReading {
-  /** 0 to 100. */
+  /** From 0 to 100, with fractions. */
   percent: number;
   secondsLeft: number;
 }
 
 const easing = (stepSeconds: number, easingSeconds: number) => 1 - Math.exp(-stepSeconds / easingSeconds);
 
-/** Turns reports that come in leaps into a bar that glides and a time that counts down. */
+/** Turns irregular progress reports into a smoothly moving bar and a countdown. */
 export class ProgressMeter {
   private target: number;
   private percent: number;
@@ -38,17 +38,17 @@ export class ProgressMeter {
     return { percent: this.percent, secondsLeft: this.secondsLeft };
   }
 
-  /** Takes a share from 0 to 1. Only a finished export shows 100 %, and none goes back. */
+  /** Sets the progress, from 0 to 1. Only a finished export shows 100 %, and the bar never goes back. */
   report(progress: number): void {
     this.target = Math.max(this.target, progress >= 1 ? 100 : clamp(100 * progress, 0, 99));
   }
 
-  /** An engine's own figure is the only thing that can raise the time left. */
+  /** Sets the time left as estimated by the engine. Only this can increase the time left. */
   reportSecondsLeft(seconds: number): void {
     this.secondsLeft = Math.max(0, seconds);
   }
 
-  /** For an export that begins again. */
+  /** Resets the meter for an export that starts again. */
   restart(nowMs: number): void {
     this.startedAtMs = nowMs;
     this.target = 0;
@@ -56,7 +56,7 @@ export class ProgressMeter {
     this.secondsLeft = Math.max(1, this.estimate.seconds);
   }
 
-  /** Ends the glide of a finished export. */
+  /** Moves the bar of a finished export to its end. */
   fill(): void {
     this.percent = 100;
   }

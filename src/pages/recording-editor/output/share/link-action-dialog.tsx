@@ -19,7 +19,7 @@ const TEXTS = {
 
 interface LinkActionDialogProps {
   action: LinkAction;
-  /** Gives what went wrong, if anything did. */
+  /** Returns an error message, or null after a success. */
   onConfirm: () => Promise<string | null>;
   onCancel: () => void;
 }

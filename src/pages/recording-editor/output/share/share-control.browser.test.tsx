@@ -100,7 +100,7 @@ test('the form follows what the library has done to the link meanwhile', async (
   bridge.answers.libraryList = listing([sampleShare('link')]);
   dispatchEvent(new Event('focus'));
   await expect.element(button('Public')).toHaveAttribute('aria-pressed', 'true');
-  // No stored job tells whether the link takes comments.
+  // No stored job contains the link's comments setting, so the user must choose one first.
   await expect.element(button('Share')).toBeDisabled();
   await button('Disable').click();
   expect(await submit()).toMatchObject({
@@ -115,7 +115,7 @@ test('the form follows what the library has done to the link meanwhile', async (
   await expect.element(sheet).toHaveTextContent('This share no longer exists');
   await button('Start over').click();
   await button('Private').click();
-  // Typed, and not entered.
+  // The address is only typed, not added to the list.
   await sheet.getByRole('textbox', { name: 'Add viewer email' }).fill('ada@example.org');
   expect(await submit()).toMatchObject({
     ...{ intent: 'create', targetShareId: null, visibility: 'private', allowedEmails: ['ada@example.org'] },
@@ -140,7 +140,7 @@ test('the form keeps its values until a link is ready with them', async () => {
   await trigger.click();
   await button('Private').click();
   const viewer = sheet.getByRole('textbox', { name: 'Add viewer email' });
-  // As mail programs list them.
+  // Mail programs copy addresses in this form.
   await viewer.fill('<ada@example.org>,');
   await button('Add viewer').click();
   await viewer.fill('Ada@example.org.');
@@ -240,7 +240,7 @@ test('a running job of the project is followed to its link, which a failed Disab
   });
   await trigger.click();
   await expect.element(sheet).toHaveTextContent('Sharing...');
-  // Half of the export was done before: nothing tells yet how long the rest takes.
+  // Half of the export was done before the popover opened, so the time left can't be estimated yet.
   await expect.element(sheet).toHaveTextContent(/35%$/);
   const link = { shareId: 'link', publicUrl: 'https://share.example/v/abc' };
   bridge.answers.libraryList = listing([sampleShare('link')]);
@@ -250,7 +250,7 @@ test('a running job of the project is followed to its link, which a failed Disab
   await page.getByRole('menuitem', { name: 'Disable' }).click();
   await page.getByRole('button', { name: 'Disable' }).click();
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent("Couldn't reach the network.");
-  // The button that was pressed had to give up the focus.
+  // The pressed button was disabled and must not keep the focus, or the key would be lost.
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(button('Open shared video')).toBeVisible();
@@ -305,7 +305,7 @@ test.each([
   await trigger.click();
   await button('Share').click();
   await expect.poll(() => bridge.callsOf('exportGetCapabilities')).toHaveLength(1);
-  // Another choice would show in the form, but not reach the link.
+  // The form would show another choice, but the link would not get it.
   for (const choice of ['Private', 'Disable']) await expect.element(button(choice)).toBeDisabled();
   editor.edit((document) => ({ ...document, projectId: 'other' }));
   await expect.element(sheet).not.toBeInTheDocument();

@@ -23,7 +23,8 @@ export function ShareControl({ editor }: { editor: Editor }) {
           return getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS);
         },
         (error) => editor.setView({ error }),
-        // The open video was saved as another project. Its form must not fall back to "Public".
+        // The open video was only saved as another project, so the form keeps its values instead of returning to
+        // "Public".
         last.current?.loadGeneration === editor.getView().loadGeneration
           ? last.current.controller.store.getState().draft
           : undefined,

@@ -12,16 +12,19 @@ import { followPreparation, noteExportFailure } from '../start/preparations';
 import { ShareExportUnavailableError, type ShareOptions, startShareExport } from './start-share-export';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** The service's clock may differ from this machine's. */
+/** Tolerance for the difference between the clocks of the service and this computer. */
 const CLOCK_TOLERANCE_MS = 60 * 60 * 1000;
 
 export type ShareFormValues = Pick<ShareOptions, 'title' | 'commentsMode' | 'visibility' | 'allowedEmails'>;
 
-/** What the user has chosen in the form. Null until then: the link that tells the defaults may become known only now. */
+/**
+ * Values that the user has chosen in the form. Null means the default, which may depend on a link that is still
+ * loading.
+ */
 export interface ShareFormDraft extends Pick<ShareFormValues, 'visibility' | 'allowedEmails'> {
   title: string | null;
   commentsMode: ShareFormValues['commentsMode'] | null;
-  /** Not added to the viewers yet. */
+  /** Text of an address that isn't added to the viewers yet. */
   typedEmail: string;
 }
 
@@ -44,16 +47,16 @@ interface ExistingLink {
 
 interface ShareState {
   jobs: readonly ShareJobSnapshot[];
-  /** The job that the popover shows in place of the form. */
+  /** Id of the job that the popover shows instead of the form. */
   trackedJobId: string | null;
   submitting: boolean;
   error: AppUiError | null;
   isPublishingAvailable: boolean;
-  /** The live link whose video the next submission replaces. */
+  /** Working link whose video the next submission replaces. */
   existingLink: ExistingLink | null;
-  /** Kept until a link is ready with it. */
+  /** Values of the form, kept until a link was created with them. */
   draft: ShareFormDraft;
-  /** The job that was last started with the draft. */
+  /** Id of the last job that was started with the draft. */
   draftJobId: string | null;
 }
 
@@ -61,8 +64,8 @@ export const getTrackedJob = ({ jobs, trackedJobId }: ShareState) =>
   jobs.find(({ jobId }) => jobId === trackedJobId) ?? null;
 
 /**
- * Whether the link that is to be updated takes comments. Only its last job tells, which is kept for a day: the library
- * doesn't list it. Null when nothing tells.
+ * Returns whether the existing link allows comments, or null if that is unknown. The library doesn't list this setting.
+ * Only the link's last job contains it, and is deleted after a day.
  */
 export function getLinkCommentsMode({ jobs, existingLink }: ShareState): ShareFormValues['commentsMode'] | null {
   if (!existingLink) return 'enabled';
@@ -70,7 +73,10 @@ export function getLinkCommentsMode({ jobs, existingLink }: ShareState): ShareFo
   return latestByUpdatedAt(published)?.commentsMode ?? null;
 }
 
-/** An update sets the link's expiry anew, and must not shorten a renewed one more than it has to. */
+/**
+ * Returns the expiry that an update sets. The link may have been renewed for longer, which should be shortened as
+ * little as possible.
+ */
 const getUpdateExpiryDays = ({ expiresAtMs }: ExistingLink) =>
   expiresAtMs - Date.now() > 30 * DAY_MS + CLOCK_TOLERANCE_MS ? 90 : 30;
 
@@ -85,8 +91,8 @@ function describeStartFailure(error: unknown): AppUiError {
 export type ShareController = ReturnType<typeof createShareController>;
 
 /**
- * The sharing of one project: another project gets another controller. `tellUnseenFailure` is for a submission that fails
- * after that. `draft` is what the form begins with.
+ * Controls the sharing of one project. `tellUnseenFailure` is called if a submission fails after another project was
+ * opened. `draft` contains the initial values of the form.
  */
 export function createShareController(
   sourceProjectId: string,
@@ -107,15 +113,15 @@ export function createShareController(
   });
   let isShown = false;
   let linkCheckCount = 0;
-  /** The last job that was started here, until it has failed. */
+  /** Id of the last job that was started here, until it has failed. */
   let startedJobId: string | null = null;
 
-  /** What has been pushed meanwhile is newer than any answer. */
+  /** Adds known jobs to a reply. Updates that arrived before the reply are newer. */
   const withPushedJobs = (jobs: ShareJobSnapshot[]) => store.getState().jobs.reduce(upsertShareJob, jobs);
 
   /**
-   * Shows this job, or else the one that is under way. The library may have retried it since the user started over here,
-   * and a second one beside it could end first: the link would then go back to the older video.
+   * Shows the given job, or the running one. The library may have retried a job after the user started over here. If a
+   * second job ran beside it and ended first, the link would go back to the older video.
    */
   function showJob(trackedJobId: string | null): void {
     const { jobs } = store.getState();
@@ -161,7 +167,8 @@ export function createShareController(
           }
         : null;
       store.update({ existingLink });
-      // The library has ended the link that is shown here. A job that has become ready since was not asked about.
+      // The displayed link no longer exists in the library. This doesn't apply to a job that was finished after the
+      // request.
       const hasEnded = shownJob?.stage === 'ready' && shownJob.shareId !== share?.id;
       if (hasEnded && shownJob.jobId === store.getState().trackedJobId) showJob(null);
       return;
@@ -174,8 +181,8 @@ export function createShareController(
   }
 
   /**
-   * Checks again whether sharing is available, since the editor may have opened offline. The link is looked up too: the
-   * library may have deleted it or made it public, which the form must show before a new video goes there.
+   * Checks whether sharing is available, since the editor may have opened offline. Also updates the existing link,
+   * which the user may have deleted or made public in the library.
    */
   function checkService(): void {
     if (store.getState().isPublishingAvailable) return void findExistingLink();
@@ -186,7 +193,10 @@ export function createShareController(
   return {
     store,
 
-    /** Gives the function that ends the listening. A submission goes on: the project was saved as another one. */
+    /**
+     * Starts to listen for updates. Returns a function that ends this, but not a running submission: the project may
+     * only have been saved as another one.
+     */
     connect(): () => void {
       isShown = true;
       const unsubscribe = bridge.onShareJobUpdate((job) => setJobs(upsertShareJob(store.getState().jobs, job)));
@@ -240,14 +250,14 @@ export function createShareController(
 
     startOver(): void {
       const job = getTrackedJob(store.getState());
-      // It may have left a link that nobody can open.
+      // The failed job may have left a link that can't be opened.
       if (job?.stage === 'failed') bridge.shareCancel(job.jobId).catch(() => {});
       showJob(null);
-      // An update may have failed because its link is gone.
+      // The update may have failed because the link was deleted.
       void findExistingLink();
     },
 
-    /** Brings the form back, for a new video behind the same link. */
+    /** Shows the form again, to replace the video of a link. */
     prepareUpdate({ title, visibility, expiryDays, updatedAt }: ShareJobSnapshot, shareId: string): void {
       const expiresAtMs = Date.parse(updatedAt) + expiryDays * DAY_MS;
       store.update({ existingLink: { shareId, title, visibility, expiresAtMs }, error: null });
@@ -255,7 +265,7 @@ export function createShareController(
       void findExistingLink();
     },
 
-    /** Gives what went wrong, in words for the user; null when the link is gone. */
+    /** Disables or deletes a link. Returns an error message for the user, or null after a success. */
     async endLink(action: LinkAction, shareId: string): Promise<string | null> {
       try {
         const result = await (action === 'disable'

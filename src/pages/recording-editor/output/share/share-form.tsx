@@ -16,11 +16,11 @@ const COMMENTS_OPTIONS = listOptions<ShareCommentsMode>({ enabled: 'Enable', dis
 
 interface ShareFormProps {
   defaultTitle: string;
-  /** Null when the link that is being updated doesn't tell: then the user has to choose. */
+  /** Null if the existing link's setting is unknown, so that the user has to choose. */
   defaultCommentsMode: ShareFormValues['commentsMode'] | null;
   draft: ShareFormDraft;
   onChange: (changes: Partial<ShareFormDraft>) => void;
-  /** The access of the link that is being updated. An update can't change it. */
+  /** Visibility of the existing link, which an update can't change. */
   linkVisibility: ShareVisibility | undefined;
   submitting: boolean;
   error: AppUiError | null;

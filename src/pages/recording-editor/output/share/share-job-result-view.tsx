@@ -35,7 +35,7 @@ function ShareLinkCopyField({ publicUrl }: { publicUrl: string }) {
   );
 }
 
-/** Whoever has watched the job run sees the bar reach its end before the link. */
+/** Shows the progress of a share, then its link or error. The link appears after the bar has reached its end. */
 export function ShareJobResultView({ job, onStartOver }: { job: ShareJobSnapshot; onStartOver: () => void }) {
   const [isCompletionShown, setCompletionShown] = useState(!isActiveShareJob(job));
   const { stage, publicUrl, error } = job;

@@ -22,7 +22,7 @@ interface SharePopoverProps {
   disabled: boolean;
 }
 
-/** The sheet hangs under the Export button, like that button's own. */
+/** Returns the Export button. The share popover opens below it, like the export settings. */
 const findExportTrigger = () => document.querySelector('[data-export-trigger]');
 
 /** The Share button of the top bar, with the form, the progress or the link below it. */
@@ -35,7 +35,7 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
   const job = getTrackedJob(state);
   const jobId = job?.jobId ?? null;
   useEffect(() => {
-    // A failure that isn't in view is told by a notification.
+    // Tells the main process which job is visible. It shows a notification if another one fails.
     getPageBridge().tellShownShareJob(isOpen ? jobId : null);
     return () => getPageBridge().tellShownShareJob(null);
   }, [isOpen, jobId]);
@@ -73,7 +73,8 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
   return (
     <Popover.Root
       open={isOpen}
-      // The question over the sheet hears Escape only if the sheet has not taken it.
+      // While the confirmation dialog is open, the popover must not handle Escape, or the dialog wouldn't receive the
+      // key.
       onOpenChange={(open, { cancel }) => (linkAction === null ? setOpen(open) : cancel())}
     >
       <Tooltip text={isUnavailable && 'New publishing is temporarily unavailable'}>
@@ -95,7 +96,7 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
                 <ShareJobResultView key={job.jobId} job={job} onStartOver={controller.startOver} />
               ) : (
                 <ShareForm
-                  // The new video goes behind the old link, and keeps the name that its viewers know.
+                  // An update keeps the title of the existing link, which its viewers know.
                   defaultTitle={state.existingLink?.title ?? projectName}
                   defaultCommentsMode={getLinkCommentsMode(state)}
                   draft={state.draft}

@@ -24,9 +24,9 @@ function approach(shown: number, target: number, seconds: number): number {
   return Math.max(shown, shown + (target - shown) * (1 - Math.exp(-seconds / APPROACH_SECONDS)));
 }
 
-/** Glides towards the job's progress, which comes in steps, and never backwards. */
+/** Progress bar that moves smoothly towards the job's progress, and never backwards. */
 export function ShareProgressView({ job, onComplete }: { job: ShareJobSnapshot; onComplete: () => void }) {
-  // What was done before this view opened says nothing about the speed.
+  // Progress before this view was opened. It says nothing about the speed.
   const [donePercent] = useState(() => targetPercentOf(job));
   const [{ shown, elapsedSeconds }, setDisplay] = useState({ shown: 0, target: 0, elapsedSeconds: 0 });
   const tick = useEffectEvent((seconds: number) =>

@@ -11,7 +11,7 @@ import { findNativeExportObstacle } from '../start/choose-engine';
 import { buildExportScene, type ExportInput, getCroppedReferenceSize } from '../start/export-scene';
 import { type PreparedRequest, prepareExport } from '../start/prepare-export';
 
-/** A longer video is shared at 720p. */
+/** Longest video that is shared at 1080p. Longer ones are shared at 720p. */
 const LONGEST_1080P_SECONDS = 900;
 
 export const SHARE_EXPORT_SETTINGS: ExportSettings = {
@@ -40,7 +40,7 @@ function getDefaultShareExportSettings(scene: ExportScene): ExportSettings {
   return { ...SHARE_EXPORT_SETTINGS, resolution: offers1080p && isShort ? '1080p' : '720p' };
 }
 
-/** Of the finished video, which shows only what a crop of the canvas leaves. */
+/** Returns the size of the finished video after the canvas crop. */
 function getSharedVideoSize(scene: ExportScene): Size {
   const canvas = resolveExportOutputSize(
     scene.settings.video,
@@ -64,7 +64,10 @@ async function submitShare(options: ShareOptions, request: PreparedRequest): Pro
   });
 }
 
-/** Hands a project to the main process, which exports, uploads and publishes it. Only the native helper renders a share. */
+/**
+ * Passes a project to the main process, which exports, uploads and publishes it. Throws if the native helper can't
+ * export it.
+ */
 export async function startShareExport(input: ExportInput, options: ShareOptions): Promise<ShareJobSnapshot> {
   await assertClipsReadable(input);
   const bridge = getPageBridge();

@@ -7,14 +7,14 @@ import { buildExportTimelineProjection } from '#render-model/timeline/timeline-p
 import { formatMinutesSeconds } from '../../timeline/time-labels';
 import type { ExportInput } from './export-scene';
 
-/** So much may be missing at the end of a clip: a recording that was cut off ends in the middle of a picture. */
+/** Seconds that may be missing at the end of a clip. An interrupted recording ends in the middle of a frame. */
 const TOLERATED_SECONDS = 1;
 const PRECISION_SECONDS = 0.25;
-/** What takes longer is slow, not damaged. */
+/** Longest wait for a seek. A file that takes longer is slow, not damaged. */
 const SEEK_TIMEOUT_MS = 10_000;
 const PICTURE_WAIT_MS = 1000;
 
-/** An element has its picture a moment after it says that it was found. */
+/** Whether the element shows a frame for the given time. The frame may appear a moment after the seek. */
 async function hasPictureOf(video: HTMLVideoElement, time: SourceTime): Promise<boolean> {
   for (const deadlineMs = performance.now() + PICTURE_WAIT_MS; performance.now() < deadlineMs; ) {
     try {
@@ -23,14 +23,17 @@ async function hasPictureOf(video: HTMLVideoElement, time: SourceTime): Promise<
       frame.close();
       if (timestamp + (duration ?? 0) >= 1_000_000 * time) return true;
     } catch {
-      // It has none yet.
+      // The element has no frame yet.
     }
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
   return false;
 }
 
-/** True also for a file that can't be opened at all, of which the export tells more. */
+/**
+ * Whether a video can be played at a time. Also true for a file that can't be opened at all, since the export reports a
+ * better error.
+ */
 async function canPlayAt(url: string, time: SourceTime, signal: AbortSignal | undefined): Promise<boolean> {
   const video = Object.assign(document.createElement('video'), {
     crossOrigin: 'anonymous',
@@ -48,8 +51,8 @@ async function canPlayAt(url: string, time: SourceTime, signal: AbortSignal | un
     const sought = until('seeked');
     video.currentTime = time;
     if (!(await endsWithin(abortable(sought, signal), SEEK_TIMEOUT_MS))) return true;
-    // Where the rest of a file is missing, the element has ended, which it may tell only after the seek. It has ended, too,
-    // after a last picture that stays for long, if the container doesn't say for how long.
+    // If the rest of a file is missing, the element has ended, which it may report only after the seek. This also
+    // happens within a long last frame, if the container doesn't store its duration.
     return !video.error && ((await hasPictureOf(video, time)) || !video.ended || (await isCompleteMatroska(url)));
   } finally {
     video.removeAttribute('src');
@@ -58,8 +61,8 @@ async function canPlayAt(url: string, time: SourceTime, signal: AbortSignal | un
 }
 
 /**
- * Fails for a damaged video of which more than the end can't be read, and says where that begins. Each engine would show
- * its last good picture from there on, in silence.
+ * Throws if a video is damaged before its last second, and says where. From there on, every engine would silently show
+ * the last good frame.
  */
 export async function assertClipsReadable(input: ExportInput, signal?: AbortSignal): Promise<void> {
   const clips = buildExportTimelineProjection(input.videoSegments, input.fillerBlocks)

@@ -28,7 +28,7 @@ function findSceneObstacle({ videoSources, videoSegments, cursorSettings, cursor
     : null;
 }
 
-/** Why the native helper can't export a scene, as a reason code; null when it can. */
+/** Returns a code for the reason why the native helper can't export a scene, or null if it can. */
 export function findNativeExportObstacle(
   scene: ExportScene,
   capabilities: NativeExportCapabilities | null,
@@ -61,8 +61,8 @@ const countFeatures = (scene: ExportScene) => ({
 });
 
 /**
- * Logs which engine exports a scene and why. Fails for a scene that only the native helper could export, when it can't.
- * The renderer crops the canvas, unless the project is too large for it.
+ * Chooses the engine for a scene, and logs the reason. The renderer exports scenes with a canvas crop, unless the
+ * project is too large for it. Throws if only the native helper could export the scene, but isn't able to.
  */
 export function chooseEngine(
   scene: ExportScene,

@@ -7,7 +7,10 @@ import { getWallpaperFullUrl, isDesktopWallpaperBackground } from '#render-model
 import { listMediaUrls, mapMediaUrls } from '../../session/media/media-urls';
 import { createExportAssetRegistry } from '../assets/export-asset-registry';
 
-/** Gives the durable path of a source. Its file is named after its id, unless a name is given. */
+/**
+ * Returns a path under which an export can read the source. The file is named after `name` or, by default, after the
+ * id.
+ */
 type Persist = (id: string, kind: string, source: string, extension: string, name?: string) => Promise<string>;
 
 export interface CollectedExportAssets {
@@ -15,7 +18,9 @@ export interface CollectedExportAssets {
   assetManifest: ExportAssetManifest;
 }
 
-/** For an export or a share that never started; the main process clears up after one that did. Never fails. */
+/**
+ * Deletes the files of an export or share that never started. For others, the main process does this. Never rejects.
+ */
 export async function deleteTemporaryExportAssets(
   assetManifest: ExportAssetManifest | null,
   manifestPath: string | null = null,
@@ -28,7 +33,10 @@ export async function deleteTemporaryExportAssets(
   await Promise.allSettled([...paths].map((path) => offeredBridge().deleteFilePath?.(path)));
 }
 
-/** Works on all items at once, and fails only when all have ended: a file written later would be left behind. */
+/**
+ * Processes all items at once, and rejects only when all have ended. A file that is written later would never be
+ * deleted.
+ */
 async function mapAll<Item, Result>(
   items: readonly Item[],
   work: (item: Item, index: number) => Promise<Result>,
@@ -75,7 +83,7 @@ async function persistFiller(filler: FillerBlock, persist: Persist): Promise<Fil
   };
 }
 
-/** Pictures of kinds that have no names of their own. */
+/** Stores images that have no asset kind of their own. */
 async function persistOtherPictures<Holder extends object>(holder: Holder, persist: Persist): Promise<Holder> {
   const paths = new Map<string, string>();
   await mapAll(listMediaUrls(holder, 'image'), async (url, index) => {
@@ -114,7 +122,10 @@ async function persistScene(scene: ExportScene, persist: Persist): Promise<Expor
   };
 }
 
-/** A copy of the scene whose media are files. The progress is that of the clips, which may have to be converted. */
+/**
+ * Returns a copy of the scene in which all media are files. `onProgress` follows the clips, which may have to be
+ * converted.
+ */
 export async function collectExportAssets(
   scene: ExportScene,
   signal: AbortSignal | undefined,

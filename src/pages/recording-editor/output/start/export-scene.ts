@@ -10,12 +10,12 @@ import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-eff
 import { renderWallpaperBackgroundToBlob } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 
-/** A project as the editor hands it to an export or a share. */
+/** The project as the editor passes it to an export or a share. */
 export type ExportInput = Omit<ExportScene, 'architectureVersion' | 'backgroundRasterUrl'>;
 
 const UNKNOWN_SOURCE_SIZE: Size = { width: 1920, height: 1080 };
 
-/** Names each video by its file, where the editor knows that. */
+/** Replaces the URL of each video by its file path, if that is known. */
 export function buildExportScene(input: ExportInput): ExportScene {
   const sources = input.videoSources.length > 0 ? input.videoSources : [input.videoSrc].filter(Boolean);
   const videoSources = sources.map((source, index) => input.videoSourcePaths[index] || source);
@@ -27,7 +27,7 @@ export function buildExportScene(input: ExportInput): ExportScene {
   };
 }
 
-/** What the crop leaves of the largest source. */
+/** Returns the size of the largest source after the crop. */
 export const getCroppedReferenceSize = ({
   canvasReferenceDimensions,
   sourceVideoDimensions,
@@ -38,12 +38,12 @@ export const getCroppedReferenceSize = ({
     cropRegion,
   ) ?? UNKNOWN_SOURCE_SIZE;
 
-/** What the crop leaves of the clip that a segment plays; of the largest one where that isn't measured. */
+/** Returns the size of a segment's source after the crop, or that of the largest source if it isn't measured. */
 export const getCroppedSegmentSize = (scene: ExportScene, segment: VideoSegment): Size =>
   applyCropToCanvasReferenceDimensions(scene.sourceDimensions?.[getSegmentSourceIndex(segment)], scene.cropRegion) ??
   getCroppedReferenceSize(scene);
 
-/** Draws a wallpaper with effects once, as the picture that the engines show. The caller revokes `blobUrl`. */
+/** Draws a wallpaper with effects into one image, which the export engines use. The caller must revoke `blobUrl`. */
 export async function prepareWallpaperEffectsRaster(
   scene: ExportScene,
 ): Promise<{ scene: ExportScene; blobUrl: string | null }> {
@@ -61,7 +61,7 @@ export async function prepareWallpaperEffectsRaster(
   });
   const blobUrl = createManagedObjectUrl(picture);
   const { wallpaperId: _id, wallpaperTransform: _transform, ...kept } = background;
-  // Like a desktop wallpaper, it is shown whole.
+  // Desktop wallpapers are always shown whole, and this image must be, too.
   const drawn = { ...kept, wallpaperUploadUrl: blobUrl, wallpaperUploadSource: 'desktop' } as const;
   return { scene: { ...scene, backgroundRasterUrl: blobUrl, settings: { video, background: drawn } }, blobUrl };
 }

@@ -2,23 +2,23 @@ import type { AppUiError } from '#page-services/app-ui-error';
 import { offeredBridge } from '#page-services/page-bridge';
 
 /**
- * The exports and shares that this page still prepares. The main process doesn't have their jobs yet, so they would end
- * with the page, and their recording would go with it.
+ * Exports and shares that this page is still preparing. The main process has no jobs for them yet, so closing the page
+ * would end them and lose their recording.
  */
 const preparations = new Set<Promise<unknown>>();
 
 interface ExportFailure {
-  /** Null if a dialog tells it. */
+  /** Null if a dialog already shows the error. */
   error: AppUiError | null;
 }
 let lastFailure: ExportFailure | null = null;
 
 export const isPreparingExport = (): boolean => preparations.size > 0;
 
-/** The application isn't restarted for an update meanwhile. */
+/** Tells the main process whether it may restart the application for an update. */
 const tellOfPreparation = () => offeredBridge().tellExportPreparation?.(isPreparingExport());
 
-/** `step` is a part of the way from the user's click to the job of the main process. */
+/** Registers a step between the user's click and the start of the job in the main process. */
 export function followPreparation<Result>(step: Promise<Result>): Promise<Result> {
   const end = () => {
     preparations.delete(step);
@@ -33,17 +33,17 @@ export function followPreparation<Result>(step: Promise<Result>): Promise<Result
 export async function untilExportsArePrepared(): Promise<void> {
   while (isPreparingExport()) {
     await Promise.allSettled(preparations);
-    // The next step begins right after the one before it.
+    // Another step may begin right after the last one.
     await new Promise((resolve) => setTimeout(resolve));
   }
 }
 
-/** To be called for each export or share of which only this page tells that it has failed. */
+/** Records the failure of an export or share that only this page knows of. */
 export function noteExportFailure(error: AppUiError | null = null): void {
   lastFailure = { error };
 }
 
-/** Gives the function that finds the last failure since. */
+/** Returns a function that returns the last failure since this call, or null. */
 export function watchExportFailures(): () => ExportFailure | null {
   const before = lastFailure;
   return () => (lastFailure === before ? null : lastFailure);

@@ -11,19 +11,19 @@ import { prepareWallpaperEffectsRaster } from './export-scene';
 
 export interface PreparationOptions {
   signal?: AbortSignal | undefined;
-  /** 0 to 1. */
+  /** Called with the progress from 0 to 1. */
   onPrepareProgress?: ((fraction: number) => void) | undefined;
 }
 
-/** Of a scene with all its files on the disk. */
+/** Request for a scene whose files are all on the disk. */
 export type PreparedRequest = Pick<
   ExportStartRequest,
   'scene' | 'cursorDataJson' | 'assetManifest' | 'manifestPath' | 'qualityPlan' | 'durationMs'
 >;
 
 /**
- * Writes the files that an export or a share needs, and lets `submit` hand them to the main process, which owns them
- * from then on. When anything up to that fails, they are deleted.
+ * Writes the files for an export or share, and passes them to the main process with `submit`. If anything fails, they
+ * are deleted.
  */
 export async function prepareExport<Result>(
   input: ExportScene,
@@ -54,7 +54,7 @@ export async function prepareExport<Result>(
     const { scene, assetManifest } = assets;
     return await submit({
       assetManifest,
-      // The helper has the tracks from its manifest.
+      // The native helper reads the cursor track and the strokes from its manifest.
       scene: { ...scene, cursorData: null, annotationData: isNative ? null : scene.annotationData },
       cursorDataJson: isNative ? null : JSON.stringify(scene.cursorData),
       manifestPath,

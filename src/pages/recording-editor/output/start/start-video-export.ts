@@ -9,7 +9,7 @@ import { chooseEngine } from './choose-engine';
 import { buildExportScene, type ExportInput } from './export-scene';
 import { type PreparationOptions, prepareExport } from './prepare-export';
 
-/** Asks where the file goes; null when the person cancels. */
+/** Asks the user where to save the file. Returns null if the user cancels. */
 export async function resolveExportOutputPath(format: ExportSettings['format']): Promise<string | null> {
   const { chooseExportOutputPath, getDefaultExportPath } = offeredBridge();
   return (await (chooseExportOutputPath ?? getDefaultExportPath)?.(format)) || null;
@@ -28,7 +28,7 @@ const isTooLargeForRenderer = (
     signal,
   ).catch(() => false);
 
-/** Hands an export to the main process, and gives the id of its job. */
+/** Starts an export in the main process, and returns the id of the job. */
 export async function startVideoExport(
   input: ExportInput,
   options: PreparationOptions & { outputPath: string },

@@ -3,11 +3,11 @@ import { clamp } from '#render-model/base/numbers';
 import styles from './export-progress-bar.module.css';
 
 interface ExportProgressBarProps {
-  /** Percent. */
+  /** Progress in percent. */
   progress: number;
-  /** Null while nobody can tell. */
+  /** Seconds left, or null if unknown. */
   estimatedSeconds: number | null;
-  /** The bar's name. */
+  /** Accessible name of the bar. */
   label?: string;
 }
 

@@ -12,17 +12,20 @@ import { hasGraphicsProcessor } from './has-graphics-processor';
 
 interface ExportProgressDialogProps {
   settings: ExportSettings;
-  /** Percent. */
+  /** Progress in percent. */
   progress: number;
   secondsLeft: number;
   onCancel: () => void;
 }
 
-/** Only its cross cancels, and that doesn't start with the focus: no stray key throws a long export away. */
+/**
+ * Dialog with the progress of an export. Only its close button cancels, and it isn't focused at first, so that no
+ * accidental key press discards a long export.
+ */
 export function ExportProgressDialog({ settings, progress, secondsLeft, onCancel }: ExportProgressDialogProps) {
   const body = useRef<HTMLDivElement>(null);
-  // Only a cancel gives the focus back to the editor. After any other end the next dialog takes it, and on its way it
-  // would open the settings button's tooltip, which then catches the dialog's Escape.
+  // Only a cancel returns the focus to the editor. Otherwise the next dialog needs it. The focus would first open a
+  // tooltip, which would then handle the dialog's Escape key.
   const isCancelled = useRef(false);
   const cancel = () => {
     isCancelled.current = true;
@@ -38,7 +41,8 @@ export function ExportProgressDialog({ settings, progress, secondsLeft, onCancel
         </>
       }
       zIndex={stacking.exportProgress}
-      // The whole window is blurred anew whenever the bar moves. In software, that takes a core from the export.
+      // The window is blurred again whenever the bar moves. Without a graphics processor, this would slow down the
+      // export.
       backdropClassName={hasGraphicsProcessor() ? styles.blurred : undefined}
       initialFocus={body}
       returnsFocus={() => isCancelled.current}

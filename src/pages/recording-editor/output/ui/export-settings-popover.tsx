@@ -9,18 +9,18 @@ import styles from './export-settings-popover.module.css';
 
 interface ExportSettingsPopoverProps {
   resolution: string;
-  /** Percent; null while no export runs. */
+  /** Progress in percent, or null if no export is running. */
   progress: number | null;
-  /** Keeps an export from being started, not from being cancelled. */
+  /** Disables starting an export, but not cancelling one. */
   disabled: boolean;
-  /** Starts an export, or cancels the one that runs. */
+  /** Starts an export, or cancels the running one. */
   onAct: () => void;
   isOpen: boolean;
   onOpenChange: (isOpen: boolean) => void;
   children: ReactNode;
 }
 
-/** The Export button, and the sheet that opens from the round button inside it. */
+/** The Export button, with a round button inside that opens the export settings. */
 export function ExportSettingsPopover(props: ExportSettingsPopoverProps) {
   const { resolution, progress, disabled, onAct, isOpen, onOpenChange, children } = props;
   const anchor = useRef<HTMLDivElement>(null);

@@ -11,7 +11,7 @@ function probe(): boolean {
   return !SOFTWARE_RENDERER.test(renderer);
 }
 
-/** False where windows are drawn in software, as in a virtual machine. */
+/** Whether windows are drawn by a graphics processor. False in many virtual machines. */
 export function hasGraphicsProcessor(): boolean {
   answer ??= probe();
   return answer;
