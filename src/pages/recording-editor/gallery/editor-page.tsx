@@ -11,7 +11,7 @@ import { createSampleRecording, SAMPLE_WAVEFORM } from './sample-recording';
 
 type Stage = (editor: Editor, actions: EditorActions, session: EditorSession) => void;
 
-/** The whole page, with a recording that `stage` has edited; without one it is empty. */
+/** Picture of the whole editor, with a recording that `stage` has edited. Null shows an empty editor. */
 export const page = (
   stage: Stage | null,
   { hasCamera = false, ...picture }: Partial<Picture> & { hasCamera?: boolean } = {},
@@ -29,7 +29,7 @@ export const page = (
       editor.edit(() => recording);
       session.history.restart();
       stage(editor, getActions(editor), session);
-      // After the session has found that the recording has no file to make one from.
+      // Comes after the session's own update, which finds no file to create a waveform from.
       setTimeout(() => editor.setView({ audioWaveformStates: [SAMPLE_WAVEFORM] }));
     }
     editor.setView({ isOpeningMedia: false });
@@ -38,7 +38,7 @@ export const page = (
   },
 });
 
-/** The ids of the first title card and of its text. */
+/** Returns the ids of the first title card and its text. */
 export function firstCardText(editor: Editor): [card: string, layer: string] {
   const card = editor.getDocument().fillerBlocks[0]!;
   return [card.id, getFillerLayers(card)[0]!.id];

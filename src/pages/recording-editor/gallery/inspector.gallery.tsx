@@ -12,7 +12,7 @@ type Stage = (editor: Editor, actions: EditorActions) => void;
 const SIDEBAR_PX = 300;
 const NO_PRESETS = { presets: [], save() {}, remove() {} };
 
-/** The right sidebar once for each state, side by side. */
+/** Picture of several right sidebars side by side, one for each state. */
 const sidebars = (stages: Stage[], picture: Partial<Picture> = {}): Picture => ({
   width: stages.length * (SIDEBAR_PX + 1),
   height: 900,

@@ -8,7 +8,7 @@ import type { WaveformState } from '../timeline/waveform/waveform-artifact';
 
 const SECONDS = 48;
 
-/** A video in which one picture stands still. */
+/** Encodes a video that shows a single picture. */
 async function encodeStill(canvas: OffscreenCanvas): Promise<string> {
   const output = new Output({ format: new WebMOutputFormat(), target: new BufferTarget() });
   const source = new CanvasSource(canvas, { codec: 'vp8', bitrate: 8e6 });
@@ -31,7 +31,7 @@ function drawSpeaker(): OffscreenCanvas {
   return context.canvas;
 }
 
-/** The cursor rests, and clicks twice at three places. */
+/** Creates a track on which the cursor rests, with two clicks at each of three places. */
 const createCursorTrack = (): CursorPoint[] =>
   Array.from({ length: SECONDS * 10 }, (_, tenth) => ({
     x: 0.42 + 0.001 * Math.floor(tenth / 10),
@@ -40,7 +40,7 @@ const createCursorTrack = (): CursorPoint[] =>
     pressed: [90, 110, 240, 262, 380, 398].includes(tenth),
   }));
 
-/** Syllables in phrases. */
+/** Waveform that resembles spoken sentences. */
 export const SAMPLE_WAVEFORM: WaveformState = {
   status: 'ready',
   artifact: {
@@ -57,7 +57,7 @@ export const SAMPLE_WAVEFORM: WaveformState = {
   },
 };
 
-/** A recording as it comes from the dock. */
+/** Creates a recording in the state in which it comes from the dock. */
 export async function createSampleRecording(hasCamera: boolean): Promise<RecordingProjectState> {
   const videoSrc = await encodeStill(await drawSampleScreen());
   const videoSegments = [{ id: 'whole', startTime: 0, endTime: SECONDS, speed: 1 }];

@@ -10,17 +10,17 @@ const completions = new WeakMap<Editor, Promise<void>>();
 async function completeBackground(editor: Editor, history: EditHistory): Promise<void> {
   const getBackground = () => editor.getDocument().settings.background;
   const lacking = getBackground();
-  // The picture is large, and would hold the first frame up.
+  // The wallpaper is large and would delay the first frame.
   if (editor.getView().isOpeningMedia) return;
   if (!isPlaceholderBackground(lacking) || lacking === editor.getView().savedBackground) return;
   const background = await completeDesktopPicture(lacking);
   if (getBackground() === lacking) getActions(editor).look.replaceUnchosenSettings({ background });
-  // The background was undone or changed meanwhile. Undo and Redo then lead back to the wallpaper, not to its
+  // The background has changed since. Completed in the undo steps, so that undo restores the wallpaper, not its
   // placeholder.
   else history.completeBackground(lacking, background);
 }
 
-/** Fetches the desktop's wallpaper whenever the project gets a background that stands for it, as from a preset. */
+/** Imports the desktop's wallpaper whenever the project gets a placeholder for it, for example from a preset. */
 export function followDesktopWallpaper(editor: Editor, history: EditHistory): void {
   followPieces(
     editor,
@@ -29,5 +29,5 @@ export function followDesktopWallpaper(editor: Editor, history: EditHistory): vo
   );
 }
 
-/** To be awaited before the project is written to a file, which would otherwise hold the placeholder's colour. */
+/** Waits until a placeholder background is replaced. Needed before saving, or the file would have only its colour. */
 export const untilBackgroundIsComplete = async (editor: Editor): Promise<void> => completions.get(editor);

@@ -50,7 +50,7 @@ test.each<[string, string[], boolean]>([
     if (step === 'edit') segments.split(5);
   }
   expect(project().settings.video.padding).toBe(isApplied ? 8 : 64);
-  // Undo must not lead back to the look before it.
+  // The history restarts, so that undo can't restore the look before the preset.
   expect(restarts).toBe(isApplied && steps.at(-1) === 'offer' ? 1 : 0);
 });
 
@@ -87,7 +87,7 @@ test('presets of an older version are listed, applied, edited, saved and deleted
 });
 
 test('the settings of a preset change only what was touched there; the list of presets is nothing to undo', async () => {
-  // Without a picture, the dialog fetches the desktop's by itself.
+  // Without a wallpaper, the dialog imports the desktop's.
   installFakePageBridge({
     importCurrentDesktopWallpaper: () => ({ ok: true, path: '', assetUrl: 'lumarek-file:///today.png' }),
   });
@@ -130,7 +130,7 @@ test('the settings of a preset change only what was touched there; the list of p
   history.undo();
   expect(readLook()[1]).toBe(12);
   await expect.element(button('Custom Preset #2')).toHaveAttribute('aria-pressed', 'true');
-  // The look of the camera on the track, though it isn't selected.
+  // The preset contains the look of the camera clip, although the clip wasn't selected.
   await button('Narrow').click();
   expect(readLook()[2]).toBe(50);
   await button('Custom Preset #2').click();
@@ -155,7 +155,7 @@ test('a preset outlives the files that its wallpaper was shown from', async () =
     await act(() => look.updateSettings({ background }));
     await act(() => result.current.saveCurrent());
     const savedAt = Date.now();
-    // A preset is known by the millisecond in which it was saved.
+    // The id of a preset is the millisecond in which it was saved.
     await expect.poll(() => Date.now()).toBeGreaterThan(savedAt);
     return result.current.presets.at(-1)!;
   };

@@ -6,18 +6,18 @@ import type { Editor } from '../editor/editor';
 import type { NewRecordingSetup } from '../session/launch/launch-editor';
 
 export interface StartupPreset extends NewRecordingSetup {
-  /** Tells which preset the user starts with, whenever the cache or the account has said so. */
+  /** Passes on the user's start-up preset each time it was loaded from the cache or the account. */
   offer(preset: RecordingPreset | undefined): void;
 }
 
 /**
- * Gives a new recording, or an empty editor, the user's start-up preset. The preset may arrive before or after the
- * recording does. It never touches a project, recovered work, or anything that has been edited.
+ * Applies the start-up preset to a new recording or an empty editor. The preset may arrive before or after the
+ * recording. Projects, recovered work and edited recordings are never changed.
  */
 export function createStartupPreset(editor: Editor, restartHistory: () => void): StartupPreset {
   let preset: RecordingPreset | undefined;
   /**
-   * The load generation that may still take the preset; null once the user has edited it. The empty editor is load 0.
+   * Value of `loadGeneration` that may still get the preset. Null after an edit by the user, 0 for the empty editor.
    */
   let openLoad: number | null = 0;
   editor.onEdit(({ history }) => {
@@ -30,7 +30,7 @@ export function createStartupPreset(editor: Editor, restartHistory: () => void):
     editor.edit(
       (document) => {
         const styled = applyPreset(document, offered);
-        // Nothing was edited, so any zooms are the automatic ones, which take their transition from the preset.
+        // Without edits, all zooms are automatic ones, whose transitions come from the preset.
         return styled.zoomPoints.length > 0 ? addSuggestedZooms({ ...styled, zoomPoints: [] }) : styled;
       },
       { history: 'none' },

@@ -15,14 +15,14 @@ import { fetchExisting } from '../session/media/side-files';
 import type { StartupPreset } from './startup-preset';
 
 export interface RecordingPresets {
-  /** The built-in preset, then the user's own. */
+  /** The built-in preset, followed by the user's own. */
   presets: readonly RecordingPreset[];
   startupPresetId: string;
   setStartup(id: string): void;
   apply(id: string): void;
   saveCurrent(): Promise<void>;
   rename(id: string, name: string): void;
-  /** The parts of the active preset that the user has touched apply at once. */
+  /** Saves changes. If the preset is active, the parts that the user has changed are applied at once. */
   update(id: string, patch: Partial<Look> & { name?: string }, touched: readonly LookPart[]): void;
   remove(id: string): void;
 }
@@ -37,7 +37,7 @@ const presetSchema = v.looseObject({
   zoomSettings: part,
 });
 
-/** A preset from another version may lack fields, which the panels and the preview count on. */
+/** Adds missing fields to a preset from another version, because the panels and the preview need them. */
 function completePreset(preset: RecordingPreset): RecordingPreset {
   const { settings, cameraSettings, zoomSettings } = DEFAULT_RECORDING_PRESET;
   return {
@@ -52,7 +52,7 @@ function completePreset(preset: RecordingPreset): RecordingPreset {
   };
 }
 
-/** As it is stored, for other days and other machines. */
+/** Returns the preset without the present desktop wallpaper, which is another one on other days and machines. */
 const toStored = (preset: RecordingPreset): RecordingPreset =>
   merge(preset, { settings: forgetDesktopPicture(preset.settings) });
 
@@ -60,7 +60,7 @@ const isPreset = (record: unknown): record is RecordingPreset => v.is(presetSche
 const decodeRecords = (records: unknown[]) =>
   records.filter(isPreset).map((preset) => toStored(completePreset(preset)));
 
-/** A picture that a save has put into the project goes into the preset itself, which outlives the project. */
+/** Embeds the wallpaper in the preset, which must still work when the project with the picture is gone. */
 async function embedWallpaper(settings: ProjectSettings): Promise<ProjectSettings> {
   const { background } = forgetDesktopPicture(settings);
   const url = background.wallpaperUploadUrl;
@@ -87,20 +87,20 @@ const STORAGE: SyncedPresetsOptions<RecordingPreset> = {
     ),
 };
 
-/** A new recording is read before the page renders, and would show in the default look until the hook had its presets. */
+/** Offers the cached start-up preset before the page renders. A new recording would show in the default look first. */
 export function offerCachedStartupPreset(startup: StartupPreset): void {
   loadPresetCache(STORAGE.kind, STORAGE.legacy).then(
     ({ records, startupPresetId }) => startup.offer(decodeRecords(records).find(({ id }) => id === startupPresetId)),
-    // `useRecordingPresets` loads the presets again.
+    // Ignored, because `useRecordingPresets` loads the presets again.
     () => {},
   );
 }
 
-/** The user's saved looks. Called once, by the page's root. */
+/** Returns the user's presets. Call it once, in the root of the page. */
 export function useRecordingPresets(editor: Editor, startup: StartupPreset): RecordingPresets {
   const { presets: saved, setPresets, startupPresetId, setStartupPresetId, loadCount } = useSyncedPresets(STORAGE);
 
-  // Offered when presets or media have been loaded, and not when the user chooses another one: that is for the next
+  // The preset is offered after presets or media were loaded. The user's choice of another one is for the next
   // recording.
   const isOpeningMedia = useView(editor, (view) => view.isOpeningMedia);
   const offer = useEffectEvent(() => startup.offer(saved.find(({ id }) => id === startupPresetId)));
@@ -110,7 +110,7 @@ export function useRecordingPresets(editor: Editor, startup: StartupPreset): Rec
   return useMemo(() => {
     const presets = [DEFAULT_RECORDING_PRESET, ...saved];
     const isActive = (id: string) => editor.getDocument().activePresetId === id;
-    // Changes the list, not the video, so there is nothing to undo.
+    // Marks a preset as active. This changes only the list of presets, so there is nothing to undo.
     const setActive = (activePresetId: string | null) =>
       editor.edit((document) => merge(document, { activePresetId }), { history: 'none' });
 
@@ -139,7 +139,7 @@ export function useRecordingPresets(editor: Editor, startup: StartupPreset): Rec
         if (preset) show(preset);
       },
       async saveCurrent() {
-        // Taken at once: two saves that wait for their wallpapers can end in the same moment.
+        // Set before the wallpaper is embedded. Two saves could finish in the same millisecond and get the same id.
         const id = `preset-${Date.now()}`;
         const { selectedCameraSegmentId, selectedZoomId } = editor.getSelection();
         const look = getCurrentLook(editor.getDocument(), selectedCameraSegmentId, selectedZoomId);

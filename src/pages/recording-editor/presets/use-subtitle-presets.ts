@@ -7,12 +7,12 @@ import { normalizeFontFamily } from '#render-model/text/text-fonts';
 import { merge } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 
-/** Other machines can add more. */
+/** Limit for saving on this machine. Presets from other machines may exceed it. */
 export const MAX_SAVED_SUBTITLE_PRESETS = PRESET_LIMITS.subtitle;
 
 export interface SubtitlePresets {
   presets: readonly SubtitlePreset[];
-  /** It becomes the captions' style even when the list is full. */
+  /** Saves a preset and applies it to the captions, even if the list is full. */
   save(preset: SubtitlePreset): void;
   remove(id: string): void;
 }
@@ -45,7 +45,7 @@ const STORAGE: SyncedPresetsOptions<SubtitlePreset> = {
     decodeRecords(rows.map(({ clientId, name, payload }) => ({ ...Object(payload), id: clientId, name }))),
 };
 
-/** The user's saved caption styles. Called once, by a component that stays mounted. */
+/** Returns the user's saved caption styles. Call it once, in a component that stays mounted. */
 export function useSubtitlePresets(editor: Editor): SubtitlePresets {
   const { presets, setPresets } = useSyncedPresets(STORAGE);
   return useMemo(

@@ -3,21 +3,21 @@ import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor
 
 export const PREVIEW_FRAME_MS = 1000 / 30;
 
-/** A report this far behind the playhead is a late one. */
+/** Reports from further behind the playhead are outdated. */
 const LATE_REPORT_SECONDS = 0.01;
 
 export interface PlaybackSnapshot {
-  /** While a title card shows, the boundary that it stands at. */
+  /** Video time. During a title card, the time of the cut at which the card stands. */
   readonly currentTime: VideoTime;
   readonly isPlaying: boolean;
   readonly isInFillerPeriod: boolean;
-  /** The only true position while a title card shows. */
+  /** Output time. Only this position is valid during a title card. */
   readonly seekTimelinePos: OutputTime;
 }
 
 export interface PreviewTimeUpdate {
   time: VideoTime;
-  /** The output time on a title card; absent outside them. */
+  /** Output time on a title card. Undefined elsewhere. */
   fillerTimelineTime?: OutputTime | undefined;
   videoToTimelineTime: (time: VideoTime) => OutputTime;
 }
@@ -56,7 +56,9 @@ function createListeners<Arguments extends unknown[]>() {
   };
 }
 
-/** Where the playhead is and whether it moves. Kept outside the components, so that playing doesn't render them all. */
+/**
+ * Stores the playhead's position and whether the video plays. Components aren't rendered by it unless they subscribe.
+ */
 export function createPlaybackStore() {
   let snapshot = INITIAL_SNAPSHOT;
   const changeListeners = createListeners<[]>();
@@ -74,19 +76,19 @@ export function createPlaybackStore() {
 
   return {
     subscribe: changeListeners.add,
-    /** Hears a pause while the snapshot still says playing. */
+    /** Calls the listener before a pause, while the snapshot still says that the video plays. */
     registerBeforePause: beforePauseListeners.add,
-    /** Hears a seek while the snapshot has the new card flags and the old `currentTime`. */
+    /** Calls the listener during a seek. The snapshot then has the new title card fields, but the old `currentTime`. */
     registerSeek: seekListeners.add,
     getSnapshot: (): PlaybackSnapshot => snapshot,
-    /** For the preview, which knows the pictures. */
+    /** Sets the function behind `getPictureStart`. The preview provides it. */
     registerPictureStart(read: () => VideoTime | null): () => void {
       readPictureStart = read;
       return () => {
         readPictureStart = null;
       };
     },
-    /** When the picture at the playhead begins, where that can be told. */
+    /** Returns the start of the picture at the playhead, or null if it is unknown. */
     getPictureStart: (): VideoTime | null => readPictureStart?.() ?? null,
     patch,
     seekCurrentTime(currentTime: VideoTime): void {
@@ -98,7 +100,7 @@ export function createPlaybackStore() {
       patch({ isPlaying });
     },
     reset: () => patch(INITIAL_SNAPSHOT),
-    /** The end of the video isn't announced as a pause. */
+    /** Doesn't call the `registerBeforePause` listeners, unlike a pause. */
     handleMainPreviewPlaybackEnded: () => patch({ isPlaying: false }),
     handleMainPreviewTimeUpdate({ time, fillerTimelineTime, videoToTimelineTime }: PreviewTimeUpdate): void {
       const isInFillerPeriod = fillerTimelineTime !== undefined;

@@ -11,7 +11,7 @@ function describe(state: EditorState) {
     maps: getTimeMaps(document),
     proxyUrls: view.proxyUrls,
     hoverPreview: view.hoverPreview,
-    /** Its media also shows beyond its ends, where the playhead may rest during a trim. */
+    /** Footage beyond the ends of this segment is shown, too, because the playhead may rest there during a trim. */
     trimmedSegmentId: view.pendingSegmentTrim?.segmentId ?? selection.selectedSegmentId,
     playbackAudio: hasAudioTrack(state) && getAudioTrackMode(state) === 'video',
     cursorData: getPlaybackCursorData(document),
@@ -24,9 +24,9 @@ function describe(state: EditorState) {
   };
 }
 
-/** All of the editor's state that decides what the preview shows and plays. */
+/** The part of the editor's state that determines what the preview shows and plays. */
 export type PreviewInputs = Readonly<ReturnType<typeof describe>>;
 
-/** Gives `previous` back when nothing in it has changed. */
+/** Reads the inputs of the preview. Returns `previous` if nothing has changed. */
 export const readPreviewInputs = (state: EditorState, previous?: PreviewInputs): PreviewInputs =>
   previous ? merge(previous, describe(state)) : describe(state);

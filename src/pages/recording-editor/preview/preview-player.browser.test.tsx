@@ -31,7 +31,7 @@ const near = (value: number) => expect.closeTo(value, 2);
 
 beforeEach(() => page.viewport(1040, 620));
 
-/** The video fills a stage of 960 by 540. */
+/** Shows a preview whose video fills a stage of 960 × 540 pixels. */
 async function show(pieces: Partial<RecordingProjectState>, arrange: (editor: Editor) => void = () => {}) {
   const video = { ...DEFAULT_PROJECT_SETTINGS.video, padding: 0, borderRadius: 0 };
   const editor = await createSampleEditor({ settings: { ...DEFAULT_PROJECT_SETTINGS, video }, ...pieces });
@@ -44,7 +44,7 @@ async function show(pieces: Partial<RecordingProjectState>, arrange: (editor: Ed
 
 const onCard = (editor: Editor) => editor.store.patch({ currentTime: 4, isInFillerPeriod: true, seekTimelinePos: 6.5 });
 
-/** Gives the function that releases the button. */
+/** Drags an element and returns the function that releases the button. */
 async function grab(element: Element, by: Point, ...keys: Modifier[]) {
   const pointer = createPointer();
   const start = centreOf(element);
@@ -57,7 +57,7 @@ async function grab(element: Element, by: Point, ...keys: Modifier[]) {
 
 const drag = async (...way: Parameters<typeof grab>) => (await grab(...way))();
 
-/** At a place in fractions of the canvas. */
+/** Returns the colour at a position, which is in fractions of the canvas. */
 function colorAt(x: number, y: number): 'red' | 'blue' | 'other' {
   const { width, height } = canvas();
   const [red, green, blue] = canvas()
@@ -196,7 +196,7 @@ test('what lies on a selected picture can be clicked, and what is typed lies on 
     (shown) => getActions(shown).overlays.image.openSettings('image'),
   );
   const { right, top, height } = button('Image overlay').element().getBoundingClientRect();
-  // The text lies over the right edge of the picture.
+  // The text overlay covers the right edge of the picture, but not its handle.
   await expect.poll(() => document.elementFromPoint(right, top + height / 2)).toBe(handle('e'));
   await button('Text overlay').click({ position: { x: 10, y: 10 } });
   expect(editor.getSelection().selectedTextOverlayId).toBe('text');
@@ -214,7 +214,7 @@ test('a picture that reaches out of the video takes no clicks beside it', async 
 
 test('what is dragged or typed on the picture stays in view: playing stops, and the timeline previews nothing', async () => {
   const place = { x: 0.2, y: 0.2, width: 0.2, height: 0.1 };
-  // It must still show when a busy machine gets round to the next press, while the video plays.
+  // Visible until the end of the video, because a busy machine may be late with the next press.
   const text = { ...DEFAULT_TEXT_OVERLAY, id: 'text', startTime: 0, endTime: 8, ...place, text: 'Hello' };
   const editor = await show({ textOverlays: [text] }, (shown) => getActions(shown).overlays.text.openSettings('text'));
   const { transport } = getActions(editor);
@@ -284,7 +284,7 @@ test("the box of a card's layer follows its entrance, and both stand still while
   await expect.poll(() => shown().width).toBeCloseTo(100, 0);
   const { bottom } = shown();
 
-  // Half way, an eighth of the way in is left.
+  // Halfway through the animation, an eighth of the movement is left.
   goTo(1);
   await expect.poll(() => shown().width).toBeCloseTo(93.75, 0);
   expect(shown().bottom).toBeCloseTo(bottom + 12.5 - 3.125, 0);
@@ -353,7 +353,7 @@ test('a click on an enlarged, cropped and framed picture aims a zoom at what was
     (shown) => shown.selection.selectZoom('zoom'),
   );
   const [stage, mark] = [canvas(), button('Image overlay').element()].map((element) => element.getBoundingClientRect());
-  // Just beside the mark, which would take the click.
+  // Clicks just beside the mark, which would take the click itself.
   await userEvent.click(canvas().parentElement!, {
     position: { x: mark!.x - stage!.x - 2, y: mark!.y - stage!.y - 2 },
   });

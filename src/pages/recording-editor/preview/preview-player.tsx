@@ -14,7 +14,7 @@ interface PreviewPlayerProps extends PreviewReports {
   onUpload?: (() => void) | undefined;
 }
 
-/** The live view of the project, with the layers for editing on the picture. */
+/** Live preview of the project, with layers for editing on the picture. */
 export function PreviewPlayer({ editor, onUpload, ...reports }: PreviewPlayerProps) {
   const hasVideo = useDocument(editor, ({ videoSrc }) => videoSrc !== null);
   const isOpeningMedia = useView(editor, (view) => view.isOpeningMedia);
@@ -39,7 +39,7 @@ export function PreviewPlayer({ editor, onUpload, ...reports }: PreviewPlayerPro
   );
 }
 
-/** A text overlay stays selected. */
+/** Clears the selection after a click on the picture, except for a text overlay. */
 function deselectOnPicture(editor: Editor): void {
   const { cards, overlays } = getActions(editor);
   const { selectedBlurOverlayId, selectedImageOverlayId } = editor.getSelection();

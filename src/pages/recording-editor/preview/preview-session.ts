@@ -19,29 +19,29 @@ import { PreviewTransport } from './playback/preview-transport';
 import { readPreviewInputs } from './preview-inputs';
 import type { StageStore } from './stage-state';
 
-/** A covered window gets no animation frames, and its sound must still follow the cuts. */
+/** Interval of steps in a covered window, which gets no animation frames. Its sound must still follow the cuts. */
 const UNSEEN_STEP_MS = 50;
-/** A moved playhead is drawn together with its picture, unless that takes longer than this. */
+/** Longest time that a moved playhead waits to be drawn together with its picture. */
 const PICTURE_WAIT_MS = 100;
-/** A playhead that has not moved for so long is at rest. */
+/** Time without movement after which the playhead counts as resting. */
 const REST_MS = 150;
-/** What the layers over the picture change in it. */
+/** Fields with which the layers over the picture change the picture itself. */
 const DRAWN_EDITS = ['draft', 'typedLayerId', 'frozenOffsetSeconds'] as const;
 
 export interface PreviewReports {
-  /** Playing has reached the end of the timeline, and the store has stopped. */
+  /** Called when playback has reached the end of the timeline and the store has stopped. */
   onPlaybackEnded?: (() => void) | undefined;
-  /** The picture has begun to run after a request to play. */
+  /** Called when the picture begins to run after a request to play. */
   onPlaybackMediaStarted?: (() => void) | undefined;
-  /** Once for each recording or project that is loaded. */
+  /** Called once for each recording or project that is loaded. */
   onFirstFramePainted?: (() => void) | undefined;
   onSeekLatencySample?: ((latencyMs: number, distanceSeconds: number) => void) | undefined;
-  /** The user's own file, from which the page reads the video, is gone. */
+  /** Called when the user's own file, from which the page reads the video, is gone. */
   onVideoLost?: ((url: string) => void) | undefined;
 }
 
 interface PreviewElements {
-  /** The room that the picture is fitted into. The hidden media elements are put there too. */
+  /** Element into which the picture is fitted. The hidden media elements are added to it, too. */
   container: HTMLElement;
   canvas: HTMLCanvasElement;
 }
@@ -59,7 +59,7 @@ function createMediaPair<Tag extends 'video' | 'audio'>(
   return new MediaPair(elements, label);
 }
 
-/** Plays and draws the editor's project on a canvas, until the function that it gives is called. */
+/** Plays and draws the editor's project on a canvas. Returns a function that ends this. */
 export function startPreviewSession(
   editor: Editor,
   stage: StageStore,
@@ -76,14 +76,14 @@ export function startPreviewSession(
   let inputs = readPreviewInputs(editor.getState());
   let endWarmUp = warmUpZooms(inputs);
   let frameRequest: number | null = null;
-  /** Whether the next frame must be drawn even if only the playhead has moved since the last one. */
+  /** True if the next frame must be drawn at once, without waiting for the picture at a moved playhead. */
   let isFrameAwaited = false;
   let pictureTimer: number | undefined;
   let restTimer: number | undefined;
   let paintedGeneration: number | null = null;
-  /** Before that, the desktop's wallpaper can still take the place of a plain colour. */
+  /** False while the desktop's wallpaper may still replace a plain colour. */
   let hasItsBackground = false;
-  /** What lives as long as one stretch of playing. */
+  /** State of the current playback. Null while paused. */
   let run: {
     isFrameDue: (nowMs: number) => boolean;
     lastFrameMs: number;
@@ -91,7 +91,7 @@ export function startPreviewSession(
     reportStart: ((wasHeld: boolean) => void) | null;
   } | null = null;
 
-  /** Plays nothing, but knows how long sound is on its way. */
+  /** Plays nothing. Only used to read the latency of the sound output. */
   let loudspeaker: AudioContext | null = null;
 
   const transport = new PreviewTransport({
@@ -128,9 +128,9 @@ export function startPreviewSession(
   function takePictures(): void {
     const { position, isPlaying } = transport;
     const isRunning = position && !position.card && isPlaying;
-    // Both are opened before either is converted, which takes long enough for the other to move on.
+    // Opens both frames first. Converting one takes long enough for the other video to move on.
     const [screenFrame, cameraFrame] = [openFrame(video), openFrame(camera)];
-    // An element that plays runs on between two steps, also past a cut.
+    // A playing element continues between two steps, even past a cut. Such a frame is ignored.
     const isKept =
       screenFrame && !(isRunning && startsAtOrAfter(screenFrame, getSegmentSourceEndTime(position.segment)));
     const take = isPlaying ? 'take' : 'takeLater';
@@ -141,7 +141,7 @@ export function startPreviewSession(
     cameraFrame?.close();
   }
 
-  /** Not while playing, and not from a lighter copy, whose pictures begin at other times. */
+  /** Returns the start of the picture at the playhead. Null while playing and for a proxy, which has other frames. */
   function readPictureStart(): VideoTime | null {
     const { position, isPlaying } = transport;
     const isSource = inputs.document.videoSources.includes(video.url ?? '');
@@ -175,7 +175,7 @@ export function startPreviewSession(
     if (!position) return;
     const startMs = performance.now();
     takePictures();
-    // A project that is opened again can play from the files that are loaded already.
+    // A project that is opened again may use files that are already loaded, so no event reports their size.
     if (!inputs.document.sourceVideoDimensions) reportVideoSize();
     const { draft } = stage.getState();
     const drafted = draft && readPreviewInputs({ ...editor.getState(), document: draft(inputs.document) });
@@ -213,9 +213,9 @@ export function startPreviewSession(
     syncMedia();
     scheduleFrame();
     if (!isBeginning) return;
-    // Opening it can take a moment, for which the start shouldn't wait.
+    // Opened after the start of playback, which shouldn't wait for it.
     loudspeaker ??= new AudioContext({ latencyHint: 'playback' });
-    // Refused when the preview closes first.
+    // Rejects if the preview closes first.
     loudspeaker.resume().catch(() => {});
   }
 
@@ -232,7 +232,7 @@ export function startPreviewSession(
     requestFrame();
   }
 
-  /** While scrubbing, the picture is taken before the seek that was waiting begins. */
+  /** While scrubbing, takes the new picture before the next seek begins. */
   function onMediaArrived(): void {
     if (transport.isPlaying) return;
     takePictures();
@@ -240,7 +240,7 @@ export function startPreviewSession(
     if (!compositor.isConverting) requestFrame();
   }
 
-  /** While a picture was converted, the media may have got a newer one. */
+  /** The media may have got a newer picture during the conversion. */
   function onConverted(): void {
     if (listening.signal.aborted) return;
     takePictures();
@@ -256,7 +256,7 @@ export function startPreviewSession(
 
   function reportVideoSize(): void {
     const { videoWidth: width, videoHeight: height } = video.element;
-    // A proxy is smaller than what it stands for.
+    // A proxy is smaller than the original video.
     if (!(width > 0) || !inputs.document.videoSources.includes(video.url ?? '')) return;
     editor.edit(
       (document) => {
@@ -270,7 +270,7 @@ export function startPreviewSession(
     );
   }
 
-  /** The cache can drop a proxy that is in use. The source then plays in its place. */
+  /** Plays the original video if the cache has deleted a proxy that is in use. */
   function leaveLostProxy(lostUrl: string): void {
     const { proxyUrls } = editor.getView();
     if (!proxyUrls.includes(lostUrl)) return;
@@ -283,11 +283,11 @@ export function startPreviewSession(
   measureSeeks(video, (latencyMs, distance) => getReports().onSeekLatencySample?.(latencyMs, distance));
   for (const element of [...video.elements, ...camera.elements]) {
     for (const type of ['loadeddata', 'seeked']) element.addEventListener(type, onMediaArrived, { signal });
-    // The new frame can reach the element after its event has said that the seek is over.
+    // The new frame can arrive after the `seeked` event.
     element.addEventListener('seeking', () => element.requestVideoFrameCallback(drawIfNew), { signal });
     element.addEventListener('loadstart', () => element.requestVideoFrameCallback(requestFrame), { signal });
   }
-  // Its loading has begun before anybody listened.
+  // This element began to load before the listeners were added.
   opened?.requestVideoFrameCallback(requestFrame);
   for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });
   for (const element of sound.elements) element.addEventListener('seeked', () => transport.settle(), { signal });
@@ -297,7 +297,7 @@ export function startPreviewSession(
     if (entry) compositor.room = { width: entry.contentRect.width, height: entry.contentRect.height };
     draw();
   });
-  // Counted in the display's pixels, so that it also tells of a move to another display.
+  // Observes device pixels, so that a move to another display is noticed, too.
   resizes.observe(container, { box: 'device-pixel-content-box' });
 
   let edited = stage.getState();
@@ -312,7 +312,7 @@ export function startPreviewSession(
       if (DRAWN_EDITS.some((key) => edited[key] !== before[key])) requestFrame();
     }),
   ];
-  // The wallpaper loads while the video does.
+  // Loads the wallpaper at the same time as the video.
   const wallpaperUrl = getBackgroundPictureUrl(inputs.document.settings.background);
   if (wallpaperUrl) getWallpaperImage(wallpaperUrl);
   void untilBackgroundIsComplete(editor).then(() => {

@@ -4,32 +4,32 @@ import { createStore, type Store } from '#page-services/store';
 import type { Edit } from '../document/recording-project';
 import type { FillerTimelinePosition } from './playback/preview-position';
 
-/** Where things show on the stage, the box of the displayed canvas. All in its CSS pixels unless said otherwise. */
+/** Positions on the stage, which is the box of the displayed canvas. In CSS pixels, unless stated otherwise. */
 export interface StageGeometry extends Size {
-  /** The composition in its own units. */
+  /** Size of the composition, in its own units. */
   logicalSize: Size;
-  /** The whole composition. It reaches beyond the stage when it is cropped. */
+  /** Area of the whole composition. It extends beyond the stage if the composition is cropped. */
   canvas: Rectangle;
-  /** The video without a zoom. */
+  /** Area of the video without a zoom. */
   video: Rectangle;
 }
 
-/** What the compositor and the layers that lie over its picture tell each other. */
+/** State that the compositor shares with the layers over its picture. */
 interface StageState {
   geometry: StageGeometry | null;
-  /** A frame has been drawn with all that belongs to it. Before that, the video can lack its wallpaper. */
+  /** True once a complete frame was drawn. Earlier ones may lack the wallpaper. */
   isComplete: boolean;
-  /** The video as the zoom camera shows it: overlays are placed in fractions of it. */
+  /** Area of the video including the zoom. Overlays are placed in fractions of this area. */
   frame: Rectangle | null;
   time: VideoTime;
   card: FillerTimelinePosition | null;
-  /** How far the card has slid aside, in the units of the composition. */
+  /** Horizontal shift of the title card during its transition, in units of the composition. */
   cardShift: number;
-  /** What a drag has done so far. It is drawn, and goes into the project at the release. */
+  /** Edit by the current drag. It is drawn at once, but applied to the project only at the release. */
   draft: Edit | null;
-  /** While a layer of a title card is dragged, the layers' animations stand still at this offset into the card. */
+  /** Time in the title card at which its animations stand still while a layer is dragged. */
   frozenOffsetSeconds: number | null;
-  /** The layer of a title card that is being typed into. */
+  /** Id of the title card's layer whose text is being edited. */
   typedLayerId: string | null;
 }
 

@@ -9,18 +9,18 @@ import { getTimelineDensity, useIsNarrowWindow } from './timeline-density';
 
 interface EditorLayoutProps {
   editor: Editor;
-  /** For the outermost element, which is the drop target. */
+  /** Props of the outermost element, which is the drop target. */
   rootProps?: EditorShellProps['rootProps'];
   menu?: ReactNode;
-  /** The share and export controls. */
+  /** Share and export controls. */
   output?: ReactNode;
   settings?: ReactNode;
-  /** The preview and what lies over it. Absolutely placed parts cover the preview's area. */
+  /** The preview and the elements over it. Absolutely positioned ones cover the preview's area. */
   canvas?: ReactNode;
   inspector?: ReactNode;
   /** Mounted only while a video is loaded. */
   timeline?: ReactNode;
-  /** Dialogs and notices, which float above everything. */
+  /** Dialogs and notices above everything else. */
   children?: ReactNode;
 }
 

@@ -31,7 +31,7 @@ const item = (id: string, label: string, run: () => unknown, isEnabled = true): 
   disabled: !isEnabled,
 });
 
-/** Both editors have the same File menu; these rows belong to the other one. */
+/** Disabled menu item. Both editors have the same File menu, and this item works only in the other one. */
 const unavailable = (id: string, label: string) => item(id, label, () => {}, false);
 
 const useHasVideo = (editor: Editor) => useDocument(editor, ({ videoSrc }) => videoSrc !== null);
@@ -87,7 +87,7 @@ function usePreferencesMenu(editor: Editor): AppSubmenu {
   const preferences = useView(editor, (view) => view.preferences);
   const recoveryMode = useView(editor, (view) => view.recoveryMode);
   const toggle = (id: string, label: string, key: Switch): AppMenuItem => ({
-    // When the write fails, the check mark keeps showing what is stored.
+    // If saving fails, the check mark still shows the stored value.
     ...item(id, label, () => updateAppPreferences({ [key]: !preferences[key] }).catch(() => {})),
     checked: preferences[key],
   });
@@ -123,7 +123,7 @@ function getProjectContext(document: RecordingProjectState) {
   };
 }
 
-/** The application menu, with the dialogs that only it opens. */
+/** Application menu, with the dialogs that only the menu opens. */
 export function EditorMenu(props: EditorMenuProps) {
   const { editor } = props;
   const modals = useAppModals();

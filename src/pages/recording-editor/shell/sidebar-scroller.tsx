@@ -3,7 +3,7 @@ import styles from './sidebar-scroller.module.css';
 
 const AT_EDGE_PX = 2;
 
-/** A scrolling area without a scroll bar. It fades out towards each end at which there is more. */
+/** Scrolling area without a scroll bar. It fades out at each end beyond which there is more. */
 export function SidebarScroller({ children }: { children: ReactNode }) {
   const frameRef = useRef<HTMLDivElement>(null);
   const scrollerRef = useRef<HTMLDivElement>(null);

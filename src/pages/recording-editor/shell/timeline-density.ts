@@ -8,7 +8,7 @@ const rowSizes = {
   wide: { height: 70, innerHeight: 62, radius: 24, innerRadius: 20, blockRadius: 21, gap: 12 },
 };
 
-/** The variables by which the timeline sizes its rows. */
+/** Returns the CSS variables for the size of the timeline's rows. */
 export function getTimelineDensity(rowCount: number, isNarrow: boolean): CSSProperties {
   const row = rowCount >= 4 ? rowSizes.fourRows : isNarrow ? rowSizes.narrow : rowSizes.wide;
   return {
@@ -27,7 +27,7 @@ const measure = () =>
   Math.min(innerWidth, document.documentElement.clientWidth || innerWidth, screen.width || innerWidth) <
   NARROW_BELOW_PX;
 
-/** Measuring lays the page out, so it is done when the window changes and not on every render. */
+/** Cached until the window changes, because measuring causes a layout. */
 let isNarrow: boolean | undefined;
 
 function followWindowWidth(onChange: () => void): () => void {

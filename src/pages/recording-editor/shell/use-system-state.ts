@@ -3,7 +3,7 @@ import { followEvents } from '#page-services/follow-events';
 import { loadAppPreferences, subscribeAppPreferences } from '#page-services/preferences/preferences-store';
 import type { Editor } from '../editor/editor';
 
-/** Keeps the application's preferences and the system's wish for less motion in the editor's view state. */
+/** Keeps the preferences and the system's setting for reduced motion in the editor's view state. */
 export function useSystemState(editor: Editor): void {
   useEffect(
     () => followEvents(loadAppPreferences, subscribeAppPreferences, (preferences) => editor.setView({ preferences })),

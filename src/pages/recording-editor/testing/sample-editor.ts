@@ -6,18 +6,18 @@ import { layOutCamera } from '../session/launch/lay-out-recording';
 
 export type Range = readonly [start: number, end: number];
 
-/** Rounded to milliseconds, in the order of time. */
+/** Returns the ranges in order of time, rounded to milliseconds. */
 export const rangesOf = (items: readonly Span[]): Range[] =>
   items
     .map(({ startTime, endTime }): Range => [Math.round(startTime * 1000) / 1000, Math.round(endTime * 1000) / 1000])
     .sort((a, b) => a[0] - b[0]);
 
 interface SampleOptions extends Partial<RecordingProjectState> {
-  /** The camera starts so many seconds after the screen; without this there is none. */
+  /** Seconds between the starts of the screen and the camera recording. Without a value, there is no camera. */
   cameraOffset?: number;
 }
 
-/** An editor with a recording of 20 seconds with sound, whose segments are called "a", "b" and so on. */
+/** Creates an editor with a recording of 20 seconds with sound. Its segments have the ids "a", "b" and so on. */
 export function createSampleEditor(
   ranges: readonly Range[] = [[0, 20]],
   { cameraOffset, ...pieces }: SampleOptions = {},
@@ -53,14 +53,14 @@ export function createSampleEditor(
     editor,
     project: editor.getDocument,
     segmentIds: () => editor.getTimeMaps().sortedSegments.map(({ id }) => id),
-    /** Adds a title card and gives its id. Its text is its name. */
+    /** Adds a title card with a text and returns its id. */
     addCard(slot: number, text = ''): string {
       actions.cards.add(slot);
       const id = editor.getSelection().selectedFillerBlockId!;
       actions.cards.update(id, { text });
       return id;
     },
-    /** The title cards as they play, each as "slot:text". */
+    /** Returns the title cards in the order of playback, each as "slot:text". */
     readCards: () =>
       editor.getTimeMaps().validFillerBlocks.map(({ sequenceIndex, text }) => `${sequenceIndex}:${text}`),
   };

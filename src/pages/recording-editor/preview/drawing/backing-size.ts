@@ -15,7 +15,7 @@ const toEvenDimension = (length: number): number => {
   return whole + (whole % 2);
 };
 
-/** How large a composition shows in the room that it has, and how many pixels its canvas gets. */
+/** Returns the displayed size of a composition in the available space, and the number of pixels of its canvas. */
 export function computePreviewBackingSize(
   logical: Size,
   room: Size,

@@ -13,7 +13,7 @@ const clipAt = (start: number) => ({
   ...{ recordingStartTime: start, originalStartTime: start, originalEndTime: start + 4 },
 });
 
-/** Two clips; `look` is that of the second. */
+/** Sets up two camera clips. `look` changes the settings of the second one. */
 function setUp(prefersReducedMotion = false) {
   const motion = new BubbleMotion();
   return (

@@ -25,7 +25,7 @@ interface Move extends Omit<CameraTransition, 'progress'> {
 interface BubbleState {
   transition: CameraTransition | null;
   opacity: number;
-  /** Needs further frames, even while the video is paused. */
+  /** Whether more frames are needed, even while the video is paused. */
   isAnimating: boolean;
 }
 
@@ -44,8 +44,8 @@ function planMove(from: CameraSettings, to: CameraSettings, startMs: number): Mo
 }
 
 /**
- * How the camera bubble moves and fades. Between two clips it moves in video time, as in an export. When its layout is
- * edited it moves in real time, and so it fades for title cards.
+ * Moves and fades the camera's picture. Between two clips, it moves in video time, as in an export. After a change of
+ * its layout it moves in real time, and so it fades for title cards.
  */
 export class BubbleMotion {
   #last: ActiveCameraSegment<unknown> | null = null;

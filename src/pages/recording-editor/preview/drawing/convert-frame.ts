@@ -7,14 +7,14 @@ export interface FrameToConvert {
 
 export interface ConvertedFrame {
   full: ImageBitmap;
-  /** What shows of it with the fit that was asked for, to be copied pixel by pixel. */
+  /** Visible part of the frame, scaled to the requested fit. It can be copied pixel by pixel. */
   scaled: ImageBitmap | null;
 }
 
 type Receive = (pictures: ConvertedFrame | null) => void;
 
 let worker: Worker | null = null;
-/** In the order in which the worker answers. */
+/** Callbacks of the pending requests, in the order in which the worker replies. */
 const waiting: Receive[] = [];
 
 function openWorker(): Worker {
@@ -28,7 +28,7 @@ function openWorker(): Worker {
   return opened;
 }
 
-/** Makes pictures of a video frame, which it takes over, beside the page's thread. Null when that has failed. */
+/** Converts a video frame to bitmaps in a worker, and closes the frame. Returns null if the conversion fails. */
 export function convertFrame(frame: VideoFrame, fit: PictureFit | null): Promise<ConvertedFrame | null> {
   worker ??= openWorker();
   worker.postMessage({ frame, fit } satisfies FrameToConvert, [frame]);

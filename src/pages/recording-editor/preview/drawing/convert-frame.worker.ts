@@ -3,7 +3,7 @@ import type { PictureFit } from './picture-fit';
 
 const canvas = new OffscreenCanvas(1, 1);
 const context = canvas.getContext('2d', { alpha: false })!;
-/** The edges of a scaled picture can cover their pixels in part. */
+/** Has an alpha channel, because the edges of a scaled picture can cover pixels partly. */
 const scaledCanvas = new OffscreenCanvas(1, 1);
 const scaledContext = scaledCanvas.getContext('2d')!;
 
@@ -17,7 +17,7 @@ function scale(picture: ImageBitmap, { sourceRect, place, pixels, quality }: Pic
   return scaledCanvas.transferToImageBitmap();
 }
 
-/** Answers each frame with its pictures. */
+/** Replies to each frame with its bitmaps. */
 addEventListener('message', ({ data: { frame, fit } }: MessageEvent<FrameToConvert>) => {
   canvas.width = frame.displayWidth;
   canvas.height = frame.displayHeight;

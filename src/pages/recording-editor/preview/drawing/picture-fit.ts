@@ -3,21 +3,21 @@ import type { DrawingContext } from '#render-model/base/canvas';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { applyCamera, type CameraAim } from '#render-model/frame/frame-backdrop';
 
-/** Below this size on the canvas, plain interpolation leaves out pixels of the source and its text breaks up. */
+/** Scale below which a picture needs high-quality smoothing. Plain interpolation skips pixels and breaks up text. */
 const FILTERED_BELOW_SCALE = 0.5;
 
-/** How a canvas shows a picture. */
+/** Placement of a picture on a canvas. */
 export interface PictureFit {
-  /** The part of the picture that shows. */
+  /** Visible part of the picture. */
   sourceRect: Rectangle;
-  /** Where it lies, in pixels of the canvas that need not be whole. */
+  /** Area on the canvas, in pixels that need not be whole. */
   place: Rectangle;
-  /** The canvas's pixels that it touches. */
+  /** Whole pixels of the canvas that the picture touches. */
   pixels: Rectangle;
   quality: ImageSmoothingQuality;
 }
 
-/** Null when nothing of the picture shows. */
+/** Returns the placement of the video's picture, or null if nothing of it is visible. */
 export function findPictureFit(
   context: DrawingContext,
   { canvas, camera, video }: { canvas: Size; camera: CameraAim; video: Rectangle },

@@ -17,23 +17,23 @@ export interface PreviewBackground {
 }
 
 interface FoundBackground extends PreviewBackground {
-  /** The picture, or its effects, are still to come. */
+  /** Whether the wallpaper or its effects are still loading. */
   isPending: boolean;
 }
 
-/** A raster is cropped already. */
+/** Removes the wallpaper's transform, because the rendered background is already cropped. */
 const withoutTransform = rememberFor((settings: ProjectSettings) =>
   merge(settings, { background: merge(settings.background, { wallpaperTransform: undefined }) }),
 );
 
 /**
- * Gives the background with its effects. Until the worker has rendered a new one, the one before stays: the plain
- * picture would flash up at every step of a slider.
+ * Returns a function that finds the background with its effects. The previous one stays until the worker has rendered
+ * the next, or the plain picture would flash at every step of a slider.
  */
 export function createBackgroundSource(
   onReady: () => void,
 ): (settings: ProjectSettings, size: Size) => FoundBackground {
-  /** Asking again on every frame would fail again on every frame. */
+  /** The last request that failed. Repeating it would fail again at every frame. */
   let failed: { key: string; wallpaper: HTMLImageElement | null } | null = null;
   let lastRaster: ImageBitmap | null = null;
   let applied: CanvasImageSource | null = null;
@@ -58,7 +58,7 @@ export function createBackgroundSource(
       lastRaster = raster ?? lastRaster;
     }
     const isPending = !raster && (Boolean(url && !wallpaper) || hasActiveWallpaperEffects(background.effects));
-    // The cache closes a raster that it drops, which leaves it without a size.
+    // The cache closes a bitmap that it removes, which then has no width.
     return lastRaster?.width
       ? { settings: withoutTransform(settings), wallpaper: lastRaster, isPending }
       : { settings, wallpaper, isPending };

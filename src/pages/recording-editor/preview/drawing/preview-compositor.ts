@@ -32,14 +32,14 @@ import { describePreviewMoment, describeScene } from './preview-moment';
 import { drawCursorWithTrail, drawMotionBlur } from './preview-motion-blur';
 import { drawTitleCard, getCursorOpacityOnCard, getFillerTransitionState } from './preview-title-card';
 
-/** A longer step of the recording's time between two frames is a jump, which is not blurred. */
+/** A longer step between two frames is a jump, which gets no motion blur. */
 const LONGEST_STEP_SECONDS = 0.08;
 
-/** The earlier record when it says the same, so that those who follow it don't render again. */
+/** Returns the earlier value if both are equal, so that subscribers don't render again. */
 const keepIfSame = <Value>(before: Value, after: Value): Value =>
   JSON.stringify(before) === JSON.stringify(after) ? before : after;
 
-/** What an edit of another moment can change too. All that a frame shows of it is in its staging and its caption. */
+/** Inputs that edits of other moments change, too. Their effect on a frame is in its description and its caption. */
 const STAGED_KEYS: readonly string[] = [
   ...['document', 'maps', 'cursorData', 'subtitleCaptions'],
   ...['videoSegments', 'segmentTrimBaselines', 'removedVideoAudioSegmentIds'],
@@ -51,13 +51,13 @@ const getLook = rememberFor((inputs: PreviewInputs): unknown[] =>
   ),
 );
 
-/** Draws the frames of the preview on its canvas, with the functions that an export draws with. */
+/** Draws the frames of the preview on its canvas, with the same functions as an export. */
 export class PreviewCompositor {
   readonly screen: HeldPicture;
   readonly camera: HeldPicture;
-  /** The room that the canvas may take, in CSS pixels. */
+  /** Available space for the canvas, in CSS pixels. */
   room: Size = { width: 0, height: 0 };
-  /** Whether the last frame lacked nothing that is still loading. */
+  /** Whether everything in the last frame had been loaded. */
   isWhole = false;
   readonly #context: CanvasRenderingContext2D;
   readonly #backdrop = new FrameBackdrop();
@@ -83,13 +83,15 @@ export class PreviewCompositor {
     return this.screen.isConverting || this.camera.isConverting;
   }
 
-  /** For when something has loaded that the frame was drawn without. */
+  /** Requests a new frame after something has loaded that the last one lacked. */
   readonly redraw = (): void => {
     this.#isOutdated = true;
     this.requestFrame();
   };
 
-  /** Tells whether it drew: it doesn't without a picture, or when the canvas shows this frame already. */
+  /**
+   * Draws a frame and returns whether it did: not without a picture, and not if the canvas shows this frame already.
+   */
   drawPreviewFrame(inputs: PreviewInputs, position: PreviewPosition, isPlaying: boolean): boolean {
     if (this.screen.url === null) return false;
     const isOutdated = this.#isOutdated;
@@ -138,7 +140,7 @@ export class PreviewCompositor {
     const description = card ? null : describeFrame(described, moment, staged, sourceRect);
     const print = [
       description ?? Number.NaN,
-      // While playing, a frame has trails from the one before it. It is drawn once more when all has come to rest.
+      // While playing, a frame has trails of the one before. It is drawn again without them when everything rests.
       isPlaying && last?.print[0],
       ...[isPlaying, caption, caption && time, this.room, scene.wallpaper, scene.images.size, this.screen.revision],
       ...[clip && this.camera.revision, clip && moment.zoomState.cameraOverlayBlend, bubble.opacity, bubble.transition],
@@ -186,7 +188,7 @@ export class PreviewCompositor {
     return true;
   }
 
-  /** How a picture of the video will be drawn at a place where the playhead rests. */
+  /** Returns how a picture of the video will be drawn when the playhead rests at a position. */
   findFit(inputs: PreviewInputs, position: PreviewPosition): PictureFit | null {
     const { size, sourceRect } = this.#measure(inputs);
     const { padding, borderRadius, zoomState } = describePreviewMoment(inputs, position, false);
@@ -196,7 +198,7 @@ export class PreviewCompositor {
     return findPictureFit(this.#context, { canvas: size, camera, video }, sourceRect);
   }
 
-  /** The size of the composition, and the part of the video's pictures that shows in it. */
+  /** Returns the size of the composition and the visible part of the video's pictures. */
   #measure({ document, cropTarget, referenceSize }: PreviewInputs): { size: Size; sourceRect: Rectangle } {
     const { source } = this.screen;
     const crop = cropTarget === 'screenshot' ? null : document.cropRegion;
@@ -226,7 +228,7 @@ export class PreviewCompositor {
     });
   }
 
-  /** Sizes the canvas for the part of the composition that shows, and makes its context count in the composition's units. */
+  /** Resizes the canvas for the visible part of the composition, and scales its context to the composition's units. */
   #fitCanvas({ document, cropTarget, resolutionMode }: PreviewInputs, size: Size) {
     const { canvas } = this;
     const shown = placeInside({ x: 0, y: 0, ...size }, (!cropTarget && document.canvasCropRegion) || FULL_CROP_REGION);

@@ -19,7 +19,7 @@ const NONE: readonly never[] = [];
 
 const uncrop = rememberFor((document: RecordingProjectState) => cropVideo(document, null));
 
-/** The video's crop is edited against the whole picture. */
+/** Returns the data that describes a moment. Cropping the video needs the whole picture, so zooms are left out then. */
 export const toMomentScene = ({
   document,
   cursorData,
@@ -47,7 +47,7 @@ export function describePreviewMoment(
   return { ...moment, snapCamera };
 }
 
-/** Those of the pictures that have arrived. */
+/** Returns those of the pictures that are loaded. Calls `onLoad` when another one has arrived. */
 export const loadPictures = (urls: readonly string[], onLoad: () => void): Map<string, CanvasImageSource> =>
   new Map(
     urls.flatMap((url) => {
@@ -56,7 +56,7 @@ export const loadPictures = (urls: readonly string[], onLoad: () => void): Map<s
     }),
   );
 
-/** The project as one frame needs it. While paused, the selected overlay shows without its fade. */
+/** Describes the project for drawing one frame. While paused, the selected overlay is shown without its fade. */
 export function describeScene(
   inputs: PreviewInputs,
   { time, card }: PreviewPosition,
@@ -64,7 +64,7 @@ export function describeScene(
 ): FrameScene {
   const { document, cropTarget } = inputs;
   const { isPlaying, background, onImageLoaded } = frame;
-  // Playing passes on the document's own lists: mosaics keep their canvases with the list.
+  // During playback, this returns the document's own list, because mosaics cache their canvases by list.
   const shown = <Item extends Overlay>(overlays: readonly Item[], unfade: (overlay: Item) => Item): readonly Item[] => {
     const { selectedOverlayId } = inputs;
     return isPlaying || selectedOverlayId === null ? overlays : changeById(overlays, selectedOverlayId, unfade);
@@ -83,7 +83,7 @@ export function describeScene(
     cursorData: isCroppingVideo ? null : inputs.cursorData,
     cursorSettings: document.cursorSettings,
     annotationData: card ? null : document.annotationData,
-    // Also under a title card, which lets the video through while it comes and goes.
+    // Also drawn below a title card, through which the video shows while the card fades.
     blurOverlays: getDrawnBlurs({
       blurOverlays: shown(placed.blurOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
       videoSegments: placed.videoSegments,

@@ -12,16 +12,16 @@ import { projectCanvasPointThroughCamera } from '#render-model/zoom/camera-proje
 
 const GHOST_ALPHA = 0.3;
 const INVISIBLE_ALPHA = 0.01;
-/** From this many stamps or this intensity on, the blur hides that it is made at half the size. */
+/** From this number of copies or this intensity on, nobody notices that the blur is drawn at half the size. */
 const [MANY_STAMPS, STRONG_INTENSITY] = [4, 0.35];
 const SHORTEST_TRAIL = 2;
-/** Of the canvas's shorter side. */
+/** Limit for the cursor's trail, as a fraction of the canvas's shorter side. */
 const LONGEST_TRAIL_SHARE = 0.08;
 
 const frameSurface = createReusableSurface();
 const ghostSurface = createReusableSurface();
 
-/** Lays faint copies of the drawn frame over it, on the way from the last frame's camera to this one's. */
+/** Draws faint copies of the frame over it, along the camera's way from the last frame to this one. */
 export function drawMotionBlur(
   context: CanvasRenderingContext2D,
   scene: FrameScene,
@@ -66,7 +66,7 @@ export function drawMotionBlur(
   context.restore();
 }
 
-/** Draws the cursor, with two faint copies on its way from where it was. Gives where it shows. */
+/** Draws the cursor with two faint copies on the way from its last position. Returns its position on the canvas. */
 export function drawCursorWithTrail(
   context: CanvasRenderingContext2D,
   { cursorSettings }: FrameScene,

@@ -25,7 +25,7 @@ export const getFillerTransitionState = (
     isLast: filler.sequenceIndex === segmentCount,
   });
 
-/** The cursor goes as a card comes over the video, and is back as it leaves. */
+/** Returns the cursor's opacity on a title card. The cursor fades out and in together with the video. */
 export function getCursorOpacityOnCard(
   { filler, offsetSeconds }: FillerTimelinePosition,
   segmentCount: number,
@@ -35,7 +35,7 @@ export function getCursorOpacityOnCard(
   return Math.max(0, 1 - Math.min(sinceVideo, untilVideo) / CURSOR_FADE_SECONDS);
 }
 
-/** Draws a card as an export does. The layer that is typed into is left out: its text field shows it. */
+/** Draws a title card as in an export. Leaves out the text that is being edited, which its text field shows. */
 export function drawTitleCard(
   context: CanvasRenderingContext2D,
   { filler, offsetSeconds }: FillerTimelinePosition,

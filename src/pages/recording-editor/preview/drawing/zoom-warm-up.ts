@@ -14,8 +14,8 @@ export const needsNewWarmUp = (before: PreviewInputs, after: PreviewInputs): boo
   before.prefersReducedMotion !== after.prefersReducedMotion;
 
 /**
- * Works out the path of each automatic zoom while the page is idle, so that playing doesn't stall when it gets there.
- * Gives the function that ends this.
+ * Computes the paths of automatic zooms while the page is idle, so that playback doesn't stall there. Returns a
+ * function that stops this.
  */
 export function warmUpZooms(inputs: PreviewInputs): () => void {
   const zooms = inputs.cursorData

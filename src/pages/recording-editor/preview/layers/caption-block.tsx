@@ -19,10 +19,10 @@ import { SnapGuideLines } from './snap-guide-lines';
 import { useLayerDrag, useSnapDrag } from './use-layer-drag';
 
 const REFERENCE_HEIGHT = 1080;
-/** How much of the font size lies above the baseline. */
+/** Part of the font size that lies above the baseline. */
 const ASCENT = 0.78;
 
-/** The box of a caption of two lines. Its position is the baseline of the first one. */
+/** Returns the box of a caption with two lines. `position` is the baseline of the first line. */
 function getCaptionBox(preset: SubtitlePreset, canvas: Size): { box: Rectangle; position: Point } {
   const scale = canvas.height / REFERENCE_HEIGHT;
   const [width, fontSize] = [preset.maxWidth * scale, preset.fontSize * scale];
@@ -37,7 +37,7 @@ const changePreset =
   (document) =>
     merge(document, { activeSubtitlePreset: merge(document.activeSubtitlePreset, patch) });
 
-/** Where the captions go, while their settings are open. */
+/** Box for moving and resizing the captions while their settings are open. */
 export function CaptionBlock({ editor, stage, geometry }: LayerProps) {
   const [isSelected, setIsSelected] = useState(false);
   const document = useDocument(editor, (whole) => whole);

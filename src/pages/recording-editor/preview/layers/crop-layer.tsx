@@ -15,14 +15,14 @@ import { boxStyle, type LayerProps } from './layer-props';
 import { useLayerDrag } from './use-layer-drag';
 
 const LENS_PIXELS = 80;
-/** The side of the square that the lens shows, in units of the composition. */
+/** Side of the magnified square, in units of the composition. */
 const MAGNIFIED_UNITS = 20;
 
 interface CropLayerProps extends LayerProps {
   canvas: RefObject<HTMLCanvasElement | null>;
 }
 
-/** Chooses the part of the video, or of the whole composition, that is kept. */
+/** Layer for cropping the video or the whole composition. */
 export function CropLayer({ editor, geometry, canvas }: CropLayerProps) {
   const isCanvasCrop = useView(editor, (view) => view.cropTarget === 'canvas');
   const stored = useDocument(editor, (document) => (isCanvasCrop ? document.canvasCropRegion : document.cropRegion));
@@ -41,7 +41,7 @@ export function CropLayer({ editor, geometry, canvas }: CropLayerProps) {
       onEnd: () => setDrag(null),
     });
 
-  /** Shows the picture under the handle. Along an edge, the pointer says where. */
+  /** Draws the picture below a handle into the lens. On an edge, the pointer determines the position along the edge. */
   function magnify(handle: BoxHandle, client: Point, source: HTMLCanvasElement, context: CanvasRenderingContext2D) {
     const page = source.getBoundingClientRect();
     const [sides, corner] = [sidesOf(handle), handlePointOf(handle, placeInside(area, crop))];

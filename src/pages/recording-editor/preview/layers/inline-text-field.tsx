@@ -14,7 +14,7 @@ interface InlineTextFieldProps {
   onStopTyping(): void;
 }
 
-/** Plain text that is typed where it shows, centred on its parent. It takes the focus, with the caret at the end. */
+/** Text field at the place of the displayed text, centred on its parent. Takes the focus, with the caret at the end. */
 export function InlineTextField(props: InlineTextFieldProps) {
   const { editor, label, text, placeholder, style, onChangeText, onStopTyping } = props;
   const field = useRef<HTMLTextAreaElement>(null);
@@ -27,7 +27,7 @@ export function InlineTextField(props: InlineTextFieldProps) {
   }, []);
   useEffect(() => getActions(editor).transport.beginTypingOnStage(), [editor]);
 
-  // Not controlled: the text comes back only with the next drawn frame, which would throw the caret to the end.
+  // Uncontrolled, because the changed text arrives only with the next frame. The caret would then jump to the end.
   return (
     <textarea
       ref={field}

@@ -19,7 +19,7 @@ const NARROWEST_PX = 48;
 interface InlineTextOverlayEditorProps {
   editor: Editor;
   overlay: TextOverlay;
-  /** The video on the stage. */
+  /** Area of the video on the stage. */
   frame: Rectangle;
   stageSize: Size;
   isSelected: boolean;
@@ -29,7 +29,7 @@ interface InlineTextOverlayEditorProps {
   onUpdate(patch: Partial<TextOverlay>): void;
 }
 
-/** The box of a text overlay. The canvas draws the text also while it is typed: the field only adds the caret. */
+/** Box of a text overlay. The canvas also draws the text while the user types. The text field only adds the caret. */
 export function InlineTextOverlayEditor(props: InlineTextOverlayEditorProps) {
   const { overlay, frame, stageSize, isSelected, isEditable, onOpen, onPress, onUpdate } = props;
   const [isTyping, setIsTyping] = useState(false);

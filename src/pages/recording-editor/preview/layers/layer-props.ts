@@ -3,7 +3,7 @@ import type { Rectangle } from '#contracts/base/geometry';
 import type { Editor } from '../../editor/editor';
 import type { StageGeometry, StageStore } from '../stage-state';
 
-/** What each layer over the picture gets. */
+/** Props of all layers over the picture. */
 export interface LayerProps {
   editor: Editor;
   stage: StageStore;

@@ -9,29 +9,29 @@ const TEXT_OVERLAY_HANDLES = { corners: [], edges: ['w', 'e'] } as const;
 
 interface OverlayFrameProps {
   label: string;
-  /** At rest, where an animation moves it. */
+  /** Area at rest, without the effect of an animation. */
   box: Rectangle;
   transform?: CSSProperties['transform'];
-  /** Where it is drawn, for a box that can reach out of that: only there it takes the pointer. */
+  /** Visible area, for a box that can extend beyond it. The box reacts to the pointer only there. */
   area?: Rectangle;
   isSelected: boolean;
-  /** It shows its handles, unless it is being typed into. */
+  /** Whether the box has handles. They are hidden while the user types. */
   isEditable: boolean;
-  /** Text gets wider and narrower only: its height follows from its lines. */
+  /** Text has handles only at its sides, because its height depends on its lines. */
   isText?: boolean;
   isTyping?: boolean;
   cornerRadius?: number;
-  /** A click, or Enter. */
+  /** Called on a click or Enter. */
   onOpen(): void;
-  /** A double click, or Enter once it is editable. */
+  /** Called on a double click, or on Enter if the box is editable. */
   onStartTyping?(): void;
-  /** Absent for a box that can't be moved at the moment. */
+  /** Undefined while the box can't be moved. */
   onPress?: ((press: PointerEvent) => void) | undefined;
   onHandlePress(handle: BoxHandle, press: PointerEvent): void;
   children?: ReactNode;
 }
 
-/** Leaves room for the outline of what ends with its area. */
+/** Clip margin for the outline of a box that ends at the edge of its area. */
 const OUTLINE_PX = 4;
 
 function clipTo(area: Rectangle, box: Rectangle): string {
@@ -41,7 +41,7 @@ function clipTo(area: Rectangle, box: Rectangle): string {
   return `inset(${sides.map((side) => `${Math.max(0, side) - OUTLINE_PX}px`).join(' ')})`;
 }
 
-/** The box through which something that the canvas draws is selected, moved and resized. */
+/** Box for selecting, moving and resizing something that the canvas draws. */
 export function OverlayFrame(props: OverlayFrameProps) {
   const { label, box, isSelected, isEditable, isText = false, cornerRadius = 0, onStartTyping, onPress } = props;
   return (

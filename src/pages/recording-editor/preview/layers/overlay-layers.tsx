@@ -25,7 +25,7 @@ import { useLayerDrag, useSnapDrag } from './use-layer-drag';
 
 const SMALLEST_BOX_PX = { width: 32, height: 24 };
 
-/** The overlays that show. While playing it renders again only when one comes or goes. */
+/** Returns the visible overlays. During playback, this causes a render only when one appears or disappears. */
 function useShown<Item extends Overlay>(stage: StageStore, overlays: readonly Item[]): Item[] {
   const ids = useStore(stage, ({ time, card }) =>
     overlays.flatMap((overlay) => (!card && isActiveAt(overlay, time) ? overlay.id : [])).join('\n'),
@@ -33,7 +33,7 @@ function useShown<Item extends Overlay>(stage: StageStore, overlays: readonly It
   return overlays.filter(({ id }) => ids.includes(id));
 }
 
-/** The boxes of the blur, image and text overlays, which follow the zoom camera. */
+/** Boxes of the blur, image and text overlays. They follow the zoom. */
 export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
   const blurs = useShown(stage, useDocument(editor, getShownBlurs));
   const drawnImages = useShown(stage, useDocument(editor, getDrawnImages));

@@ -13,14 +13,14 @@ import { useLayerDrag } from './use-layer-drag';
 interface PictureFrameProps extends Omit<ComponentProps<typeof OverlayFrame>, 'onHandlePress' | 'children'> {
   editor: Editor;
   picture: Pick<ImageOverlay, 'src' | 'crop' | 'sourceWidth' | 'sourceHeight'>;
-  /** What the picture lies in, in the pixels of `box`. */
+  /** Area that contains the picture, in the same pixels as `box`. */
   area: Rectangle;
   smallest: Size;
-  /** The new box, in fractions of the area. */
+  /** Called with the new box, in fractions of the area. */
   onResize(box: Rectangle, crop?: CropRegion): void;
 }
 
-/** The box of a picture. Its handles resize it in proportion, and with Command or Control they crop it. */
+/** Box of a picture. Its handles keep the proportions, and crop the picture with Command or Control. */
 export function PictureFrame({ editor, picture, area, smallest, onResize, ...frame }: PictureFrameProps) {
   const [isCropping, setIsCropping] = useState(false);
   const startDrag = useLayerDrag(editor);

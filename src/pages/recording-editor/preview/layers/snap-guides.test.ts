@@ -5,7 +5,7 @@ const layer = { width: 100, height: 40 };
 const bounds = { width: 1000, height: 600 };
 const other = { id: 'other', x: 200, y: 50, width: 300, height: 20 };
 
-/** The centres that a layer gets as it is dragged through some places. */
+/** Drags a layer through several places and returns its centres after snapping. */
 function drag(places: number[], { padding = 0, targets = [] as SnapTarget[], size = layer } = {}) {
   let snapped = resolveOverlaySnap({ x: 800, y: 200 }, size, { bounds, padding, targets }, { x: null, y: null });
   const centers = places.map((x) => {

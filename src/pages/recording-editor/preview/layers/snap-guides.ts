@@ -1,9 +1,9 @@
-/** Pulls a dragged layer onto the edges and middles of the stage and of the other layers. All in CSS pixels. */
+/** Snaps a dragged layer to the edges and centres of the stage and of other layers. All values are CSS pixels. */
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 
-/** A guide takes a layer within the first distance and lets it go beyond the second. */
+/** A layer snaps to a guide within the first distance and is released beyond the second. */
 const [CAPTURE_PX, HOLD_PX] = [4, 10];
 
 type Axis = 'x' | 'y';
@@ -14,15 +14,15 @@ export interface SnapTarget extends Rectangle {
 
 interface SnapGuide {
   id: string;
-  /** Where the layer's centre is when it is aligned. */
+  /** Centre of the layer when it is aligned. */
   center: number;
   line: number;
-  /** What the line covers at least, on the other axis. */
+  /** Start of the snap target on the other axis. The displayed line covers at least the target. */
   rangeStart: number;
   rangeEnd: number;
 }
 
-/** The guides that hold the layer, by their ids. */
+/** Ids of the guides to which the layer has snapped. */
 export type SnapState = Record<Axis, string | null>;
 
 interface SnapGuideSegment {
@@ -45,7 +45,7 @@ export interface SnapField {
 const lengthOn = (axis: Axis, { width, height }: Size) => (axis === 'x' ? width : height);
 const across = (axis: Axis): Axis => (axis === 'x' ? 'y' : 'x');
 
-/** Start on start, middle on middle and end on end of a box. */
+/** Returns the guides that align the start, centre and end of a layer with those of a target. */
 function getLayerSnapGuides(axis: Axis, layerSize: number, target: SnapTarget): SnapGuide[] {
   const [start, length] = [target[axis], lengthOn(axis, target)];
   const rangeStart = target[across(axis)];
@@ -87,7 +87,7 @@ function resolveSnapGuide(
   return { center: guide?.center ?? center, guide };
 }
 
-/** A line reaches over both the layer and what it is aligned to. */
+/** Returns the line to display for a guide. It covers both the layer and the target. */
 const getGuideLineExtent = (guide: SnapGuide | null, center: number, size: number): SnapGuideSegment | null =>
   guide && {
     line: guide.line,
@@ -95,7 +95,7 @@ const getGuideLineExtent = (guide: SnapGuide | null, center: number, size: numbe
     end: Math.max(guide.rangeEnd, center + size / 2),
   };
 
-/** Also keeps the layer inside the padding, or in the middle when it doesn't fit there. */
+/** Snaps a layer. Also keeps it within the padding, or centred if it is too large. */
 export function resolveOverlaySnap(
   rawCenter: Point,
   layer: Size,

@@ -8,7 +8,7 @@ import { OverlayLayers } from './overlay-layers';
 import { TitleCardLayers } from './title-card-layers';
 import { getAimedZoom, ZoomCenterHandle, ZoomCenterTarget } from './zoom-center';
 
-/** Everything that lies over the picture, from the bottom to the top. */
+/** All layers over the picture, from bottom to top. */
 export function StageLayers({ canvas, ...props }: LayerProps & { canvas: RefObject<HTMLCanvasElement | null> }) {
   const { editor } = props;
   const zoom = useEditorState(editor, getAimedZoom);

@@ -25,12 +25,12 @@ import { resizeSideways } from './resize-sideways';
 import { SnapGuideLines } from './snap-guide-lines';
 import { useLayerDrag, useSnapDrag } from './use-layer-drag';
 
-/** In units of the composition. */
+/** Smallest side of an image, in units of the composition. */
 const SMALLEST_IMAGE = 20;
 
 let measurer: OffscreenCanvasRenderingContext2D | undefined;
 
-/** Where the canvas draws a layer at rest, in CSS pixels. */
+/** Returns the area of a layer without its animation, in CSS pixels. */
 function layOut(layer: FillerLayer, area: TitleCardArea, scale: number) {
   const scaled = ({ x, y, width, height }: Rectangle) => ({
     x: x * scale,
@@ -46,8 +46,8 @@ function layOut(layer: FillerLayer, area: TitleCardArea, scale: number) {
 }
 
 /**
- * How the canvas has moved a layer from its place at rest. A text that comes piece by piece goes by its first one. At
- * rest there is none: the handles of a transformed box can't lie above other boxes.
+ * Returns the CSS transform for a layer's animation. Text that appears in pieces uses that of its first piece.
+ * Undefined at rest, because the handles of a transformed box can't lie above other boxes.
  */
 function getTransform({ layer, text }: ReturnType<typeof layOut>, elapsed: number, duration: number, scale: number) {
   const remaining = Math.max(0, duration - elapsed);
@@ -68,7 +68,7 @@ export function TitleCardLayers(props: LayerProps) {
   return card && <CardLayers key={card.id} {...props} card={card} />;
 }
 
-/** The boxes through which the texts and pictures of the card that shows are edited. */
+/** Boxes for editing the texts and pictures of the current title card. */
 function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: FillerBlock }) {
   const { selectedFillerBlockId, selectedFillerLayer } = useSelection(editor);
   const typedLayerId = useStore(stage, (state) => state.typedLayerId);
@@ -76,7 +76,7 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
   const elapsed = useStore(stage, (state) => state.frozenOffsetSeconds ?? state.card?.offsetSeconds ?? 0);
   const startDrag = useLayerDrag(editor);
   const [guides, startSnapDrag] = useSnapDrag(editor);
-  // A field that goes away with its card reports no loss of focus.
+  // A text field that is removed together with its card gets no `blur` event.
   useEffect(() => () => stage.update({ typedLayerId: null, frozenOffsetSeconds: null }), [stage]);
 
   const { cards } = getActions(editor);
@@ -105,7 +105,7 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
     });
   }
 
-  /** A layer that is held must not move on under the pointer, as it would while the card plays. */
+  /** Stops the card's animations while the button is pressed, so that no layer moves away from the pointer. */
   function freezeUntilRelease({ button }: PointerEvent): void {
     if (button !== 0) return;
     const held = new AbortController();
@@ -179,7 +179,7 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
                   text={layer.text}
                   placeholder={TITLE_CARD_DEFAULTS.text}
                   style={{
-                    // In the composition's units and then scaled, so that it breaks its lines where the canvas does.
+                    // Set in the composition's units and then scaled, so that lines break as on the canvas.
                     font: text.font.replace('px ', `px/${text.lineHeight}px `),
                     textAlign: text.textAlign,
                     direction: text.direction,

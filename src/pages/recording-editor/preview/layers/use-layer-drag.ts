@@ -6,14 +6,14 @@ import { getActions } from '../../actions/editor-actions';
 import type { Editor, EndDrag } from '../../editor/editor';
 import { type ActiveSnapGuides, resolveOverlaySnap, type SnapField, type SnapState } from './snap-guides';
 
-/** A hand moves this far during a click, which must not edit anything. */
+/** Tolerance for the movement of the hand during a click, which must not edit anything. */
 const CLICK_SLACK_PX = 2;
 
 type StartDrag = (press: ReactPointerEvent, handlers: DragHandlers) => void;
 
 /**
- * Drags with the primary button. The handlers hear nothing but the end until the pointer has really moved. They may edit
- * the project as it moves: all of that is one undo step, and is taken back when the drag is broken off.
+ * Returns a function that starts a drag with the primary button. `onMove` and `onRelease` are called only after a real
+ * movement. Their edits become one undo step, and are reverted if the drag is cancelled.
  */
 export function useLayerDrag(editor: Editor): StartDrag {
   const startDrag = usePointerDrag();
@@ -44,14 +44,14 @@ export function useLayerDrag(editor: Editor): StartDrag {
 }
 
 interface SnapDrag extends SnapField {
-  /** The layer at the press. */
+  /** Area of the layer at the press. */
   box: Rectangle;
   onMove(center: Point): void;
   onRelease?(center: Point): void;
   onEnd?(): void;
 }
 
-/** Moves a layer with snapping, and along one axis with Shift. Gives the guides that hold it. */
+/** Returns the current snap guides, and a function that drags a layer with snapping, or along one axis with Shift. */
 export function useSnapDrag(
   editor: Editor,
 ): [ActiveSnapGuides | null, (press: ReactPointerEvent, drag: SnapDrag) => void] {

@@ -14,7 +14,7 @@ import { useLayerDrag } from './use-layer-drag';
 
 const KEY_STEP = 0.01;
 
-/** The selected zoom, when its centre is set on the picture. */
+/** Returns the selected zoom if its centre can be set on the picture. */
 export function getAimedZoom({ document, selection, view }: EditorState): ZoomPoint | null {
   const zoom = findById(document.zoomPoints, selection.selectedZoomId);
   return !view.isCropMode && zoom?.mode === 'manual' && zoom.zoomPositionMode === 'video-based' ? zoom : null;
@@ -27,11 +27,11 @@ function setCenter({ editor }: LayerProps, center: Point): void {
   getActions(editor).zooms.setCenter(x, y);
 }
 
-/** The video as it shows, which may be enlarged by this very zoom. */
+/** Returns the displayed area of the video, which the selected zoom may have enlarged. */
 const useShownVideo = ({ stage, geometry }: LayerProps): Rectangle =>
   useStore(stage, ({ frame }) => frame ?? geometry.video);
 
-/** Takes a click anywhere on the picture as the zoom's new centre. */
+/** Sets the centre of the zoom to the place of a click on the picture. */
 export function ZoomCenterTarget(props: LayerProps) {
   const video = useShownVideo(props);
   const aim = ({ nativeEvent: { offsetX, offsetY } }: MouseEvent) =>
@@ -43,11 +43,11 @@ export function ZoomCenterHandle(props: ZoomCenterProps) {
   const { geometry, zoom } = props;
   const video = useShownVideo(props);
   const startDrag = useLayerDrag(props.editor);
-  /** The picture moves at the release: an enlarged one would run away under the pointer. */
+  /** Centre during a drag. The picture follows at the release, or an enlarged one would run away from the pointer. */
   const [held, setHeld] = useState<Point | null>(null);
   const center = clampPoint({ x: zoom.centerX, y: zoom.centerY });
   const spot = addPoints(video, toPixels(held ?? center, video));
-  // Of an enlarged picture, the spot may lie outside the stage.
+  // In an enlarged picture, the centre may lie outside the stage.
   const [left, top] = [clamp(spot.x, 0, geometry.width), clamp(spot.y, 0, geometry.height)];
 
   function onPointerDown(press: PointerEvent): void {

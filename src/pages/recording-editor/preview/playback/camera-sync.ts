@@ -10,11 +10,11 @@ import type { MediaPair, MediaTarget } from './media-pair';
 import { INTO_FRAME_SECONDS, type PreviewPosition } from './preview-position';
 
 const UNNOTICED_DRIFT_SECONDS = 0.03;
-/** A camera that is further ahead waits until it has been caught up with. */
+/** A camera that is further ahead is paused until the screen's video has caught up. */
 const MAX_LEAD_SECONDS = 0.045;
 const CAUGHT_UP_SECONDS = 0.015;
 const MAX_DRIFT_SECONDS = 0.5;
-/** A drift that changes this much between two frames comes from a cut. */
+/** A larger change of the drift between two frames comes from a cut. */
 const DRIFT_JUMP_SECONDS = 0.2;
 const MAX_NUDGE = 0.05;
 const NUDGE_STEP = 0.005;
@@ -22,7 +22,7 @@ const NUDGE_STEP = 0.005;
 export const getCameraTrack = derive(['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'], (pieces) => {
   const { cameraSegments, cameraSettingsById, hiddenCameraSegmentIds } = getShownCameras(pieces);
   const segments = cameraSegments.filter(({ id }) => !hiddenCameraSegmentIds.includes(id));
-  // An element stops at the end of its file by itself.
+  // The real durations aren't needed, because a media element stops at the end of its file.
   const files = new Map(segments.map(({ videoUrl }) => [videoUrl, { duration: Infinity }]));
   return { segments, settingsById: cameraSettingsById, files };
 });
@@ -37,13 +37,13 @@ function getCameraTarget({ document }: PreviewInputs, time: VideoTime): MediaTar
   return clip && { url: clip.segment.videoUrl, time: clip.cameraTime + INTO_FRAME_SECONDS };
 }
 
-/** The factor on the rate that lets a camera which is ahead or behind catch up unseen. */
+/** Returns a factor for the playback rate, which corrects a small drift of the camera unnoticed. */
 const getNudge = (drift: number): number =>
   Math.abs(drift) <= UNNOTICED_DRIFT_SECONDS
     ? 1
     : Math.round(clamp(1 - drift / 2, 1 - MAX_NUDGE, 1 + MAX_NUDGE) / NUDGE_STEP) * NUDGE_STEP;
 
-/** Keeps the camera's picture with that of the screen. */
+/** Keeps the camera's video in sync with the screen's. */
 export class CameraSync {
   #lastDrift = 0;
 
@@ -76,7 +76,7 @@ export class CameraSync {
     const isLost = media.url !== target.url || hasFallenBack || Math.abs(drift) > MAX_DRIFT_SECONDS;
     if (isLost) media.jump(target);
     this.#lastDrift = isLost ? 0 : drift;
-    // The screen video has a sound track and so gets going later. Waiting for it is quicker than a nudge or a seek.
+    // The screen's video has sound and starts later. Waiting for it is quicker than another rate or a seek.
     const allowedLead = speed * (paused ? CAUGHT_UP_SECONDS : MAX_LEAD_SECONDS);
     if (this.#lastDrift > allowedLead) media.pause();
     else media.play(speed * getNudge(this.#lastDrift));

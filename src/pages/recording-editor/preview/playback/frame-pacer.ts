@@ -1,7 +1,7 @@
 const SLOT_MS = 1000 / 60;
 const SHORTEST_GAP_MS = 12.5;
 
-/** Tells for each animation frame whether to draw it: about 60 a second, however fast the display is. */
+/** Returns a function that decides whether to draw an animation frame: about 60 a second, even on faster displays. */
 export function createFramePacer(): (nowMs: number) => boolean {
   let slotMs = -Infinity;
   return (nowMs) => {

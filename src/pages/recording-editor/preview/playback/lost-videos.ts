@@ -1,12 +1,12 @@
 import { isReadable } from '#page-services/media/is-readable';
 import { HAVE_FUTURE_DATA, type PreviewMedia } from './media-element';
 
-/** An element that has waited for data for so long may wait for a file that is gone. */
+/** Time after which the file of a waiting element is checked, because it may be gone. */
 const LONGEST_READ_MS = 500;
 
 /**
- * Tells of each video that the page reads from the user's own file, once that was renamed, moved or deleted. Its elements
- * then never end a seek, and most tell no error.
+ * Calls `onLost` when the user's own file was renamed, moved or deleted. Its elements then never finish a seek, and
+ * most report no error.
  */
 export function watchForLostVideos(
   elements: readonly PreviewMedia[],

@@ -1,4 +1,4 @@
-/** What the preview uses of a video or audio element. */
+/** The part of a video or audio element that the preview uses. */
 export type PreviewMedia = Pick<
   HTMLMediaElement,
   | 'currentSrc'
@@ -23,16 +23,13 @@ export type PreviewMedia = Pick<
 export const HAVE_CURRENT_DATA = 2;
 export const HAVE_FUTURE_DATA = 3;
 
-/** Sound reaches wireless headphones late, but no later than this. */
+/** Longest delay of sound, which occurs with wireless headphones. */
 const LONGEST_LAG_SECONDS = 0.5;
 const CAUGHT_UP_SECONDS = 0.02;
-/** Hardly noticed, since an element keeps the pitch. */
+/** Playback rate for catching up. Hardly noticeable, because an element preserves the pitch. */
 export const CATCH_UP_FACTOR = 1.05;
 
-/**
- * Whether sound that has begun late should play faster until it is in time. After a seek it would be as late again, and
- * each seek leaves a gap.
- */
+/** Whether delayed sound should play faster until it is in sync. A seek would leave a gap and end in the same delay. */
 export function isCatchingUp(
   { paused, playbackRate }: Pick<PreviewMedia, 'paused' | 'playbackRate'>,
   speed: number,
@@ -45,13 +42,13 @@ export function isCatchingUp(
 
 export function playMediaSafely(element: PreviewMedia, label: string): void {
   element.play().catch((error: unknown) => {
-    // A pause or a new source came before the start.
+    // A pause or a new source has interrupted the start.
     if (error instanceof Error && error.name === 'AbortError') return;
     console.warn(`[preview] ${label} play() failed.`, error);
   });
 }
 
-/** The media server's token opens every file of the application, so it never goes into a log. */
+/** Removes the media server's token from a log entry. It gives access to all files of the application. */
 const maskToken = (text: string): string => text.replace(/\btoken=[^&\s]*/g, 'token=***');
 
 export function logPreviewMediaError(label: string, element: PreviewMedia): void {

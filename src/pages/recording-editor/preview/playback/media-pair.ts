@@ -8,11 +8,11 @@ import {
   playMediaSafely,
 } from './media-element';
 
-/** An element this close to a time can go on from there without a seek. */
+/** An element this close to a time can continue from there without a seek. */
 export const NEAR_SECONDS = 0.08;
-/** A file opens at its first frame; a seek to there would decode it a second time. */
+/** A file opens at its first frame. Seeking there would decode the frame a second time. */
 const FIRST_FRAME_SECONDS = 0.001;
-/** An element refuses rates outside these. */
+/** Playback rates that a media element accepts. */
 const [LOWEST_RATE, HIGHEST_RATE] = [1 / 16, 16];
 
 export interface MediaTarget {
@@ -23,18 +23,18 @@ export interface MediaTarget {
 interface Slot<Media> {
   readonly element: Media;
   url: string | null;
-  /** The time that it was sent to, until it plays. */
+  /** Time to which the element was sent. Null while it plays. */
   restsAt: SourceTime | null;
 }
 
 /**
- * Two elements that take turns. One is seen or heard; the other waits at the place where the next cut leads, so that
- * the cut needs no seek.
+ * Two media elements that take turns. One is seen or heard, while the other waits behind the next cut, so that the cut
+ * needs no seek.
  */
 export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
   #active: Slot<Media>;
   #standby: Slot<Media>;
-  /** Called as the active element begins a seek, with the seconds that it goes. */
+  /** Called when the active element begins a seek, with the distance in seconds. */
   onSeek: ((distance: number) => void) | null = null;
   /** Called when either element can't read its file. */
   onError: ((url: string) => void) | null = null;
@@ -66,19 +66,19 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     return this.url !== null && !this.element.seeking && this.element.readyState >= HAVE_CURRENT_DATA;
   }
 
-  /** True also when waiting would not help: without a file, at its end, or after an error. */
+  /** Also true if waiting wouldn't help: without a file, at its end, or after an error. */
   get isReady(): boolean {
     const { seeking, readyState, ended, error } = this.element;
     return this.url === null || error !== null || (!seeking && (ended || readyState >= HAVE_FUTURE_DATA));
   }
 
-  /** Stops at a place. While a seek runs no other one begins: ask again when it is done. */
+  /** Stops at a time. Starts no new seek while one is running; call it again afterwards. */
   park(target: MediaTarget): void {
     if (this.url === target.url && this.element.seeking) this.pause();
     else this.cue(target);
   }
 
-  /** Stops at a place at once, with the standby element when that is there already. */
+  /** Stops at a time at once. Uses the standby element if that is already there. */
   cue(target: MediaTarget): void {
     this.pause();
     if (this.#active.url === target.url && this.#active.restsAt === target.time) return;
@@ -86,7 +86,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     this.#send(this.#active, target);
   }
 
-  /** As `cue`, for media that is to go on playing: a standby element that is nearly there is taken as it is. */
+  /** Like `cue`, for media that continues to play. A standby element that is close enough needs no seek. */
   jump(target: MediaTarget): void {
     this.pause();
     const { url, restsAt } = this.#standby;
@@ -94,7 +94,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     this.cue(isNear ? { url, time: restsAt } : target);
   }
 
-  /** Sends the standby element ahead. */
+  /** Sends the standby element to a time. */
   prepare(target: MediaTarget): void {
     this.#send(this.#standby, target);
   }
@@ -104,7 +104,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     const allowedRate = clamp(rate, LOWEST_RATE, HIGHEST_RATE);
     if (element.playbackRate !== allowedRate) element.playbackRate = allowedRate;
     this.#active.restsAt = null;
-    // At its end, an element would begin again from its start.
+    // At its end, an element would start again from the beginning.
     if (element.paused && !element.ended && !element.error) playMediaSafely(element, this.label);
   }
 
@@ -112,12 +112,12 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     if (!this.element.paused) this.element.pause();
   }
 
-  /** Lets go of files that failed to load, so that they are tried again. */
+  /** Resets elements whose files failed to load, so that the files are tried again. */
   forgetFailures(): void {
     for (const slot of [this.#active, this.#standby]) if (slot.element.error) this.#empty(slot);
   }
 
-  /** Closes the files, and with them their decoders. */
+  /** Closes the files and their decoders. */
   release(): void {
     for (const slot of [this.#active, this.#standby]) this.#empty(slot);
   }
@@ -141,12 +141,12 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     const { element } = slot;
     const isOpen = slot.url === url;
     if (isOpen && slot.restsAt === time) return;
-    // The element may have opened this file before it was given to the pair.
+    // The element may have opened this file before the pair was created.
     if (!isOpen && element.src !== url) element.src = url;
     if (isOpen && slot === this.#active) this.onSeek?.(Math.abs(time - element.currentTime));
     slot.url = url;
     slot.restsAt = time;
-    // Before its metadata has arrived, an element keeps this as the place to begin at.
+    // Before the metadata has loaded, this sets the time at which the element begins.
     if (isOpen || time > FIRST_FRAME_SECONDS) element.currentTime = time;
   }
 }

@@ -1,4 +1,4 @@
-/** A file of another origin would make the canvas unreadable. */
+/** `crossOrigin` keeps the canvas readable, although the files come from another origin. */
 export const PREVIEW_MEDIA_SETTINGS = { hidden: true, preload: 'auto', crossOrigin: 'anonymous' } as const;
 
 let opened: HTMLVideoElement | null = null;
@@ -8,7 +8,7 @@ export function keepOpenedVideo(video: HTMLVideoElement): void {
   opened = video;
 }
 
-/** Gives that element once, to the preview that is to play with it. */
+/** Returns the kept element once, for the preview that will play it. */
 export function takeOpenedVideo(): HTMLVideoElement | null {
   const video = opened;
   opened = null;

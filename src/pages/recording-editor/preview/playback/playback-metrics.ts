@@ -8,7 +8,7 @@ import type { MediaPair } from './media-pair';
 
 const DROPPED_FRAMES_WINDOW_MS = 1000;
 
-/** Times each seek of the element that shows. */
+/** Measures the duration of each seek of the visible element. */
 export function measureSeeks(video: MediaPair, onSample: (latencyMs: number, distance: number) => void): void {
   let seek: { startMs: number; distance: number } | null = null;
   video.onSeek = (distance) => {
@@ -26,7 +26,7 @@ export function measureSeeks(video: MediaPair, onSample: (latencyMs: number, dis
   }
 }
 
-/** Begins at a request to play. Gives the function to call when playing has begun. */
+/** Measures a start of playback, from the request on. Call the returned function when playback has begun. */
 export function measureStart(video: MediaPair<HTMLVideoElement>): (wasHeld: boolean) => void {
   const startMs = performance.now();
   const operation = startEditorPerformanceOperation('playback');

@@ -7,14 +7,14 @@ import { getFillerFadeSeconds } from '#render-model/title-cards/title-card-trans
 import type { PreviewInputs } from '../preview-inputs';
 import type { MediaTarget } from './media-pair';
 
-/** Times this close together are the same boundary. */
+/** Times that differ by less belong to the same boundary between segments. */
 export const BOUNDARY_SECONDS = 0.002;
-/** The frame at a segment's very end is the first one that was cut away, so its last picture is taken this much earlier. */
+/** Distance of a segment's last picture from its end. The frame at the very end is the first one that was cut away. */
 const LAST_PICTURE_SECONDS = 0.001;
 /**
- * Media counts in microseconds: the exact time of a frame can be rounded into the frame before it. An element's clock
- * ticks in tenths of a millisecond, so this also lies between two ticks: a seek to the very time at which an element was
- * paused is left out, and what it shows then may be the next frame.
+ * Offset into a frame at which it is sought. The exact time of a frame can be rounded into the previous one. The offset
+ * also lies between two ticks of an element's clock, which are 0.1 ms apart: a seek to exactly the time of a pause does
+ * nothing, although the element may already show the next frame.
  */
 export const INTO_FRAME_SECONDS = 0.00015;
 
@@ -25,17 +25,17 @@ export interface FillerTimelinePosition {
 
 /** A moment of the finished video, as the preview shows it. */
 export interface PreviewPosition {
-  /** The segment whose picture shows, also behind a title card. */
+  /** Segment whose picture is visible, also behind a title card. */
   segment: VideoSegment;
-  /** The moment of that picture. */
+  /** Video time of the segment's picture. */
   time: VideoTime;
   card: FillerTimelinePosition | null;
 }
 
-/** The title cards of one slot, taken together. */
+/** All title cards between two segments, taken together. */
 export interface FillerSlotInfo extends OutputRange {
   sequenceIndex: number;
-  /** Where the playhead's video time stands while they show. */
+  /** Video time of the playhead during the title cards. */
   boundaryVideoTime: VideoTime;
 }
 
@@ -49,7 +49,7 @@ export function getFillerSlotInfo(maps: TimeMaps, sequenceIndex: number): Filler
   return { sequenceIndex, boundaryVideoTime, timelineStart, timelineEnd: ranges.at(-1)!.timelineEnd };
 }
 
-/** The very end of a card still belongs to it when nothing follows. */
+/** Returns the title card at an output time. The very end of a card still belongs to it if nothing follows. */
 function findFillerAtTimelineTime(maps: TimeMaps, timelineTime: OutputTime): FillerTimelinePosition | null {
   const filler = maps.getFillerAtTimelineTime(Math.min(timelineTime, maps.effectiveDuration - LAST_PICTURE_SECONDS));
   if (!filler) return null;
@@ -70,7 +70,7 @@ export const atEndOf = (segment: VideoSegment): PreviewPosition => ({
 
 export const atStartOf = (segment: VideoSegment): PreviewPosition => ({ segment, time: segment.startTime, card: null });
 
-/** A card enters over the last picture before its slot and leaves over the first one after it. */
+/** Returns the position on a title card. Behind it is the last picture before, or the next one once the card leaves. */
 export function locateCard(maps: TimeMaps, timelineTime: OutputTime): PreviewPosition | null {
   const card = findFillerAtTimelineTime(maps, timelineTime);
   if (!card) return null;
@@ -82,7 +82,7 @@ export function locateCard(maps: TimeMaps, timelineTime: OutputTime): PreviewPos
   return before ? { ...atEndOf(before), card } : null;
 }
 
-/** Outside every segment it gives the media that a trim would bring back there. */
+/** Returns the position at a video time. Outside all segments, it has the footage that a trim would restore there. */
 export function locateTime(maps: TimeMaps, time: VideoTime, trimmedSegmentId: string | null): PreviewPosition | null {
   const segments = maps.sortedSegments;
   const holder = segments.findLast(

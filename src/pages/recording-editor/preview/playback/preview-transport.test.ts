@@ -47,7 +47,7 @@ const cameraOver = ({ startTime, endTime }: VideoSegment): CameraSegment => ({
   originalEndTime: endTime,
 });
 
-/** An editor whose preview plays fake media by a fake clock. */
+/** Sets up an editor whose preview plays fake media with a fake clock. */
 function setUp(pieces: Partial<RecordingProjectState>) {
   const editor = createEditor({
     ...createRecordingProject(),
@@ -149,7 +149,7 @@ describe('playing to the end', () => {
     expect(frames.filter(({ sound, card }) => sound && card)).toEqual([]);
     expect(isAscending(frames.map((frame) => frame.playhead))).toBe(true);
     expect(new Set(frames.flatMap((frame) => frame.card ?? [])).size).toBe(fillerBlocks.length);
-    // No cut has cost the time of a seek.
+    // Cuts must not cost any time for seeks.
     expect(Math.abs(frames.length * FRAME_MS - 1000 * effectiveDuration)).toBeLessThanOrEqual(2 * FRAME_MS);
     expect(playhead()).toBeCloseTo(effectiveDuration, 6);
     expect([onStarted.mock.calls.length, onEnded.mock.calls.length]).toEqual([1, 1]);
@@ -238,7 +238,7 @@ describe('starting and stopping', () => {
     ['after the cards does not', 1, false],
   ])('on the boundary of a slot, starting %s', (_, currentTime, isInFillerPeriod) => {
     const { store, run } = setUp({ videoSegments: [segment(0, 1), segment(1, 3)], fillerBlocks: [card(1, 2)] });
-    // As it was before an edit of earlier footage.
+    // `seekTimelinePos` is outdated, as after an edit of earlier footage.
     store.patch({ currentTime, seekTimelinePos: 2, isPlaying: true });
     run(300);
     expect(store.getSnapshot().isInFillerPeriod).toBe(isInFillerPeriod);
@@ -427,7 +427,7 @@ describe('sound', () => {
       .slice(0, -1)
       .filter(({ playhead, sound }) => {
         const [from, start] = expected.findLast((part) => part[0] <= playhead) ?? [0, Number.NaN];
-        // Reports come a few frames apart.
+        // Ignores the moments around a change, because reports are a few frames apart.
         if (expected.some((part) => Math.abs(part[0] - playhead) < 0.05)) return false;
         return Number.isNaN(start) ? sound : !sound || Math.abs(sound.time - (start + playhead - from)) > 0.05;
       });

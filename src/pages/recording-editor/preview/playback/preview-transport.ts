@@ -25,16 +25,16 @@ import {
 } from './preview-position';
 import { SoundSync } from './sound-sync';
 
-/** How long a start waits for picture, camera and sound to be ready together. */
+/** Longest time that a start waits until picture, camera and sound are ready together. */
 const START_HOLD_MS = 250;
-/** How long before a cut the standby elements are sent to its other side. */
+/** Time before a cut at which the standby elements are sent to its other side. */
 const LOOK_AHEAD_SECONDS = 1.5;
-/** Two display frames often take a little less than a report's step; the report would then wait for a third. */
+/** Two display frames often take slightly less than the interval of reports, which then wait for a third frame. */
 const FRAME_JITTER_MS = 1;
 
 interface TitleCardClock {
   slot: FillerSlotInfo;
-  /** When the slot began, or would have if it had played from its start. */
+  /** Time at which the slot began, or would have begun if it had played from its start. */
   startMs: number;
 }
 
@@ -49,7 +49,7 @@ interface TransportOptions {
   camera: MediaPair;
   sound: MediaPair;
   getSoundLatency(): number;
-  /** Once after each start or seek, when the picture or a title card begins to run. */
+  /** Called once after each start or seek, when the picture or a title card begins to run. */
   onStarted(wasHeld: boolean): void;
   onEnded(): void;
 }
@@ -59,16 +59,16 @@ const isSamePlace = (a: PlaybackSnapshot, b: PlaybackSnapshot): boolean =>
   (a.isInFillerPeriod ? a.seekTimelinePos === b.seekTimelinePos : a.currentTime === b.currentTime);
 
 /**
- * Keeps the media and the playback store together. While paused the media follows the store. While playing the store
- * follows the video, or a clock during title cards, and camera and sound follow that.
+ * Keeps the media elements and the playback store in sync. While paused, the media follows the store. While playing,
+ * the store, the camera and the sound follow the video, or a clock during title cards.
  */
 export class PreviewTransport {
-  /** What is to be shown; null without a segment. */
+  /** Position to show. Null without any segment. */
   position: PreviewPosition | null = null;
   #phase: Phase = { kind: 'paused' };
   readonly #camera: CameraSync;
   readonly #sound: SoundSync;
-  /** The store as this transport left it, and the inputs that the position belongs to. */
+  /** State of the store after this transport's last change, and the inputs that the position belongs to. */
   #known: { snapshot: PlaybackSnapshot; inputs: PreviewInputs };
   #lastReportMs = -Infinity;
   #startRequestedMs: number | null = null;
@@ -84,8 +84,8 @@ export class PreviewTransport {
   }
 
   /**
-   * Takes up a change of the store or of the inputs, or the end of a seek. While playing goes on, that waits for the
-   * next step: a command writes the store several times, and a report in between would undo half of it.
+   * Reacts to a change of the store or the inputs, and to the end of a seek. During playback, changes wait for the next
+   * step: a command writes to the store several times, and a report in between would revert half of it.
    */
   sync(): void {
     const before = this.#known;
@@ -95,7 +95,7 @@ export class PreviewTransport {
     if (snapshot.isPlaying) {
       this.#startPreviewPlayback(snapshot);
     } else {
-      // Only a move tries a failed file again: its error leads here, too, and would repeat itself for ever.
+      // Failed files are tried again only after the playhead has moved. Their errors lead here, too, and cause a loop.
       const isMoved = !isSamePlace(before.snapshot, snapshot) || before.inputs.hoverPreview !== inputs.hoverPreview;
       if (isMoved) this.#forgetFailures();
       this.#phase = { kind: 'paused' };
@@ -103,7 +103,7 @@ export class PreviewTransport {
     }
   }
 
-  /** Tells the store exactly where playing stops. Call it while the store still says playing. */
+  /** Reports to the store exactly where playback stops. Call it while the store still says that the video plays. */
   stop(): void {
     const phase = this.#phase;
     this.options.video.pause();
@@ -115,7 +115,7 @@ export class PreviewTransport {
     }
   }
 
-  /** Moves the position on. Call it for every frame while playing. */
+  /** Advances the position. Call it at every frame during playback. */
   step(): void {
     if (this.isPlaying) this.#takeUpChanges();
     const phase = this.#phase;
@@ -153,7 +153,7 @@ export class PreviewTransport {
     this.options.sound.pause();
   }
 
-  /** Sends the sound to a playhead that has come to rest. Before, its seeks would only slow down those of the picture. */
+  /** Sends the sound to a playhead that rests. Earlier seeks of the sound would slow down those of the picture. */
   settle(): void {
     const { inputs } = this.#known;
     if (!this.isPlaying && this.position && !inputs.hoverPreview) this.#sound.hold(inputs, this.position);
@@ -168,10 +168,10 @@ export class PreviewTransport {
     const { currentTime, isInFillerPeriod, seekTimelinePos } = snapshot;
     this.#forgetFailures();
     this.#startRequestedMs = this.options.now();
-    // From here on it counts as playing, also for the listeners of its first report.
+    // From here on, the transport counts as playing, also for listeners of its first report.
     this.#phase = { kind: 'held', sinceMs: this.#startRequestedMs };
     if (isInFillerPeriod && this.#resumeCards(seekTimelinePos)) return;
-    // The video time can be the same before and after the title cards of a boundary. The playhead tells the two apart.
+    // The video time can be the same before and after title cards. The output time tells the two apart.
     const index = maps.sortedSegments.findLastIndex(({ endTime }) => endTime <= currentTime + BOUNDARY_SECONDS) + 1;
     const slot = getFillerSlotInfo(maps, index);
     const isAtCards =
@@ -199,7 +199,7 @@ export class PreviewTransport {
     return Boolean(slot);
   }
 
-  /** From a time, or from the next segment when the time was cut away. */
+  /** Plays from a time, or from the next segment if the time was cut away. */
   #playFrom(time: VideoTime): void {
     const { maps } = this.#known.inputs;
     const segment = maps.sortedSegments.find(({ endTime }) => time < endTime - BOUNDARY_SECONDS);
@@ -245,7 +245,7 @@ export class PreviewTransport {
     if (requestedMs !== null) this.options.onStarted(this.options.now() - requestedMs > PREVIEW_FRAME_MS / 2);
   }
 
-  /** Never less than the time before, though an element's clock steps back now and then. */
+  /** Returns the video time of the element. Never less than the last one, although an element's clock can step back. */
   #readVideo({ segment, time }: PreviewPosition): VideoTime {
     const elapsed = this.options.video.element.currentTime - getSegmentSourceStartTime(segment);
     return Math.max(time, segment.startTime + elapsed);
@@ -368,7 +368,7 @@ export class PreviewTransport {
     return this.options.now() - this.#lastReportMs >= PREVIEW_FRAME_MS - FRAME_JITTER_MS;
   }
 
-  /** The store drops a report that lies behind it as a late one, so a jump backwards is written first. */
+  /** Moves the store backwards before a report, which the store would otherwise ignore as outdated. */
   #moveStoreTo(place: Partial<PlaybackSnapshot>): void {
     const { store } = this.options;
     const { maps } = this.#known.inputs;

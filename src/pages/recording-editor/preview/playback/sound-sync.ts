@@ -15,13 +15,13 @@ import { CATCH_UP_FACTOR, isCatchingUp } from './media-element';
 import { type MediaPair, type MediaTarget, NEAR_SECONDS } from './media-pair';
 import { getFillerSlotInfo, type PreviewPosition } from './preview-position';
 
-/** A seek can be heard, so the sound is left alone until it is this far off. */
+/** Drift up to which sound isn't corrected, because a seek is audible. */
 const MAX_DRIFT_SECONDS = 0.2;
 const LONGEST_DELAY_SECONDS = 1;
-/** The next step may come this late, and would let sound be heard that was cut away. */
+/** Time before a cut at which muting is scheduled. The next step may be this late, and removed sound would be heard. */
 const MUTE_AHEAD_SECONDS = 0.1;
 
-/** A moment of a segment's own sound, in seconds of the finished video since that began. */
+/** A moment in a segment's own sound. `elapsed` counts seconds of the finished video since the sound began. */
 interface SoundMoment {
   segment: VideoSegment;
   elapsed: number;
@@ -33,7 +33,7 @@ const getSettings = ({ document }: PreviewInputs, { id }: VideoSegment): AudioSe
 const getDelay = (inputs: PreviewInputs, segment: VideoSegment): number =>
   clamp(getSettings(inputs, segment).audioDelay ?? 0, 0, LONGEST_DELAY_SECONDS);
 
-/** It never comes from a proxy. */
+/** Returns the file with a segment's sound, which is never a proxy. */
 const getUrl = ({ document: { videoSources } }: PreviewInputs, segment: VideoSegment): string | undefined =>
   videoSources[getSegmentSourceIndex(segment, videoSources.length)];
 
@@ -42,7 +42,7 @@ const isHeard = (inputs: PreviewInputs, segment: VideoSegment): boolean =>
   Boolean(getUrl(inputs, segment)) &&
   !inputs.document.removedVideoAudioSegmentIds.includes(segment.id);
 
-/** What is heard at a time: delayed sound lasts beyond its segment, until that of the next one begins. */
+/** Returns the sound at a time. Delayed sound continues after its segment, until that of the next one begins. */
 function findSound(inputs: PreviewInputs, segment: VideoSegment | undefined, time: OutputTime): SoundMoment | null {
   const { sortedSegments, mapSourceRangeToTimelineRange } = inputs.maps;
   for (let index = segment ? sortedSegments.indexOf(segment) : -1; index >= 0; index -= 1) {
@@ -62,7 +62,7 @@ const getTarget = (inputs: PreviewInputs, { segment, elapsed }: SoundMoment): Me
   time: getSegmentSourceStartTime(segment) + elapsed * getSegmentSpeed(segment),
 });
 
-/** 0 to 1. */
+/** Returns the volume from 0 to 1. */
 function getVolume(inputs: PreviewInputs, { segment, elapsed }: SoundMoment): number {
   const { volume, endVolume, fadeOutEnabled, fadeDuration } = getSettings(inputs, segment);
   const length = getSegmentSpanOutputSeconds(segment);
@@ -71,7 +71,7 @@ function getVolume(inputs: PreviewInputs, { segment, elapsed }: SoundMoment): nu
   return clamp(lerp(volume, endVolume, faded) / 100, 0, 1);
 }
 
-/** Whether the same sound goes on in the next segment. */
+/** Whether the sound continues in the next segment without a cut. */
 function runsOn(inputs: PreviewInputs, segment: VideoSegment): boolean {
   const index = inputs.maps.sortedSegments.indexOf(segment) + 1;
   const next = inputs.maps.sortedSegments[index];
@@ -84,27 +84,27 @@ function runsOn(inputs: PreviewInputs, segment: VideoSegment): boolean {
   );
 }
 
-/** Keeps the recording's own sound with the picture. */
+/** Keeps the recording's own sound in sync with the picture. */
 export class SoundSync {
   #last: VideoSegment | null = null;
   #lastDelay = 0;
-  /** The standby element waits for the delayed sound of the segment that shows. */
+  /** True while the standby element waits for the delayed sound of the visible segment. */
   #isStandbyTaken = false;
   #muting: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     readonly media: MediaPair,
-    /** Seconds that sound takes from an element to the loudspeaker. An element's clock tells what is heard. */
+    /** Returns how many seconds sound takes to the loudspeaker. An element's clock tells what is heard. */
     private readonly getLatency: () => number,
   ) {}
 
-  /** Sends the standby element to where a segment's sound begins. */
+  /** Sends the standby element to the start of a segment's sound. */
   prepare(inputs: PreviewInputs, segment: VideoSegment): void {
     if (!this.#isStandbyTaken && isHeard(inputs, segment))
       this.media.prepare(getTarget(inputs, { segment, elapsed: 0 }));
   }
 
-  /** Waits in silence at a moment. */
+  /** Pauses the sound at a position. */
   hold(inputs: PreviewInputs, position: PreviewPosition): void {
     clearTimeout(this.#muting);
     const { media } = this;
@@ -119,14 +119,14 @@ export class SoundSync {
     else media.park(target);
   }
 
-  /** Plays along with a picture that is at this moment. */
+  /** Plays the sound in sync with a picture at this position. */
   follow(inputs: PreviewInputs, position: PreviewPosition): void {
     const sound = this.#find(inputs, position);
     if (sound) this.#play(inputs, sound);
     else this.hold(inputs, position);
   }
 
-  /** Plays what is left of the sound before a title card. False when that has ended. */
+  /** Plays the rest of the sound before a title card. Returns false if the sound has ended. */
   finish(inputs: PreviewInputs, before: VideoSegment | undefined, time: OutputTime): boolean {
     const sound = findSound(inputs, before, time);
     if (sound) this.#play(inputs, sound);
@@ -169,7 +169,7 @@ export class SoundSync {
     const secondsToMute = secondsLeft - this.getLatency();
     const isEnding = secondsToMute < MUTE_AHEAD_SECONDS && !runsOn(inputs, segment);
     if (isEnding && secondsLeft <= 0) {
-      // Sound that is ahead of the picture gets to a cut first.
+      // Sound that is ahead of the picture reaches the cut first and waits there.
       media.pause();
       return;
     }

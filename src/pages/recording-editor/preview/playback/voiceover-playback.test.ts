@@ -27,15 +27,15 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   };
   expect(at(4.2)).toMatchObject({ src: 'voice.webm', paused: true, currentTime: 1 });
   expect(at(5.5)).toMatchObject({ paused: false, currentTime: 2, volume: 0.4 });
-  // A small drift is left alone: a seek could be heard.
+  // A small drift isn't corrected, because a seek is audible.
   expect(at(5.55).currentTime).toBe(2);
-  // It has begun late, and would do so again after a seek.
+  // The voice began late and would do so again after a seek, so it plays faster.
   expect(at(5.65)).toMatchObject({ currentTime: 2, playbackRate: 1.05 });
   element.currentTime = 2.12;
   expect(at(5.66).playbackRate).toBe(1.05);
   element.currentTime = 2.16;
   expect(at(5.67).playbackRate).toBe(1);
-  // It has run on while the picture was still loading.
+  // The voice has continued while the picture was still loading.
   element.currentTime = 2.35;
   expect(at(5.68)).toMatchObject({ paused: true, currentTime: 2.35 });
   expect(at(5.8)).toMatchObject({ paused: false, currentTime: 2.35 });

@@ -10,9 +10,9 @@ import { CATCH_UP_FACTOR, isCatchingUp } from './media-element';
 const EDGE_SECONDS = 0.02;
 const MAX_DRIFT_SECONDS = 0.08;
 const REWOUND_SECONDS = 0.01;
-/** Between two reports, only a seek or a new delay makes a voice this late. */
+/** A larger delay since the last report comes from a seek or a new setting, not from slow playback. */
 const JUMP_SECONDS = 0.2;
-/** The playhead stands still for no longer than this while picture and sound get ready. */
+/** Longest time that the playhead stands still while picture and sound get ready. */
 const LONGEST_LEAD_SECONDS = 0.3;
 
 export type VoiceoverElement = Pick<
@@ -35,7 +35,7 @@ const createAudioElement = (): VoiceoverElement => Object.assign(new Audio(), { 
 interface Player {
   url: string;
   element: VoiceoverElement;
-  /** By how much it was ahead of the playhead after the last report. */
+  /** Seconds that the voice was ahead of the playhead at the last report. */
   lead: number;
 }
 
@@ -47,7 +47,7 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
   const lead = element.currentTime - fileTime;
   const isHeard = isInside && at.isSounding;
-  // A voice that has run on without the picture waits for it. Set back, it would be heard twice.
+  // A voice that has continued without the picture waits for it. After a seek back, it would be heard twice.
   const isWaiting = isHeard && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
   const hasJumped = player.lead - lead > JUMP_SECONDS;
   const isLate = isHeard && !hasJumped && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);
@@ -64,8 +64,8 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   element.volume = clamp(lerp(settings.volume, settings.endVolume, faded) / 100, 0, 1);
   const rate = isLate ? CATCH_UP_FACTOR : 1;
   if (element.playbackRate !== rate) element.playbackRate = rate;
-  // A pause before the sound has begun rejects this, and the next report tries again.
-  // At the end of its file, which can come before that of the clip, it would begin again from its start.
+  // Rejects if a pause comes first, and the next report tries again. An element that has ended would start from the
+  // beginning, although its clip may last longer.
   if (element.paused && !element.ended) element.play().catch(() => {});
 }
 
@@ -74,7 +74,7 @@ interface Playhead {
   isSounding: boolean;
 }
 
-/** Plays the voiceover clips in step with the playhead, one element each. Gives the function that ends this. */
+/** Plays the voiceovers in sync with the playhead, one element for each clip. Returns a function that stops this. */
 export function playVoiceovers(editor: Editor, createElement = createAudioElement): () => void {
   const players = new Map<string, Player>();
 

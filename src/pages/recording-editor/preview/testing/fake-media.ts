@@ -1,6 +1,6 @@
 import type { PreviewMedia } from '../playback/media-element';
 
-/** A media element for tests. Nothing happens in it until `advance` lets time pass. */
+/** Media element for tests. Nothing happens until `advance` lets time pass. */
 export class FakeMedia extends EventTarget implements PreviewMedia {
   duration = 60;
   error: MediaError | null = null;
@@ -8,9 +8,9 @@ export class FakeMedia extends EventTarget implements PreviewMedia {
   paused = true;
   playbackRate = 1;
   volume = 1;
-  /** How long a seek or the opening of a file takes. */
+  /** Duration of a seek or of opening a file. */
   seekMs = 30;
-  /** Every time that it was sent to. */
+  /** All times to which the element was sent. */
   readonly seeks: number[] = [];
   #src = '';
   #time = 0;
@@ -74,7 +74,7 @@ export class FakeMedia extends EventTarget implements PreviewMedia {
     this.dispatchEvent(new Event('error'));
   }
 
-  /** Moves its clock without a seek, as a decoder that falls behind does. */
+  /** Moves the clock without a seek, like a decoder that falls behind. */
   slip(seconds: number): void {
     this.#time += seconds;
   }

@@ -6,7 +6,7 @@ import { PreviewPlayer } from '../preview-player';
 
 const SECONDS = 8;
 
-/** A video that shows the same picture throughout. */
+/** Encodes a video that shows the same picture throughout. */
 export async function makeStillVideo(picture: OffscreenCanvas): Promise<string> {
   const output = new Output({ format: new WebMOutputFormat(), target: new BufferTarget() });
   const source = new CanvasSource(picture, { codec: 'vp8', bitrate: 4_000_000 });
@@ -19,7 +19,7 @@ export async function makeStillVideo(picture: OffscreenCanvas): Promise<string> 
 
 let screenVideo: Promise<string> | undefined;
 
-/** An editor with eight seconds of a recorded screen, in two segments that meet at four. */
+/** Creates an editor with eight seconds of a recorded screen, in two segments that meet at four seconds. */
 export async function createSampleEditor(pieces: Partial<RecordingProjectState> = {}): Promise<Editor> {
   screenVideo ??= drawSampleScreen().then(makeStillVideo);
   const videoSrc = await screenVideo;
