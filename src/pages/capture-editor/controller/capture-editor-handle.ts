@@ -32,7 +32,7 @@ export function createCaptureEditorHandle(launch: CaptureEditorLaunchData) {
     /** The user's start-up preset is only for screenshots that have no look of their own yet. */
     applyStartupPreset: !launch.manifest && launch.defaultSource !== 'area-capture-edit' && !launch.initialFrameStyle,
 
-    /** Whether balance is available. Windows and screens have no margins to even out, and manual crops are kept. */
+    /** Whether the automatic crop for equal margins is available. Windows, screens and manual crops don't need one. */
     offersBalance: ({ cropRegionSource }: CaptureManifest): boolean =>
       (launch.captureMode ?? 'area') === 'area' && cropRegionSource !== 'manual',
   };

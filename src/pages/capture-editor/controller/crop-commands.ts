@@ -63,7 +63,7 @@ export function createCropCommands({ store, view }: EditorContext) {
     else if (awaitsBalancedCrop(store.getDocument())) switchBalance(false);
   }
 
-  /** Crops the screenshot by hand. Balance goes off after a pause, so that several changes stay one undo step. */
+  /** Crops the screenshot by hand. A pause before the automatic crop goes off keeps several changes one undo step. */
   function setCropRegion(region: CropRegion | null): void {
     cancelBalanceWork();
     store.edit((document) => cropScreenshot(document, region), 'cropRegion');

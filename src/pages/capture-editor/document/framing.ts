@@ -106,7 +106,7 @@ function changesRatio(document: CaptureManifest, { video }: ProjectSettings): bo
   return !isSameShape(from!.width / from!.height, to!.width / to!.height);
 }
 
-/** Changes settings. Switching balance off removes its crop, and another aspect ratio removes the canvas crop. */
+/** Changes settings. Switching the automatic crop off removes it, and another aspect ratio removes the canvas crop. */
 export function changeSettings(document: CaptureManifest, patch: Partial<ProjectSettings>): CaptureManifest {
   const settings = { ...document.settings, ...patch };
   const losesCrop = document.cropRegionSource === 'balance' && isBalanced(document) && !isBalanced({ settings });
@@ -115,10 +115,10 @@ export function changeSettings(document: CaptureManifest, patch: Partial<Project
   return moveLayersWithScreenshot(document, { ...document, settings, ...crop, ...canvasCrop });
 }
 
-/** Whether balance is on, but its automatic crop hasn't been computed yet. */
+/** Whether the automatic crop is switched on, but hasn't been computed yet. */
 export const awaitsBalancedCrop = (document: CaptureManifest): boolean => isBalanced(document) && !document.cropRegion;
 
-/** Adds the computed balance crop, in pixels of the PNG, to a document that still lacks it. */
+/** Adds the computed automatic crop, in pixels of the PNG, to a document that still lacks it. */
 export function takeBalancedCrop(document: CaptureManifest, crop: Rectangle): CaptureManifest {
   if (!awaitsBalancedCrop(document)) return document;
   const size = document.pngDimensions ?? { width: crop.x + crop.width, height: crop.y + crop.height };

@@ -41,7 +41,7 @@ export function BlurMosaic({ scope: { metrics, preview }, layer, copy }: BlurMos
       {copy ? (
         <Mosaic blur={blur} copy={copy} metrics={metrics} />
       ) : (
-        // Hides the text under the blur until the first copy is drawn. On a busy machine this takes seconds.
+        // Hides the text under the blur until its mosaic can be drawn. On a busy machine this takes seconds.
         <div className={styles.cover} style={placeStyle(blur)} aria-busy />
       )}
     </div>

@@ -48,7 +48,7 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
 
   const { imageOverlays, blurOverlays, settings } = data;
   const levels = useMemo(() => stackPictures({ imageOverlays, blurOverlays }), [imageOverlays, blurOverlays]);
-  // Blurs of the top level aren't drawn into any copy. If there are no others, changing a blur requires no new copy.
+  // Blurs above all images aren't part of the picture that mosaics are made of. Their changes require no new one.
   const copiedBlurs = levels.length > 1 ? blurOverlays : NO_BLURS;
   const copiedLevels = useMemo(
     () => stackPictures({ imageOverlays, blurOverlays: copiedBlurs }),

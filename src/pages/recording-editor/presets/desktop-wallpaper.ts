@@ -10,7 +10,7 @@ const completions = new WeakMap<Editor, Promise<void>>();
 async function completeBackground(editor: Editor, history: EditHistory): Promise<void> {
   const getBackground = () => editor.getDocument().settings.background;
   const lacking = getBackground();
-  // The wallpaper is large and would delay the first frame.
+  // Waits until the video is open. The wallpaper is large and would delay the first frame.
   if (editor.getView().isOpeningMedia) return;
   if (!isPlaceholderBackground(lacking) || lacking === editor.getView().savedBackground) return;
   const background = await completeDesktopPicture(lacking);

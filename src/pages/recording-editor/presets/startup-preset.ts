@@ -16,9 +16,7 @@ export interface StartupPreset extends NewRecordingSetup {
  */
 export function createStartupPreset(editor: Editor, restartHistory: () => void): StartupPreset {
   let preset: RecordingPreset | undefined;
-  /**
-   * Value of `loadGeneration` that may still get the preset. Null after an edit by the user, 0 for the empty editor.
-   */
+  /** Number of the load that may still get the preset. Null after an edit by the user, 0 for the empty editor. */
   let openLoad: number | null = 0;
   editor.onEdit(({ history }) => {
     if (history !== 'none') openLoad = null;

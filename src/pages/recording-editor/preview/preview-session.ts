@@ -141,7 +141,7 @@ export function startPreviewSession(
     cameraFrame?.close();
   }
 
-  /** Returns the start of the picture at the playhead. Null while playing and for a proxy, which has other frames. */
+  /** Returns the start of the picture at the playhead. Null while playing and for a lighter copy of the video. */
   function readPictureStart(): VideoTime | null {
     const { position, isPlaying } = transport;
     const isSource = inputs.document.videoSources.includes(video.url ?? '');
@@ -256,7 +256,7 @@ export function startPreviewSession(
 
   function reportVideoSize(): void {
     const { videoWidth: width, videoHeight: height } = video.element;
-    // A proxy is smaller than the original video.
+    // A proxy (a lighter copy for playback) is smaller than the original video.
     if (!(width > 0) || !inputs.document.videoSources.includes(video.url ?? '')) return;
     editor.edit(
       (document) => {
@@ -270,7 +270,7 @@ export function startPreviewSession(
     );
   }
 
-  /** Plays the original video if the cache has deleted a proxy that is in use. */
+  /** Plays the original video if the cache has deleted the lighter copy (proxy) that is in use. */
   function leaveLostProxy(lostUrl: string): void {
     const { proxyUrls } = editor.getView();
     if (!proxyUrls.includes(lostUrl)) return;

@@ -49,7 +49,7 @@ export function useSteadyEdge(scale: TimelineScale, { gesture, heldTrim }: Gestu
     if (trim) pressedAtPx.current = view.offsetPx + getEdgePx(lastScale, edge);
     if (!view.isEnlarged) return;
     if (!trim) skipSlides(view.content.current!);
-    // A cancelled trim has no held edge.
+    // After a cancelled trim, the edge is back in its old place.
     const travelPx = !trim && heldTrim ? getTravelPx(lastScale, edge) : 0;
     view.scrollBy(view.offsetPx + getEdgePx(scale, edge) - pressedAtPx.current - travelPx);
   });

@@ -39,7 +39,7 @@ const LONGEST_STEP_SECONDS = 0.08;
 const keepIfSame = <Value>(before: Value, after: Value): Value =>
   JSON.stringify(before) === JSON.stringify(after) ? before : after;
 
-/** Inputs that edits of other moments change, too. Their effect on a frame is in its description and its caption. */
+/** Inputs that edits elsewhere in the video change, too. Frames are compared by description and caption instead. */
 const STAGED_KEYS: readonly string[] = [
   ...['document', 'maps', 'cursorData', 'subtitleCaptions'],
   ...['videoSegments', 'segmentTrimBaselines', 'removedVideoAudioSegmentIds'],

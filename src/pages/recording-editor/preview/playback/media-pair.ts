@@ -8,7 +8,7 @@ import {
   playMediaSafely,
 } from './media-element';
 
-/** An element this close to a time can continue from there without a seek. */
+/** A media element this close to a time can continue from there without a seek. */
 export const NEAR_SECONDS = 0.08;
 /** A file opens at its first frame. Seeking there would decode the frame a second time. */
 const FIRST_FRAME_SECONDS = 0.001;
@@ -94,7 +94,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     this.cue(isNear ? { url, time: restsAt } : target);
   }
 
-  /** Sends the standby element to a time. */
+  /** Sends the second element ahead to a time, where it waits for the next cut. */
   prepare(target: MediaTarget): void {
     this.#send(this.#standby, target);
   }

@@ -27,14 +27,14 @@ import { SoundSync } from './sound-sync';
 
 /** Longest time that a start waits until picture, camera and sound are ready together. */
 const START_HOLD_MS = 250;
-/** Time before a cut at which the standby elements are sent to its other side. */
+/** Time before a cut at which the waiting media elements are sent to its other side. */
 const LOOK_AHEAD_SECONDS = 1.5;
 /** Two display frames often take slightly less than the interval of reports, which then wait for a third frame. */
 const FRAME_JITTER_MS = 1;
 
 interface TitleCardClock {
   slot: FillerSlotInfo;
-  /** Time at which the slot began, or would have begun if it had played from its start. */
+  /** Time at which the title cards began, or would have begun if they had played from their start. */
   startMs: number;
 }
 

@@ -33,7 +33,7 @@ const getSettings = ({ document }: PreviewInputs, { id }: VideoSegment): AudioSe
 const getDelay = (inputs: PreviewInputs, segment: VideoSegment): number =>
   clamp(getSettings(inputs, segment).audioDelay ?? 0, 0, LONGEST_DELAY_SECONDS);
 
-/** Returns the file with a segment's sound, which is never a proxy. */
+/** Returns the original file with a segment's sound. Sound is never taken from a proxy (a lighter copy). */
 const getUrl = ({ document: { videoSources } }: PreviewInputs, segment: VideoSegment): string | undefined =>
   videoSources[getSegmentSourceIndex(segment, videoSources.length)];
 
@@ -88,7 +88,7 @@ function runsOn(inputs: PreviewInputs, segment: VideoSegment): boolean {
 export class SoundSync {
   #last: VideoSegment | null = null;
   #lastDelay = 0;
-  /** True while the standby element waits for the delayed sound of the visible segment. */
+  /** True while the second media element waits for the delayed sound of the visible segment. */
   #isStandbyTaken = false;
   #muting: ReturnType<typeof setTimeout> | undefined;
 
@@ -98,7 +98,7 @@ export class SoundSync {
     private readonly getLatency: () => number,
   ) {}
 
-  /** Sends the standby element to the start of a segment's sound. */
+  /** Sends the second media element to the start of a segment's sound. */
   prepare(inputs: PreviewInputs, segment: VideoSegment): void {
     if (!this.#isStandbyTaken && isHeard(inputs, segment))
       this.media.prepare(getTarget(inputs, { segment, elapsed: 0 }));

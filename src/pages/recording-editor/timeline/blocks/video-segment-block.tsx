@@ -16,7 +16,7 @@ const SPLIT_OPENING_PX = 12;
 export interface VideoSegmentBlockProps {
   id: string;
   number: number;
-  /** Position in percent of the content, without the reveal strip. */
+  /** Position in percent of the content, without the strip over the trimmed part. */
   left: number;
   width: number;
   widthPx: number;

@@ -12,7 +12,7 @@ import styles from './media-row-blocks.module.css';
 interface VoiceoverBlockProps {
   id: string;
   number: number;
-  /** Position in percent of the row, without the reveal strip. */
+  /** Position in percent of the row, without the strip over the trimmed part. */
   left: number;
   width: number;
   widthPx: number;

@@ -17,8 +17,8 @@ export const percentToPixels = (percent: number, contentWidth: number): number =
   contentWidth > 0 ? (Math.max(0, percent) / 100) * contentWidth : Number.POSITIVE_INFINITY;
 
 /**
- * Rounds a box to whole pixels from the origin of its group. A short trim in a long project moves every block, but most
- * of them by less than a pixel.
+ * Rounds a box to whole pixels from the start of its group of blocks. A short trim in a long project moves every block,
+ * but most of them by less than a pixel.
  */
 export function snapToPixels({ left, width }: Box, contentWidth: number, origin = 0): Box {
   if (contentWidth <= 0) return { left: left - origin, width };

@@ -12,7 +12,7 @@ export interface SegmentMoveTarget {
   afterFillerId?: string;
 }
 
-/** Returns the slot for a title card that is dropped at a point of the content, or null if no slot is near. */
+/** Returns the slot (place between segments) for a title card dropped at a point, or null if none is near. */
 export function findFillerDropSlot(scale: TimelineScale, offsetPx: number): number | null {
   const { layout } = scale;
   if (layout.segments.length === 0 || scale.contentWidth <= 0) return null;

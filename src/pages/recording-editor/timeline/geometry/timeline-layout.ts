@@ -139,7 +139,7 @@ export function playheadRecordingTime({ segments }: TimelineLayout, time: VideoT
   return clamp(startTime + time - placed.segment.startTime, startTime, endTime);
 }
 
-/** Returns the time at which a title card would be inserted into a slot. */
+/** Returns the time at which a title card would be inserted into a slot between segments. */
 export function getSlotBoundaryTime({ segments, effectiveDuration }: TimelineLayout, slot: number): OutputTime {
   return slot <= 0 ? 0 : (segments[slot]?.start ?? effectiveDuration);
 }

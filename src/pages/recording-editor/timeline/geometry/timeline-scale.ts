@@ -54,7 +54,7 @@ export function createTimelineScale(
 const getVisualDuration = ({ layout, reveal }: TimelineScale) =>
   layout.effectiveDuration + (reveal?.revealDuration ?? 0);
 
-/** Converts a duration to percent, or a time that already includes the revealed part. */
+/** Converts a duration to percent, or a time that already includes the revealed part of a trimmed segment. */
 export function toPercent(scale: TimelineScale, seconds: number): number {
   const visualDuration = getVisualDuration(scale);
   return visualDuration > 0 ? (seconds / visualDuration) * 100 : 0;
@@ -105,7 +105,7 @@ function getTrimGhostGeometry(scale: TimelineScale) {
 
 type TimeTest = (placed: PlacedSegment, time: VideoTime) => boolean;
 
-/** Shared by all calls, because hundreds of captions are placed after each edit. */
+/** Defined once and not for each call, because hundreds of captions are placed after each edit. */
 const beginsAfter: TimeTest = ({ segment }, time) => segment.startTime - NEAR_SECONDS > time;
 const endsAtOrAfter: TimeTest = ({ segment }, time) => segment.endTime + NEAR_SECONDS >= time;
 
@@ -157,11 +157,11 @@ interface VideoAxis {
   timelineToSourceTime: (time: OutputTime) => VideoTime;
 }
 
-/** Returns the output time at a fraction of the content. The revealed part has the time of the trimmed edge. */
+/** Returns the output time at a fraction of the content. The revealed part of a trim has the time of its edge. */
 export const fractionToTimelineTime = (scale: TimelineScale, fraction: number): OutputTime =>
   unshiftTime(scale.reveal, fraction * getVisualDuration(scale));
 
-/** Returns the video time at a fraction of the content. Over the revealed part, this is the trimmed-away video. */
+/** Returns the video time at a fraction of the content. Over the revealed part of a trim, this is the hidden video. */
 export function fractionToSeekTime(scale: TimelineScale, axis: VideoAxis, fraction: number): VideoTime {
   const ghost = getTrimGhostGeometry(scale);
   const ghostTime = ghost?.timeAt(fraction * 100);

@@ -7,7 +7,7 @@ import { getTrimmedSeconds } from '../geometry/trim-reveal';
 import { settleVoiceover } from './drag-ranges';
 import type { Gesture, SegmentTrimGesture, TimelineScene } from './gesture';
 
-/** Distance from the end of the content at which an edge is hard to drag out again. The trim then stays pending. */
+/** Distance from the end of the content at which an edge is hard to drag out again. The trim is confirmed first. */
 const PENDING_TRIM_ROOM_PX = 120;
 
 const differs = (a: number, b: number) => Math.abs(a - b) > EPSILON;

@@ -14,7 +14,7 @@ interface PlayheadProps {
   editor: Editor;
   scale: TimelineScale;
   gestureState: GestureState;
-  /** Shows where a split would cut. */
+  /** Whether the pointer is on the "Split" button. The playhead then shows where a split would cut. */
   isSplitHovered: boolean;
 }
 

@@ -7,7 +7,7 @@ import styles from './rows.module.css';
 /** Blocks up to this number slide to new places. Each frame lays them all out, and the eye can't follow more. */
 export const MAX_SLIDING_BLOCKS = 40;
 const GROUP_SIZE = 8;
-/** Distance from its exact place up to which a block stays put. Rounding anew, many would jitter with every edit. */
+/** Distance from its exact place up to which a block isn't moved. Otherwise many would jitter with every edit. */
 const HELD_WITHIN_PX = 0.75;
 /** Change of a group's width from which its blocks are described again, even if they are otherwise the same. */
 const RESIZED_FROM_PX = 0.2;

@@ -75,7 +75,7 @@ interface SlotControlsProps {
   scale: TimelineScale;
   hover: GapHover | null;
   onHover: (hover: GapHover | null) => void;
-  /** Slot where a dragged title card would land. */
+  /** Place between segments where a dragged title card would land. */
   dropSlot: number | null;
   joinableCuts: JoinableCuts;
 }
