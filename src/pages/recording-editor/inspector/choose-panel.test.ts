@@ -11,7 +11,7 @@ const leaveImage = ({ overlays }: Sample) => overlays.image.setEditing(false);
 const selectClip = ({ segments }: Sample) => segments.select('a');
 const trim = ({ segments }: Sample) => segments.requestTrim({ ...TRIM, segmentId: 'a' });
 const crop = ({ editor }: Sample) => editor.setView({ isCropMode: true });
-/** As a click on the ruler does. */
+/** Deselects everything like a click on the timeline's ruler. */
 const deselect = ({ zooms, audio }: Sample) => [zooms, audio].map(({ select }) => select(null));
 const openCaptions = ({ editor }: Sample) => editor.setView({ captionSettingsOpen: true });
 const loseSound = ({ editor }: Sample) => editor.edit((project) => ({ ...project, hasRecordedAudio: false }));

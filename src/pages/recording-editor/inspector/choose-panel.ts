@@ -5,11 +5,11 @@ import { getSelectedOverlay } from '../editor/selection';
 
 export type PanelName = 'crop' | 'zoom' | OverlayKind | 'card' | 'captions' | 'audio' | 'trim' | 'clip' | 'camera';
 
-/** Whether there is sound in a file that words can be taken from. */
+/** Whether a transcript can be created, which needs sound and a file on the disk. */
 export const canTranscribe = ({ hasRecordedAudio, videoSourcePaths }: RecordingProjectState): boolean =>
   hasRecordedAudio && videoSourcePaths.some(Boolean);
 
-/** The panel that the right sidebar shows, with the id of what it edits. Without a name it shows its overview. */
+/** Returns the panel for the right sidebar, with the id of the edited item. `name` is null for the overview. */
 export function choosePanel({ document, selection, view }: EditorState): { name: PanelName | null; id: string } {
   const overlay = view.editedOverlayKind && getSelectedOverlay(selection);
   const byPriority: [PanelName, string | boolean | null][] = [

@@ -41,13 +41,13 @@ interface ContextualSidebarProps {
   subtitlePresets: SubtitlePresets;
 }
 
-/** The right sidebar: the settings of what is selected, and else the layers or the transcript. */
+/** The right sidebar: settings of the selected item, or else the layers or the transcript. */
 export const ContextualSidebar = memo(function ContextualSidebar({ editor, subtitlePresets }: ContextualSidebarProps) {
   const { name, id } = useShallowEditorState(editor, choosePanel);
   const hasVideo = useDocument(editor, ({ videoSrc }) => videoSrc !== null);
   const hasModes = useDocument(editor, canTranscribe);
   const mode = useView(editor, (view) => view.sidebarMode);
-  // Kept here, so that it outlives the list while a panel shows.
+  // Stored here to outlive the list while another panel is visible.
   const [folds] = useState(createFolds);
 
   function renderContent() {
@@ -64,7 +64,7 @@ export const ContextualSidebar = memo(function ContextualSidebar({ editor, subti
         )}
         {showsModes && <SoftDivider />}
         {name === 'captions' || (hasModes && mode === 'transcript') ? (
-          // In one place for both, so that it keeps what was typed while the caption settings close and open.
+          // Has the same place in both cases, so that React keeps typed text when the caption settings open or close.
           <TranscriptPanel editor={editor} savedPresets={subtitlePresets} />
         ) : (
           <LayersPanel editor={editor} folds={folds} />

@@ -11,7 +11,7 @@ import { getActions } from '../actions/editor-actions';
 import type { Editor } from '../editor/editor';
 import styles from './inspector-panel.module.css';
 
-/** What a panel gets: the editor, and the id of the selected item that it edits. */
+/** Properties of each panel. `id` identifies the selected item, whose settings the panel shows. */
 export interface PanelProps {
   editor: Editor;
   id: string;
@@ -63,12 +63,12 @@ export const SwitchField = ({
 
 interface LinkRowProps {
   name: string;
-  /** A picture's address, or what stands in for one. */
+  /** URL of an image, or what replaces it. */
   thumbnail: { src: string } | { pattern: 'stripes' | 'checkers' } | { badge: ReactNode };
   onClick: () => void;
 }
 
-/** Leads to the settings of something that belongs to the selected item. */
+/** Opens the settings of something that belongs to the selected item, such as an overlay. */
 export const LinkRow = ({ name, thumbnail, onClick }: LinkRowProps) => (
   <button type="button" className={styles.linkRow} onClick={onClick}>
     <span

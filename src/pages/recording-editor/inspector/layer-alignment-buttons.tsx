@@ -9,7 +9,7 @@ interface LayerAlignmentButtonsProps {
   onAlignHorizontal: (alignment: HorizontalAlignment) => void;
 }
 
-/** Snaps a layer to an edge or to the centre of its frame. */
+/** Buttons that align a layer with an edge or the centre of its frame. */
 export const LayerAlignmentButtons = ({ onAlignVertical, onAlignHorizontal }: LayerAlignmentButtonsProps) => (
   <CaptureAlignButtons
     names={{ center: 'Align centre' }}

@@ -15,12 +15,12 @@ interface TranscriptCut {
 
 interface PendingCut extends TranscriptCut {
   timer: ReturnType<typeof setTimeout>;
-  /** The document before and after the splits that set the dissolving pieces apart on the timeline. */
+  /** Document before the video was split at the dissolving words. `split` is the document afterwards. */
   before: RecordingProjectState;
   split: RecordingProjectState;
 }
 
-/** Lets words dissolve before they are cut. The splits and the cut together are one undo step. */
+/** Lets words dissolve before they are cut out. The splits and the cut are one undo step. */
 export function createAnimatedCuts(editor: Editor) {
   let pending: PendingCut | null = null;
   let closingTimer: ReturnType<typeof setTimeout> | undefined;
@@ -53,7 +53,10 @@ export function createAnimatedCuts(editor: Editor) {
   return {
     finishAtOnce,
 
-    /** Call `finishPendingWork` first: a cut that is still animated would be lost. */
+    /**
+     * Starts a cut. `finishPendingWork` must be called first, or else an earlier cut that is still animated would be
+     * lost.
+     */
     start(cut: TranscriptCut): void {
       const before = editor.getDocument();
       if (editor.getView().prefersReducedMotion || editor.store.getSnapshot().isPlaying) apply(cut);
@@ -64,7 +67,7 @@ export function createAnimatedCuts(editor: Editor) {
       }
     },
 
-    /** Takes back the cut that is under way, with its splits. False when there is none. */
+    /** Cancels the current cut and reverts its splits. Returns false if there is none. */
     cancelPending(): boolean {
       const cut = takePending();
       if (!cut) return false;

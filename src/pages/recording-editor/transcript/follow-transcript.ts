@@ -3,7 +3,7 @@ import type { Editor } from '../editor/editor';
 import type { EditorSession } from '../session/editor-session';
 import { getTranscriptActions, NO_TRANSCRIPT_EDITS } from './transcript-actions';
 
-/** Ties the transcript to the rest of the editor: Undo, loading and saving. Gives the function that ends this. */
+/** Updates the transcript after undo, loading and saving. Returns a function that ends this. */
 export function followTranscript(editor: Editor, session: Pick<EditorSession, 'history' | 'onSaved'>): () => void {
   const actions = getTranscriptActions(editor);
   let { loadGeneration } = editor.getView();
@@ -20,7 +20,7 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
     }
   }
 
-  /** Another window may download the model meanwhile. */
+  /** Checks whether the speech model is installed. Another window may have downloaded it. */
   const findModel = () =>
     void offeredBridge()
       .transcriptInstalled?.()
@@ -29,9 +29,9 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
   const stops = [
     editor.subscribe(followEditor),
     editor.onEdit(({ previous, next }) => {
-      // Undo can take the captions away while their settings are open.
+      // Undo may hide the captions while their settings are open.
       if (previous.showSubtitles && !next.showSubtitles) editor.setView({ captionSettingsOpen: false });
-      // Undo leaves the transcript itself alone, so it must not bring the corrections of an earlier one back.
+      // Undo doesn't restore transcripts, so it must not restore the corrections of an earlier transcript, either.
       if (previous.transcriptData === next.transcriptData) return;
       const gone = { ...NO_TRANSCRIPT_EDITS, ...(!next.transcriptData && { showSubtitles: false }) };
       session.history.rewriteEntries((entry) => ({ ...entry, ...gone }));
@@ -45,7 +45,7 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
   followEditor();
   findModel();
   addEventListener('focus', findModel);
-  // A press may start a drag on the timeline. Clips that the cut removes during the drag would end it.
+  // A press may start a drag on the timeline. If the cut removed clips during the drag, the drag would end.
   addEventListener('pointerdown', actions.finishPendingCut, true);
 
   return () => {

@@ -20,7 +20,7 @@ const describeFailure = (error: unknown) =>
     actionLabel: 'Dismiss',
   });
 
-/** The path of its sound; null for a clip that was recorded without any, which must not cost the others their words. */
+/** Returns the path of the clip's sound, or null for a clip without any. Other clips can still be transcribed. */
 async function extractSound(sourcePath: string): Promise<string | null> {
   try {
     return await getPageBridge().extractTranscriptAudio(sourcePath);
@@ -32,26 +32,25 @@ async function extractSound(sourcePath: string): Promise<string | null> {
   }
 }
 
-/** @param sourceIndexes of the files that were transcribed, which count from 0 in the result. */
+/** @param sourceIndexes indexes of the transcribed files. In the result, these files are numbered from 0. */
 function parseTranscript(json: Uint8Array, sourceIndexes: readonly number[]): TranscriptResult {
   const wasSkipped = sourceIndexes.some((sourceIndex, index) => sourceIndex !== index);
   const restore = (key: string, value: unknown) => (key === 'sourceIndex' ? sourceIndexes[Number(value)] : value);
   return JSON.parse(new TextDecoder().decode(json), wasSkipped ? restore : undefined);
 }
 
-/** One attempt. Once it is no longer the current one, it touches nothing but its own files. */
+/** One attempt to create a transcript. If another one has started since, it only deletes its own files. */
 interface Run {
   isRecognizing: boolean;
 }
 
 export function createTranscriptGenerator(editor: Editor, receive: (transcript: TranscriptResult) => void) {
   let current: Run | null = null;
-  /** The main process refuses a new job until the cancelled one has ended. */
+  /** Resolves when the cancelled job has ended. Until then, the main process refuses a new one. */
   let cancelled: Promise<unknown> = Promise.resolve();
 
   function cancel(): void {
-    // `transcriptCancel` stops whichever job is running. Before this run's job has started, that could be another
-    // window's.
+    // `transcriptCancel` stops any running job, which could belong to another window before this attempt has its own.
     if (current?.isRecognizing)
       cancelled = getPageBridge()
         .transcriptCancel()

@@ -22,7 +22,7 @@ vi.mock('#export-engine/sources/has-sound-track', () => ({
   hasSoundTrack: async (url: string) => !url.includes('silent'),
 }));
 
-/** Thirteen seconds, in which paragraphs begin at 1, 3, 5 and 11. */
+/** Thirteen seconds with paragraphs that begin at 1, 3, 5 and 11 seconds. */
 const TRANSCRIPT = transcriptOf(say('a b uh c', 1), say('d e f g', 3), say('h i j k', 5), say('p q r s', 11));
 const CAMERA = {
   id: 'camera',
@@ -36,7 +36,7 @@ const CAMERA = {
 
 const round = (seconds: number) => Number(seconds.toFixed(2));
 
-/** What plays, in order: stretches of the source, and title cards by their ids. */
+/** Returns the parts of the source and the ids of title cards in the order of play. */
 function readOutput(editor: Editor): string {
   const { sortedSegments, validFillerBlocks } = editor.getTimeMaps();
   const cardsAt = (slot: number) => validFillerBlocks.filter((card) => card.sequenceIndex === slot).map(({ id }) => id);
@@ -314,7 +314,7 @@ describe('a recovered paragraph', () => {
 
   test.each<[string, Step[], number[]]>([
     ['', [], [3.5, 9]],
-    // The move leaves them at their times, over other pictures.
+    // After the move, the voiceovers keep their times, over other footage.
     [', also when it gets another place', [lastToFront], [0, 6]],
   ])('leaves the voiceovers and their cameras over their pictures%s', (_fact, between, pictures) => {
     const { editor, deleteParagraph, recover } = setUp();

@@ -19,7 +19,7 @@ import type { VideoRange } from './text/source-to-timeline';
 import { getTextRows, type TextRow } from './text/transcript-view';
 import { addRemnants, getWordRanges, type TranscriptSelection } from './text/word-index';
 
-/** What belongs to one transcript, and means nothing to the next. */
+/** Initial values of the edits that belong to a single transcript. */
 export const NO_TRANSCRIPT_EDITS = { transcriptWordEdits: {}, deletedTranscriptMarkers: [] };
 
 function createTranscriptActions(editor: Editor) {
@@ -27,7 +27,7 @@ function createTranscriptActions(editor: Editor) {
   const counts = { words_deleted: 0, words_muted: 0, words_corrected: 0 };
   const setSubtitlesShown = (showSubtitles: boolean) =>
     void editor.edit((each) => merge(each, { showSubtitles }), { history: 'immediate' });
-  /** Not for Undo, which leaves the transcript alone. */
+  /** Makes a change without an undo step, because Undo doesn't restore transcripts. */
   const change = (patch: Patch<RecordingProjectState>) =>
     editor.edit((each) => merge(each, patch), { history: 'none' });
 
@@ -38,16 +38,19 @@ function createTranscriptActions(editor: Editor) {
     announce('The transcript is ready.');
   });
 
-  /** Cuts the ranges out, once their words have dissolved. */
+  /** Lets the words in the ranges dissolve, then cuts them out. */
   function startCut(ranges: readonly VideoRange[], onApplied: () => void, paragraph?: TextRow): void {
     const view = getTranscriptView(editor.getDocument());
     if (!view) return;
-    // Before the video is split at the ranges, so that a recovered paragraph brings all of it back.
+    // Must run before the video is split at the ranges, so that a recovered paragraph includes the remnants.
     const whole = addRemnants(view, ranges, editor.getTimeMaps().sortedSegments);
     cuts.start({ ranges: whole, edit: (document) => deleteRanges(document, whole, paragraph), onApplied });
   }
 
-  /** Pending work is finished first, because it can change which parts of the video the words lie in. */
+  /**
+   * Returns the ranges of a selection, and its paragraph. Finishes pending work first, which may change the times of
+   * words.
+   */
   function resolve({ wordIds, selectionType, paragraphId }: TranscriptSelection) {
     editor.finishPendingWork();
     const view = getTranscriptView(editor.getDocument());
@@ -58,12 +61,12 @@ function createTranscriptActions(editor: Editor) {
     };
   }
 
-  /** Moves a resting playhead to the next caption, unless one shows where it is. */
+  /** Moves the playhead to the next caption, unless a caption is visible or the video is playing. */
   function showCaption(): void {
     const { transport } = getActions(editor);
     const time = transport.getPlayheadVideoTime();
     const captions = getSubtitleCaptions(editor.getDocument());
-    // At its very beginning a caption is still transparent.
+    // A caption is still transparent at its very beginning.
     const isShown = captions.some(({ startTime, endTime }) => startTime < time && time < endTime);
     const next = captions.find(({ endTime }) => endTime > time) ?? captions.at(-1);
     if (next && !isShown && !editor.store.getSnapshot().isPlaying) transport.showNewOverlay(next);
@@ -79,7 +82,7 @@ function createTranscriptActions(editor: Editor) {
       trackEvent('transcript_action', { action: 'generation_cancelled' });
     },
 
-    /** Drops all that was under way for a recording that is no longer the open one. */
+    /** Cancels all work for a recording that is no longer open. */
     abandonWork(): void {
       generator.cancel();
       cuts.cancelPending();
@@ -142,7 +145,7 @@ function createTranscriptActions(editor: Editor) {
     setSubtitlePreset: (activeSubtitlePreset: SubtitlePreset) =>
       void editor.edit((each) => merge(each, { activeSubtitlePreset })),
 
-    /** Switches the captions on, if they are off. */
+    /** Opens the caption settings, and shows the captions if they are hidden. */
     openCaptionSettings(): void {
       setSubtitlesShown(true);
       showCaption();
@@ -156,5 +159,5 @@ function createTranscriptActions(editor: Editor) {
   };
 }
 
-/** The same object for as long as the editor lives. */
+/** Returns the transcript commands of an editor. They are always the same object. */
 export const getTranscriptActions = rememberFor(createTranscriptActions);

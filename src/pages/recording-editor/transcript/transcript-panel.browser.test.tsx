@@ -64,7 +64,7 @@ test('the keyboard alone selects, mutes and corrects words', async () => {
   await userEvent.keyboard('{Tab}{Enter}');
   await expect.poll(() => readWords('[data-muted]')).toBe(' dear people');
 
-  // The bar is gone, and the focus is back on its paragraph.
+  // The bar has disappeared, and its paragraph has the focus again.
   await userEvent.keyboard('{ArrowRight}{Enter}!{Enter}');
   expect(editor.getDocument().transcriptWordEdits).toEqual({ '0.0': 'Hello,!' });
 });
@@ -103,7 +103,7 @@ test('a selection takes no word of which it touches only the space, and a click 
   await show();
   const textOf = (text: string) => word(text).element().firstChild!;
   getSelection()!.setBaseAndExtent(textOf('say'), 4, textOf('all'), 1);
-  // The end of a drag.
+  // Ends a drag.
   document.dispatchEvent(new MouseEvent('mouseup'));
   expect(String(getSelection())).toBe('hello to');
   await button('Mute').click();
@@ -113,7 +113,7 @@ test('a selection takes no word of which it touches only the space, and a click 
   await expect.poll(() => readWords('[data-muted]')).toBe('');
 });
 
-/** More paragraphs than any view has room for, "p0 and more" and so on, two seconds apart. */
+/** Seventy paragraphs, "p0 and more" and so on, two seconds apart. No view has room for all of them. */
 const LECTURE = {
   transcriptData: transcriptOf(...Array.from({ length: 70 }, (_, index) => say(`p${index} and more`, 2 * index))),
   duration: 140,
@@ -194,7 +194,7 @@ test.each([
   await button('Options').click();
   await page.getByRole('menuitem', { name: 'Add subtitles' }).click();
   await page.getByRole('textbox', { name: 'Font color' }).fill('f0a');
-  // The changed style can still be saved after a look at the text.
+  // The user can still save the changed style after closing the settings.
   await button('Close').click();
   await button('Options').click();
   await page.getByRole('menuitem', { name: 'Customize captions' }).click();
@@ -217,6 +217,6 @@ test('the end of a transcript is announced, each time', async () => {
   const first = announcement.element();
   editor.edit((document) => ({ ...document, transcriptData: null }));
   await page.getByRole('button', { name: /Generate/ }).click();
-  // VoiceOver reads what is new.
+  // VoiceOver reads only new elements.
   await expect.poll(() => announcement.element()).not.toBe(first);
 });

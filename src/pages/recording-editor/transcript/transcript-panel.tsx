@@ -14,14 +14,14 @@ interface TranscriptPanelProps {
   savedPresets: SubtitlePresets;
 }
 
-/** Where the recording is edited through its words, and where its captions are styled. */
+/** Panel in which the user edits a recording by its words, or styles its captions. */
 export function TranscriptPanel({ editor, savedPresets }: TranscriptPanelProps) {
   const actions = getTranscriptActions(editor);
   const view = useDocument(editor, getTranscriptView);
   const showsCaptionSettings = useView(editor, (state) => state.captionSettingsOpen);
   const progress = useView(editor, (state) => state.transcriptProgress);
   const isInstalled = useView(editor, (state) => state.transcriptInstalled);
-  /** The name for a changed caption style; null while the style is a preset's. */
+  /** Name for a changed caption style, or null if the style is that of a preset. */
   const [draftName, setDraftName] = useState<string | null>(null);
 
   if (showsCaptionSettings) {

@@ -26,7 +26,10 @@ const LONGEST_SIDE_PX = 7680;
 
 const toPixels = (length: number) => Math.max(1, Math.round(length));
 
-/** Where the picture and its handles can be reached. A wide margin doesn't make new pictures tiny. */
+/**
+ * Returns the room for an image inside the card's margins, where its handles can be reached. A minimum size prevents
+ * tiny images on cards with wide margins.
+ */
 function getRoom(document: RecordingProjectState, card: FillerBlock): Size {
   const { width, height, inset } = getTitleCardArea(card, getCanvasDimensions(document));
   const { imageSize } = TITLE_CARD_DEFAULTS;
@@ -95,14 +98,14 @@ function ImageLayerFields({ layer, onChange, room }: LayerFieldsProps<FillerImag
   );
 }
 
-/** One text or picture of a title card. */
+/** Settings of one text or image on a title card. */
 export function CardLayerPanel({ editor, card, layer }: { editor: Editor; card: FillerBlock; layer: FillerLayer }) {
   const { id } = card;
   const { cards } = getActions(editor);
   const room = useShallowEditorState(editor, ({ document }) => getRoom(document, card));
   const isNew = useHasNewText(editor);
   const change = (patch: LayerPatch) => cards.updateLayer(id, layer.id, patch);
-  // A place that the layer was dragged to would win over any alignment.
+  // Clears the position that the layer was dragged to, which would override the alignment.
   const align = (patch: LayerPatch) => change({ ...patch, positionX: undefined, positionY: undefined });
   return (
     <LayerPanel

@@ -26,7 +26,7 @@ function describeLayer(layer: FillerLayer) {
   return { name: 'Image', thumbnail: layer.src ? { src: layer.src } : { badge: <ImageLayerIcon /> } };
 }
 
-/** A title card as a whole, or the one of its layers that is selected. */
+/** Settings of a title card, or of its selected layer. */
 export function FillerBlockSettingsPanel({ editor, id }: PanelProps) {
   const { cards } = getActions(editor);
   const { card, layerId, segmentCount, videoSettings } = useShallowEditorState(editor, ({ document, selection }) => ({

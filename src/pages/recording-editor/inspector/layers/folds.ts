@@ -1,7 +1,7 @@
 import { getOwn } from '#contracts/base/get-own';
 import { createStore } from '#page-services/store';
 
-/** Which tracks and segments of the layers list are folded, by track name or segment id. */
+/** Stores which tracks and segments are collapsed in the layers list, by track name or segment id. */
 export function createFolds() {
   const store = createStore<Partial<Record<string, boolean>>>({ audio: true, camera: true });
   return { store, toggle: (key: string) => store.update({ [key]: !getOwn(store.getState(), key) }) };

@@ -13,7 +13,7 @@ export type LayerKind = 'segment' | 'transition' | 'scene' | 'zoom' | 'audio' | 
 export interface Layer extends OutputRange {
   kind: LayerKind;
   id: string;
-  /** A segment's overlays. */
+  /** Overlays of a segment. */
   children?: Layer[];
 }
 
@@ -34,7 +34,7 @@ const getFootage = rememberFor(({ sortedSegments }: TimeMaps) =>
   }),
 );
 
-/** From the first to the last moment of the finished video that shows this stretch of the recording. */
+/** Returns the time from the first to the last frame of the finished video that shows this part of the recording. */
 function mapRecordingRange(maps: TimeMaps, { startTime, endTime }: Span<RecordingTime>): OutputRange {
   const shown = getFootage(maps).filter((footage) => footage.endTime > startTime && footage.startTime < endTime);
   const [first, last] = [shown[0], shown.at(-1)];
@@ -45,7 +45,9 @@ function mapRecordingRange(maps: TimeMaps, { startTime, endTime }: Span<Recordin
   );
 }
 
-/** Cards and segments in the order of play. An overlay stands under the first segment that it covers. */
+/**
+ * Lists title cards and segments in the order of play. Each overlay is listed under the first segment that it covers.
+ */
 const listVideoLayers = derive(
   ['videoSegments', 'fillerBlocks', 'blurOverlays', 'imageOverlays', 'textOverlays'],
   (pieces) => {
@@ -94,7 +96,7 @@ const listAudioLayers = derive(
   ],
   (pieces): Layer[] => {
     const maps = getTimeMaps(pieces);
-    // A voiceover is placed in the finished video already.
+    // Voiceovers already have times of the finished video.
     const voiceovers = sortByStartTime(pieces.voiceoverSegments).map(
       ({ id, startTime, endTime }): Layer => ({ kind: 'audio', id, timelineStart: startTime, timelineEnd: endTime }),
     );
@@ -109,7 +111,7 @@ const listCameraLayers = derive(['videoSegments', 'fillerBlocks', 'cameraSegment
   sortByStartTime(pieces.cameraSegments).map((camera) => toLayer(getTimeMaps(pieces), 'camera', camera)),
 );
 
-/** Each gives the same list for as long as its track has not changed. */
+/** Functions that list the layers of each track. They return the same list until the track changes. */
 export const LAYERS_OF_TRACK = {
   video: listVideoLayers,
   zoom: listZoomLayers,

@@ -24,7 +24,7 @@ const LOOKS: Record<RowKind, [title: string, icon: NewAssetIconName, iconWhenAlo
   text: ['Text overlay', 'text'],
 };
 
-/** A length that sums of fractions have left just short of a second is that second. */
+/** Returns the length in whole seconds. Rounding errors may leave a sum just short of a second, which still counts. */
 export const getWholeSeconds = ({ timelineStart, timelineEnd }: OutputRange): number =>
   Math.floor(Math.max(0, timelineEnd - timelineStart) + 1e-6);
 
@@ -39,7 +39,7 @@ function select(editor: Editor, kind: RowKind, id: string): void {
     ({ segment: segments, transition: cards, scene: cards, zoom: zooms, audio, camera })[kind].select(id);
 }
 
-/** Only plain values change, so an edit draws only the rows that it touches. */
+/** Only plain values change, so that an edit renders only the rows that it affects. */
 interface LayerRowProps {
   editor: Editor;
   folds: Folds;
@@ -47,12 +47,15 @@ interface LayerRowProps {
   kind: RowKind;
   id: string;
   wholeSeconds: number;
-  /** Asked when the pointer arrives: a trim moves every row that follows it, and none of them looks different for that. */
+  /**
+   * Returns the row's time range when the pointer enters. As a property, the range would render all rows behind a trim
+   * again.
+   */
   findRange: (id: string) => OutputRange | undefined;
-  /** "alone" is the one item of its track, "child" an overlay under its segment. */
+  /** "alone" for the only item of a track, "child" for an overlay under its segment. */
   place: 'alone' | 'listed' | 'child';
   isSelected?: boolean;
-  /** Only for a row with children. */
+  /** Undefined for a row without children. */
   isFolded?: boolean | undefined;
 }
 

@@ -31,7 +31,7 @@ interface LayersProps {
 
 const Rows = ({ render }: { render: () => ReactNode }) => render();
 
-/** Its rows are made only while it is open or moving: a track may have hundreds. */
+/** Renders its rows only while they are visible, because a track may have hundreds. */
 const Foldable = ({ isFolded, children }: { isFolded: boolean | undefined; children: () => ReactNode }) => (
   <Collapsible.Root open={!isFolded}>
     <Collapsible.Panel className={styles.foldable}>
@@ -70,7 +70,7 @@ const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersP
   const { editor, folds } = props;
   const layers = useDocument(editor, LAYERS_OF_TRACK[trackType]);
   const folded = useStore(folds.store, (state) => state);
-  // Anything else that is selected shows its own panel in place of this list.
+  // Only overlays can be selected here. For any other item, the sidebar shows a panel instead of this list.
   const selectedOverlayId = useEditorState(editor, ({ selection }) =>
     trackType === 'video' ? getSelectedOverlayId(selection) : null,
   );
@@ -133,7 +133,7 @@ const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersP
   );
 });
 
-/** Every block of the timeline, by track. The pointer on a row marks its time on the timeline. */
+/** Lists all blocks of the timeline by track. Hovering over a row highlights its time on the timeline. */
 export function LayersPanel(props: LayersProps) {
   const { editor } = props;
   const seconds = useDocument(editor, (document) => getTimeMaps(document).effectiveDuration);

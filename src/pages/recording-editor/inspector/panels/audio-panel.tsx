@@ -45,7 +45,7 @@ function SubtitlesSection({ editor }: { editor: Editor }) {
   );
 }
 
-/** Voiceovers share the settings of their track; the video's own sound has them for each segment. */
+/** Settings of the selected segment's sound, or those that all voiceovers share. */
 export function AudioSettingsPanel({ editor, id }: PanelProps) {
   const { updateSettings, removeSelectedTrack } = getActions(editor).audio;
   const {

@@ -1,4 +1,4 @@
-/** The fields that a camera segment and a preset both have. */
+/** Fields that camera segments and presets have in common. */
 
 import type { CameraPositionMode, CameraSettings } from '#contracts/capture/camera-bubble';
 import { AlignmentButtons } from '#ui-kit/buttons/alignment-buttons.tsx';

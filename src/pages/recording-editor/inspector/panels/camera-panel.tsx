@@ -24,7 +24,7 @@ const ORIENTATIONS = [
   { value: true, label: 'Mirrored' },
 ];
 
-/** How the bubble gets from its place in the segment before to the one in this. */
+/** Settings for the camera's transition from the previous segment. */
 function TransitionFields({ settings, previous, onChange }: CameraFieldProps & { previous: CameraSettings }) {
   const { animationDuration, positionMode: nextPositionMode } = settings;
   const transitionStyle = normalizeCameraTransitionStyle(settings.positionTransitionStyle);
@@ -63,7 +63,7 @@ export function CameraSettingsPanel({ editor, id }: PanelProps) {
     hasSplits: document.cameraSegments.length > 1,
     isHidden: document.hiddenCameraSegmentIds.includes(id),
   }));
-  // The last segment may still be hidden from when there were others.
+  // A single segment may still be hidden from the time when there were others.
   const showsVisibility = hasSplits || isHidden;
   const fields: CameraFieldProps = { settings, onChange: (patch) => camera.updateSettings(id, patch) };
   return (

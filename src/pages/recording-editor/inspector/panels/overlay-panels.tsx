@@ -68,7 +68,8 @@ export function ImageSettingsPanel({ editor, id }: PanelProps) {
   const shown = fitToOwnFrame(overlay);
   const change = (patch: Patch<ImageOverlay>) => {
     const isResized = patch.width !== undefined || patch.height !== undefined;
-    // A new size starts from the box that shows. One that reached out of the frame could otherwise end up outside.
+    // Resizing starts from the displayed box. If the stored box extends beyond the frame, the image could otherwise end
+    // up outside.
     update(id, isResized ? { ...patch, ...moveInside({ ...boxOf(shown), ...patch }) } : patch);
   };
   return (

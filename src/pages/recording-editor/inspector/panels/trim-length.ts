@@ -7,7 +7,7 @@ export const getFullSeconds = (trim: PendingSegmentTrim) => Math.max(0, trim.bas
 
 export const getTrimmedSeconds = (trim: PendingSegmentTrim) => Math.max(0, trim.draftEndTime - trim.draftStartTime);
 
-/** Digits, with at most one after the point, which may be typed as a comma. */
+/** Keeps only the characters of a number with at most one decimal. A comma counts as the decimal point. */
 export function keepLengthCharacters(text: string): string {
   const [whole, ...decimals] = toPlainNumber(text, true)
     .replace(/[^\d.]/g, '')
@@ -15,7 +15,7 @@ export function keepLengthCharacters(text: string): string {
   return decimals.length > 0 ? `${whole || '0'}.${decimals.join('').slice(0, 1)}` : whole!;
 }
 
-/** Moves the edge that was dragged, so that the clip has this length as far as its footage allows. */
+/** Moves the dragged edge, so that the clip gets the given length, as far as its footage allows. */
 export function withTrimmedSeconds(trim: PendingSegmentTrim, seconds: number): Partial<PendingSegmentTrim> {
   const full = getFullSeconds(trim);
   const length = Number(clamp(seconds, Math.min(SHORTEST_CLIP_SECONDS, full), full).toFixed(2));
@@ -24,7 +24,7 @@ export function withTrimmedSeconds(trim: PendingSegmentTrim, seconds: number): P
     : { draftEndTime: Math.min(trim.baselineEndTime, trim.draftStartTime + length) };
 }
 
-/** 75.25 seconds read "1:15.3". */
+/** Formats 75.25 seconds as "1:15.3". */
 export function formatTenths(seconds: number): string {
   const tenths = Math.round(seconds * 10);
   return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`;

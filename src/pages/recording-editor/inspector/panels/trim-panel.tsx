@@ -22,11 +22,11 @@ import {
 
 const ARROW_STEPS: Partial<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1 };
 
-/** There Enter presses what has the focus, and so must not apply the trim. */
+/** In these buttons, Enter presses the button, and must not also apply the trim. */
 const INSPECTOR_BUTTON = '[aria-label="Inspector"] button';
 
 function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (seconds: number) => void }) {
-  /** Null until something is typed: merely leaving the field must not round the length. */
+  /** Typed text, or null. Leaving the field without typing must not round the length. */
   const [typed, setTyped] = useState<string | null>(null);
   const isDiscarding = useRef(false);
   const typedSeconds = Number.parseFloat(keepLengthCharacters(typed ?? ''));
@@ -70,7 +70,7 @@ function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (se
   );
 }
 
-/** Shows a trim that waits to be applied. */
+/** Shows a pending trim, which the user can apply or reset. */
 export function TrimSettingsPanel({ editor }: PanelProps) {
   const { updatePendingTrim, resetTrim } = getActions(editor).segments;
   const { finishPendingWork } = editor;

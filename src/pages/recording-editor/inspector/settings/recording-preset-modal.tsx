@@ -55,13 +55,13 @@ const PresetZoomSettingsTab = (fields: ZoomFieldProps) => (
 
 interface RecordingPresetModalProps {
   preset: RecordingPreset;
-  /** Gets all of the preset, and which parts of it the user has touched. */
+  /** Called with the whole preset, and with the parts that the user has changed. */
   onSave: (edited: Look & { name: string }, touched: readonly LookPart[]) => void;
   onDelete: () => void;
   onClose: () => void;
 }
 
-/** Edits a copy of a preset: nothing is stored before Save. */
+/** Dialog that edits a copy of a preset. Nothing is stored until the user saves. */
 export function RecordingPresetModal({ preset, onSave, ...modal }: RecordingPresetModalProps) {
   const [look, setLook] = useState<Look>({
     settings: preset.settings,

@@ -1,4 +1,4 @@
-/** The fields that a zoom and a preset both have. */
+/** Fields that zooms and presets have in common. */
 
 import { useState } from 'react';
 import type { ZoomEdgeSettings, ZoomMode, ZoomPresetSettings } from '#contracts/project/zoom-point';
@@ -19,7 +19,7 @@ import { ChoiceField, SoftDivider } from '../inspector-panel';
 
 export interface ZoomFieldProps {
   zoom: ZoomEdgeSettings & { mode: ZoomMode; zoomLevel: number; animationDuration?: number | null };
-  /** Of the video's frame. */
+  /** Corner radius of the video's frame. */
   borderRadius: number;
   onChange: (patch: Partial<ZoomPresetSettings>) => void;
 }
@@ -76,7 +76,10 @@ function SnapToEdgeRow({ zoom, borderRadius, onChange }: ZoomFieldProps) {
   );
 }
 
-/** Open while the zoom has a time of its own. Once it is open it stays so, or stepping past the default would close it. */
+/**
+ * Switch for an animation time that differs from the default. Once open, it stays open, or else stepping past the
+ * default would close it.
+ */
 function ZoomAnimationTimeToggle({ zoom, onChange }: ZoomFieldProps) {
   const seconds = zoom.animationDuration ?? DEFAULT_ZOOM_TRANSITION_SECONDS;
   const [isOpened, setOpened] = useState(false);

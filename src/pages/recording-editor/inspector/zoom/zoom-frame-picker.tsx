@@ -15,14 +15,14 @@ interface ZoomFramePickerProps {
   videoSrc: string | undefined;
   frameTime: SourceTime;
   cropRegion: CropRegion | null;
-  /** After the crop. The picker has this shape, so that a fraction of it is that fraction of the video. */
+  /** Size after the crop. The picker has the same aspect ratio, so that fractions apply to both. */
   videoSize: Size;
   center: Point;
   onChange: (center: Point) => void;
   onBeginDrag: Editor['beginDrag'];
 }
 
-/** Draws one frame from a hidden video element of its own: the preview's is never sought. */
+/** Draws one frame with a video element of its own, so that the preview doesn't have to seek. */
 function useFrame({ videoSrc, frameTime, cropRegion }: ZoomFramePickerProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const [video, setVideo] = useState<HTMLVideoElement | null>(null);
@@ -66,7 +66,9 @@ function useFrame({ videoSrc, frameTime, cropRegion }: ZoomFramePickerProps) {
   return { canvas, status };
 }
 
-/** A still of the zoom's moment, on which its centre is clicked, dragged or moved with the arrow keys. */
+/**
+ * Shows a frame from the time of the zoom. The user picks the zoom's centre in it with the pointer or the arrow keys.
+ */
 export function ZoomFramePicker(props: ZoomFramePickerProps) {
   const { videoSize, center } = props;
   const { canvas, status } = useFrame(props);

@@ -14,7 +14,7 @@ const gridOf = ({ zoomLevel = 2, video = FULL_HD, ...frame }) =>
 const distinct = (positions: number[]) => [...new Set(positions.map((position) => Number(position.toFixed(4))))];
 
 test.each([
-  // The video is drawn 1706.7 by 960 pixels, and the view is half of the canvas.
+  // The video is drawn with 1706.7 by 960 pixels, and the zoomed view is half as large as the canvas.
   {
     what: 'lines up with the canvas and with the video',
     input: {},

@@ -8,20 +8,23 @@ import {
 } from '#render-model/zoom/zoom-settings';
 
 interface GridPoint extends Point {
-  /** 0 to 4. */
+  /** From 0 to 4, like `column`. */
   row: number;
   column: number;
 }
 
 interface GridInput {
   canvas: Size;
-  /** After its crop. */
+  /** Size after the crop. */
   video: Size;
   frame: Pick<FrameSettings, 'aspectRatio' | 'videoScale' | 'borderRadius' | 'padding'>;
   zoomLevel: number;
 }
 
-/** The centres at which the zoomed view lines up with the canvas's edge, with the video's edge, or with neither. */
+/**
+ * Returns the centres that the grid offers. With the outer ones, the zoomed view is aligned with the edge of the canvas
+ * or of the video.
+ */
 export function listGridPoints({ canvas, video, frame, zoomLevel }: GridInput): GridPoint[] {
   const zoom = clampZoomLevel(zoomLevel);
   const padding = Math.max(0, frame.padding);
@@ -45,12 +48,12 @@ export function listGridPoints({ canvas, video, frame, zoomLevel }: GridInput): 
 
   const columns = listPositions('width');
   const points = listPositions('height').flatMap((y, row) => columns.map((x, column) => ({ x, y, row, column })));
-  // Without padding the two edges are the same.
+  // Without padding, canvas and video have the same edges.
   const isInner = (index: number) => index > 0 && index < 4;
   return padding > 0 ? points : points.filter(({ row, column }) => isInner(row) && isInner(column));
 }
 
-/** A tie goes to the middle point, and else to the first. */
+/** Returns the nearest point. If several are equally near, the middle one comes first. */
 export function findNearestGridPoint(points: readonly GridPoint[], center: Point): GridPoint {
   const distanceOf = ({ x, y }: Point) => Math.hypot(x - center.x, y - center.y);
   return points.reduce(

@@ -16,12 +16,12 @@ import styles from './zoom.module.css';
 import { ZoomFramePicker } from './zoom-frame-picker';
 import { findNearestGridPoint, listGridPoints } from './zoom-grid';
 
-/** Stored projects call the grid "precise". */
+/** In stored projects, "precise" means the grid. */
 const POSITION_MODES = listOptions<ZoomPositionMode>({ 'video-based': 'Precise', precise: 'Grid' });
 
 const UNKNOWN_SIZE = { width: 1920, height: 1080 };
 
-/** What shows in the middle of a zoom; when that moment has been cut away, the footage that follows it. */
+/** Returns the footage in the middle of a zoom, or the footage behind it if the middle was cut out. */
 function findFootage({ videoSegments }: RecordingProjectState, zoom: ZoomPoint) {
   const middle = (zoom.startTime + zoom.endTime) / 2;
   const [next] = videoSegments

@@ -11,12 +11,12 @@ const channelsOf = (color: string) =>
 function getOutline({ strokeEnabled, strokeWidth, strokeColor, fontSize, color }: SubtitlePreset): string {
   const hasStroke = strokeEnabled !== false && strokeWidth > 0;
   const hasDarkStroke = hasStroke && channelsOf(strokeColor).every((channel) => channel < 100);
-  // Light letters would vanish on the white tile.
+  // Light letters would be invisible on the white tile.
   if (!hasDarkStroke && channelsOf(color).every((channel) => channel > 200)) return '1px #666666';
   return hasStroke ? `${Math.max(0.5, (strokeWidth * FONT_SIZE_PX) / Math.max(12, fontSize))}px ${strokeColor}` : '0';
 }
 
-/** A word in the style of a preset. */
+/** Shows a word in the style of a caption preset. */
 export function CaptionPresetSwatch({ preset }: { preset: SubtitlePreset }) {
   const family = normalizeFontFamily(preset.fontFamily);
   return (

@@ -67,7 +67,7 @@ function EffectFields({ preset, change }: StyleFieldsProps) {
       >
         <Switcher
           options={HIGHLIGHT_MODES}
-          // As the captions are drawn without one.
+          // Captions without this setting are drawn in the mode "single".
           value={preset.highlightMode ?? 'single'}
           onChange={(highlightMode) => change({ highlightMode })}
         />

@@ -7,14 +7,17 @@ import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
 import styles from './captions.module.css';
 
 interface HexColorFieldProps {
-  /** Of the picker, and of the field for screen readers. */
+  /** Title of the picker, and name of the text field for screen readers. */
   title: string;
   color: string;
   onChange(color: string): void;
   unit?: string;
 }
 
-/** A colour to type, with a swatch that opens the picker. Three digits count once the field is left. */
+/**
+ * Text field for a colour, with a swatch that opens the picker. A colour with three digits is applied when the field
+ * loses the focus.
+ */
 export function HexColorField({ title, color, onChange, unit }: HexColorFieldProps) {
   const fieldRef = useRef<HTMLDivElement>(null);
   const [anchorRect, setAnchorRect] = useState<AnchorRect | null>(null);

@@ -13,7 +13,7 @@ import styles from './captions.module.css';
 export interface SelectedPresetProps {
   preset: SubtitlePreset;
   saved: SubtitlePresets;
-  /** What has been typed as the name of a changed style; null while the style is a preset's. */
+  /** Name that was typed for a changed style, or null if the style is that of a preset. */
   draftName: string | null;
   onDraftNameChange(name: string | null): void;
   onPick(preset: SubtitlePreset): void;

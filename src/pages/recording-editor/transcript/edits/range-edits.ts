@@ -1,4 +1,4 @@
-/* Every edit by words comes down to these: the video is split at the ends of ranges, and what lies inside is changed. */
+/* Edits of the video by words. They split the video at the ends of ranges, then change the segments inside. */
 import type { VideoTime } from '#contracts/base/time-axes';
 import { firstIndexWhere } from '#render-model/base/search';
 import { mergeTimelineRanges, type Span } from '#render-model/timeline/timeline-spans';
@@ -13,7 +13,10 @@ import type { TextRow } from '../text/transcript-view';
 import { takeBlurs } from './recovered-blurs';
 import { splitAtTimes } from './split-at-times';
 
-/** As forgiving as a split, which makes no cut within a rounding error of an edge. */
+/**
+ * Returns a function that checks whether a span is inside the ranges. It tolerates rounding errors, because a split
+ * makes no cut that close to an edge.
+ */
 function liesInside(ranges: readonly VideoRange[]): (span: Span<VideoTime>) => boolean {
   const merged = mergeTimelineRanges(ranges);
   return ({ startTime, endTime }) => {
@@ -39,14 +42,14 @@ export function setRangesMuted(document: Project, ranges: readonly VideoRange[],
   const without = (members: readonly string[]) => changeEach(members, (id) => (ids.has(id) ? null : id));
   return merge(split, {
     removedVideoAudioSegmentIds: without(muted),
-    // Sound that is heard has to be on the audio row.
+    // Unmuted sound must also be visible on the audio row.
     deletedVideoAudioSegmentIds: without(split.deletedVideoAudioSegmentIds),
   });
 }
 
 /**
- * Nothing moves: the ranges stay as gaps, which the output closes. The consistency step drops the segments' entries, and
- * lays the camera of a voiceover over what is left.
+ * Removes the segments inside the ranges. The others keep their times, since the output skips the gaps. The consistency
+ * step removes the segments' settings, and fits the cameras of voiceovers to the remaining video.
  */
 export function removeSegmentsInside(document: Project, ranges: readonly VideoRange[]): Project {
   const isInside = liesInside(ranges);
@@ -91,8 +94,9 @@ function takeRecoverySnapshot(split: Project, range: VideoRange): ParagraphRecov
 }
 
 /**
- * Cuts the ranges out of the video, unless nothing of it would remain.
- * @param paragraph what the ranges say. When they are one stretch, a marker is left from which it can be recovered.
+ * Cuts the ranges out of the video, unless nothing would remain.
+ * @param paragraph row with the words in the ranges. A single range leaves a marker, from which the paragraph can be
+ * recovered.
  */
 export function deleteRanges(document: Project, ranges: readonly VideoRange[], paragraph?: TextRow): Project {
   const split = splitAtRanges(document, ranges);
@@ -103,7 +107,7 @@ export function deleteRanges(document: Project, ranges: readonly VideoRange[], p
   const recoverySnapshot = takeRecoverySnapshot(split, ranges[0]!);
   return merge(next, {
     deletedTranscriptMarkers: [
-      // An older marker is from before the paragraph came back by a trim, and knows nothing of the video since.
+      // An older marker is out of date. Its paragraph came back by a trim, and the video may have changed since.
       ...next.deletedTranscriptMarkers.filter((marker) => marker.paragraphId !== paragraphId),
       { id: crypto.randomUUID(), paragraphId, orderIndex, wordIds, anchors, recoverySnapshot },
     ],

@@ -33,7 +33,7 @@ import { splitAtTimes } from './split-at-times';
 
 type Snapshot = ParagraphRecoverySnapshot;
 
-/** The source times are written out, because after the move they no longer follow from the segment's own times. */
+/** Stores the source times explicitly, because they don't follow from the segment's new times. */
 const shiftSegment = (segment: VideoSegment, seconds: number): VideoSegment => ({
   ...shiftSpan(segment, seconds),
   sourceIndex: getSegmentSourceIndex(segment),
@@ -46,7 +46,7 @@ const showsSameFootage = (a: VideoSegment, b: VideoSegment) =>
   getSegmentSourceIndex(a) === getSegmentSourceIndex(b) &&
   isSameTime(a.startTime - getSegmentSourceStartTime(a), b.startTime - getSegmentSourceStartTime(b));
 
-/** Moving a segment closes all gaps, and then other footage lies where the paragraph was. */
+/** Whether other footage is now at the paragraph's place. Moving a segment closes all gaps. */
 function isPlaceTaken(document: Project, { timelineStart, timelineEnd, videoSegments }: Snapshot): boolean {
   const place = { startTime: timelineStart, endTime: timelineEnd };
   return document.videoSegments.some(
@@ -56,7 +56,10 @@ function isPlaceTaken(document: Project, { timelineStart, timelineEnd, videoSegm
   );
 }
 
-/** Behind the footage that was recorded just before it, else in front of what followed it. */
+/**
+ * Returns the place behind the footage that was recorded before the paragraph, or else in front of what was recorded
+ * after it.
+ */
 function findNewPlace(document: Project, first: VideoSegment): VideoTime {
   const extentOf = (segment: VideoSegment | undefined) => segment && getTrimBaseline(document, segment);
   const sameSource = document.videoSegments
@@ -72,7 +75,7 @@ function findNewPlace(document: Project, first: VideoSegment): VideoTime {
 function openGap(document: Project, time: VideoTime, seconds: number): Project {
   const shiftLater = <Item extends Span<VideoTime>>(items: readonly Item[], shift: (item: Item, by: number) => Item) =>
     changeEach(items, (item) => (item.startTime >= time - TIME_TOLERANCE_SECONDS ? shift(item, seconds) : item));
-  /** An overlay that spans the gap's place is extended over the new footage. */
+  /** Moves later overlays. An overlay that spans the place of the gap is extended over the new footage. */
   const makeRoomUnder = <Item extends Span<VideoTime>>(overlays: readonly Item[]) =>
     changeEach(shiftLater(overlays, shiftSpan), (overlay) =>
       spansOverlap(overlay, { startTime: time, endTime: time })
@@ -97,7 +100,7 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
     voiceoverSegments,
     segmentTrimBaselines,
     cameraSegments: shiftLater(document.cameraSegments, shiftCameraSegment),
-    // The last clip can be pulled out no further than this.
+    // Latest time to which the last clip can be extended.
     duration: videoSegments.reduce(
       (end, segment) => Math.max(end, getTrimBaseline({ segmentTrimBaselines }, segment).endTime),
       Math.max(document.duration, time + seconds),
@@ -105,11 +108,11 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
   });
 }
 
-/** Gives the project with room for the paragraph, and the snapshot as it fits there. */
+/** Returns the project with room for the paragraph, and the snapshot with times that fit there. */
 function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
   const { timelineStart, timelineEnd, startBoundaryId, endBoundaryId, videoSegments, cameraSegments } = snapshot;
   if (!isPlaceTaken(document, snapshot)) {
-    // A neighbour may have been trimmed out over a part of the gap.
+    // A neighbour may have been extended over a part of the gap.
     const split = splitAtTimes(document, [
       { time: timelineStart, boundaryId: startBoundaryId ?? crypto.randomUUID() },
       { time: timelineEnd, boundaryId: endBoundaryId ?? crypto.randomUUID() },
@@ -131,8 +134,8 @@ function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
 }
 
 /**
- * The neighbours' hidden footage that lies under the recovered segments can no longer be trimmed back out on their
- * side. It goes to the recovered segments' baselines instead.
+ * Returns the trim baselines after the recovery. The recovered segments now cover hidden footage of their neighbours,
+ * so it is added to their own baselines instead.
  */
 function divideHiddenFootage(document: Project, segments: readonly VideoSegment[]): ById<Span<VideoTime>> {
   const place = { startTime: segments[0]!.startTime, endTime: segments.at(-1)!.endTime };
@@ -158,7 +161,7 @@ function insertSnapshot(document: Project, snapshot: Snapshot): Project {
   const { videoSegments, fillerPlacements } = snapshot;
   const index = document.videoSegments.filter(({ startTime }) => startTime < videoSegments[0]!.startTime).length;
   const count = videoSegments.length;
-  /** Only the cards in the gap have a choice: each goes back to its side of the segments that return. */
+  /** Returns the new slot of a title card. Cards in the gap return to their side of the recovered segments. */
   const getSlot = ({ id, sequenceIndex: slot }: FillerBlock) => {
     if (slot !== index) return slot > index ? slot + count : slot;
     const placement = findById(fillerPlacements, id);
@@ -177,7 +180,7 @@ function insertSnapshot(document: Project, snapshot: Snapshot): Project {
   });
 }
 
-/** A cut with a title card in it stays: joining it would delete the card. */
+/** Joins the segments at a former cut, unless there is a title card, which would be deleted. */
 function rejoin(document: Project, boundaryId: string | undefined): Project {
   const cut = [...getConnectableCuts(document).values()].find(
     ({ segments: [left] }) => left.splitBoundaryRight === boundaryId,
@@ -189,17 +192,17 @@ function rejoin(document: Project, boundaryId: string | undefined): Project {
   return holdsCard ? document : connectSegments(document, left.id, right.id);
 }
 
-/** Puts a deleted paragraph back, and joins it with its neighbours where nothing tells them apart. */
+/** Restores a deleted paragraph, and joins it with its neighbours if they have the same settings. */
 export function recoverDeletedTranscriptParagraph(document: Project, paragraphId: string): Project {
   const markers = document.deletedTranscriptMarkers;
   const snapshot = markers.findLast((marker) => marker.paragraphId === paragraphId)?.recoverySnapshot;
   if (!snapshot?.videoSegments.length || !(snapshot.timelineEnd > snapshot.timelineStart)) return document;
   const ids = snapshot.videoSegments.map(({ id }) => id);
-  // Sound that was removed since the deletion is removed from the paragraph, too.
+  // If all sound was removed after the deletion, the paragraph must stay silent, too.
   const silenced = segmentsKeepAudio(document)
     ? snapshot
     : { ...snapshot, removedVideoAudioSegmentIds: ids, deletedVideoAudioSegmentIds: ids };
-  // Earlier versions also deleted the camera of a voiceover with the paragraph.
+  // Earlier versions also deleted the camera of a voiceover with the paragraph. It is restored if it is still missing.
   const cameraSegments = snapshot.cameraSegments.filter(
     ({ voiceoverSegmentId: id }) =>
       !id ||

@@ -1,6 +1,6 @@
 /*
- * A paragraph comes back as hidden as it was when it was deleted. Its blurred areas would wait for it in its gap, but a move
- * of a clip closes that.
+ * Restores the blurred areas over a recovered paragraph. They normally wait in its gap, but the move of a clip closes
+ * the gap.
  */
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay } from '#contracts/project/overlays';
@@ -12,7 +12,7 @@ import type { RecordingProjectState as Project } from '../../document/recording-
 
 const ROUNDING_ERROR = 1e-6;
 
-/** Returns the parts of blurred areas that lie over a stretch of the video, measured on the uncropped picture. */
+/** Returns the parts of blurred areas over a span of the video, with positions in the uncropped picture. */
 export const takeBlurs = (document: Project, stretch: Span<VideoTime>): BlurOverlay[] =>
   cropVideo(document, null)
     .blurOverlays.filter((overlay) => spansOverlap(overlay, stretch))
@@ -32,7 +32,8 @@ const hides = (one: BlurOverlay, other: BlurOverlay): boolean =>
   one.y + one.height >= other.y + other.height - ROUNDING_ERROR;
 
 /**
- * Adds blurred areas that were taken, but for what is hidden anyway. The video may have been cropped or enlarged since.
+ * Adds blurred areas from `takeBlurs`, except where others already cover them. The video may have been cropped or
+ * enlarged since.
  */
 export function returnBlurs(document: Project, taken: readonly BlurOverlay[]): readonly BlurOverlay[] {
   const { blurOverlays, cropRegion } = document;

@@ -26,7 +26,7 @@ function splitVideoSegment(segment: VideoSegment, { time, boundaryId }: Cut): [V
   ];
 }
 
-/** Cuts each item at the times inside it. Its last piece keeps its id. */
+/** Cuts each item at the times inside it. The last piece keeps the item's id. */
 function cutEach<Item extends Span<VideoTime> & { id: string }>(
   items: readonly Item[],
   cuts: readonly Cut[],
@@ -52,8 +52,8 @@ function cutEach<Item extends Span<VideoTime> & { id: string }>(
 }
 
 /**
- * Splits the video, and the camera with it, in one pass: removing an hour's silences takes thousands of cuts.
- * @param cuts in the order of time.
+ * Splits the video and its camera in one pass, because removing an hour's silences takes thousands of cuts.
+ * @param cuts sorted by time.
  */
 export function splitAtTimes(document: Project, cuts: readonly Cut[]): Project {
   const video = cutEach(getTimeMaps(document).sortedSegments, cuts, splitVideoSegment);
@@ -63,7 +63,7 @@ export function splitAtTimes(document: Project, cuts: readonly Cut[]): Project {
   );
   const newSlots = [0];
   for (const { length } of video.groups) newSlots.push(newSlots.at(-1)! + length);
-  // The last piece has the id of the whole.
+  // The last piece has the id of the original segment.
   const baselines = video.groups
     .filter(({ length }) => length > 1)
     .flatMap((pieces) => divideTrimBaseline(getTrimBaseline(document, pieces.at(-1)!), pieces));

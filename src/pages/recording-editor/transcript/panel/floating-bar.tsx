@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
 import styles from './floating.module.css';
 
-/** A row of buttons over the text. A press on it takes neither the focus nor the selection from the text. */
+/** Row of buttons above the text. Pressing one keeps the focus and the selection in the text. */
 export function FloatingBar({ label, children }: { label: string; children: ReactNode }) {
   return (
     <span role="toolbar" aria-label={label} className={styles.bar} onMouseDown={(event) => event.preventDefault()}>

@@ -12,7 +12,7 @@ interface FloatingMenuProps {
   children: ReactNode;
 }
 
-/** A list under its button, lined up with the button's right edge. */
+/** Menu below its button, aligned with the button's right edge. */
 export function FloatingMenu({ trigger, onClose, children }: FloatingMenuProps) {
   const { trigger: button, finalFocus } = useTriggerFocusReturn();
   return (
@@ -33,7 +33,7 @@ interface FloatingMenuItemProps {
   icon: LucideIcon;
   label: string;
   onSelect(): void;
-  /** Hears when the pointer or the focus comes and goes. */
+  /** Called when the pointer or the focus enters or leaves the item. */
   onPreview?: (isPreviewed: boolean) => void;
   isDisabled?: boolean;
   isDestructive?: boolean;

@@ -11,7 +11,7 @@ const TRANSCRIPT_SKELETON_LINES = ['100%', '96%', '91%', '62%'];
 
 interface Phase {
   label: string;
-  /** How full the bar is to be. */
+  /** Returns how far the bar should be filled, from 0 to 1. */
   getTarget(percent: number | undefined): number;
 }
 
@@ -29,10 +29,10 @@ const PHASES: Record<TranscriptProgress['phase'], Phase> = {
   },
 };
 
-/** Glides towards the target, so that the bar moves also between two reports. */
+/** Moves smoothly towards the target, so that the bar also moves between two reports. */
 function useShownFraction(target: number): number {
   const [shown, setShown] = useState(0);
-  // Reports may come more often than the ticks, so they must not restart the timer.
+  // Reports may arrive more often than the timer fires, so they must not restart it.
   const latestTarget = useLatest(target);
   useEffect(() => {
     const step = (value: number) =>

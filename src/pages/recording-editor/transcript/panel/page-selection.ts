@@ -1,11 +1,11 @@
-/* The page's own text selection, read and set in whole words. */
+/* Reads and changes the browser's text selection in whole words. */
 import { firstIndexWhere } from '#render-model/base/search';
 
 const WORD_ATTRIBUTE = 'data-transcript-word-id';
 
 const queryWordSpans = (root: Element) => root.querySelectorAll(`[${WORD_ATTRIBUTE}]`);
 const idOf = (span: Element) => span.getAttribute(WORD_ATTRIBUTE)!;
-/** A span holds one text: the word, after the space in front of it. */
+/** Returns the only text node of a word, which may begin with a space. */
 const textOf = (span: Element) => span.firstChild as Text;
 const firstLetterOf = (span: Element) => Number(textOf(span).data.startsWith(' '));
 
@@ -15,11 +15,14 @@ export const getWordIdAt = (target: EventTarget): string | null =>
 export const hasSelectedText = (): boolean => getSelection()?.isCollapsed === false;
 export const clearPageSelection = (): void => getSelection()?.removeAllRanges();
 
-/** The words with at least one selected letter: a drag that overshoots into a space must not take the next word. */
+/**
+ * Returns the words with at least one selected letter. A drag that ends in the space before a word must not select the
+ * word.
+ */
 function findSelectedSpans(root: Element): Element[] {
   const range = hasSelectedText() ? getSelection()!.getRangeAt(0) : null;
   if (!range || !(root.contains(range.startContainer) || root.contains(range.endContainer))) return [];
-  // This runs at every step of a drag: of an hour's words, only the selected ones are copied.
+  // Runs at every step of a drag, so it copies only the selected words instead of a whole hour's.
   const spans = queryWordSpans(root);
   const start = firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), textOf(span).length - 1) >= 0);
   const end = firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), firstLetterOf(span) + 1) > 0);
@@ -33,7 +36,7 @@ export const readSelectedWordIds = (root: Element): string[] => findSelectedSpan
 const selectSpans = (start: Element, end: Element): void =>
   getSelection()?.setBaseAndExtent(textOf(start), firstLetterOf(start), textOf(end), textOf(end).length);
 
-/** Extends a selection that begins or ends inside a word: only whole words can be muted or cut. */
+/** Extends the selection to whole words, because only these can be muted or cut. */
 export function selectWholeWords(root: Element): void {
   const [start, ...others] = findSelectedSpans(root);
   if (start) selectSpans(start, others.at(-1) ?? start);

@@ -6,7 +6,7 @@ import { type DeletedRow, getRowWords, type TextRow, type TranscriptWordPart } f
 import { clearPageSelection, getWordIdAt, hasSelectedText, readSelectedWordIds, stepSelection } from './page-selection';
 import type { TextFocus } from './text-focus';
 
-/** A press that moves farther is a drag. */
+/** Longest distance that the pointer may move in a click. Beyond that, it is a drag. */
 const CLICK_SLOP_PX = 4;
 
 type Row = TextRow | DeletedRow;
@@ -19,7 +19,7 @@ const findWord = (row: Row, id: string | null | undefined) =>
 
 const isInCorrection = ({ target }: SyntheticEvent) => (target as Element).closest('[data-correction]') !== null;
 
-/** Gives the handlers of a paragraph. They serve its words too, which so need none of their own. */
+/** Returns the event handlers of a paragraph. They also handle the words inside, which therefore need none. */
 export function createParagraphGestures(editor: Editor, setFocus: SetFocus): ParagraphGestures {
   let pressedAt = { x: 0, y: 0 };
   const seek = ({ timelineStart }: { timelineStart: number }) =>
@@ -69,7 +69,7 @@ export function createParagraphGestures(editor: Editor, setFocus: SetFocus): Par
       if (word) correct(word);
     },
 
-    /** The arrows select words. Enter corrects the one that is selected, or else selects the paragraph. */
+    /** Arrow keys select words. Enter corrects a single selected word, or else selects the paragraph. */
     onKeyDown(event) {
       const { key, currentTarget: paragraph } = event;
       if (event.metaKey || event.ctrlKey || event.altKey) return;

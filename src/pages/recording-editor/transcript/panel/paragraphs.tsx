@@ -10,7 +10,7 @@ import styles from './transcript-text.module.css';
 
 interface TranscriptWordProps {
   wordId: string;
-  /** With the space in front of it. */
+  /** The word with the space in front of it. */
   text: string;
   isPlayed: boolean;
   isMuted: boolean;
@@ -34,13 +34,16 @@ const TranscriptWord = memo(({ wordId, text, isPlayed, isMuted, isMarked, isDiss
 const spaceBefore = (previous: { kind: TranscriptTextPart['kind'] } | undefined) =>
   previous?.kind === 'word' ? ' ' : '';
 
-/** A button that was pressed by key goes away with its bar, and would take the focus with it. */
+/** Moves the focus to the paragraph, because a button that was pressed with a key disappears with its bar. */
 function returnFocus({ currentTarget: slot }: MouseEvent): void {
   const pressed = slot.querySelector(':focus:not([aria-haspopup])');
   if (pressed) slot.parentElement?.querySelector('p')?.focus();
 }
 
-/** Over its paragraph, and in view for as long as any part of the selection is, which may end some paragraphs later. */
+/**
+ * Places a bar above its paragraph, and keeps it in view with any part of the selection, which may end some paragraphs
+ * later.
+ */
 const BarSlot = ({ children }: { children: ReactNode }) => (
   <div className={styles.barReach} onClickCapture={returnFocus}>
     <div className={styles.barSlot}>{children}</div>
@@ -51,7 +54,7 @@ interface TextParagraphProps {
   row: TextRow;
   gestures: ParagraphGestures;
   wordEdits: ById<string>;
-  /** The words that begin no later have been played. Infinite in all rows but the one that is playing. */
+  /** Words that begin by this time are drawn as played. Only in the row that is playing, this is a finite time. */
   playedUntil: VideoTime;
   mutedWordIds: ReadonlySet<string>;
   markedWordIds: ReadonlySet<string>;

@@ -13,7 +13,10 @@ import { FloatingMenu, FloatingMenuDivider, FloatingMenuItem } from './floating-
 
 const SHORTEST_ZOOM_SECONDS = 2;
 
-/** Zooms are kept in recording time, which differs from the words' time once segments were moved or appended. */
+/**
+ * Adds a zoom for the selected words. Zooms use recording time, which differs from video time after segments were moved
+ * or appended.
+ */
 function addZoomAtRange(editor: Editor, { timelineStart, timelineEnd }: VideoRange): void {
   const { videoToRecordingTime, sortedSegments } = editor.getTimeMaps();
   const lastSegment = sortedSegments.findLast(({ startTime }) => startTime < timelineEnd)!;
@@ -29,7 +32,7 @@ interface SelectionToolbarProps {
   editor: Editor;
   view: TranscriptView;
   selection: TranscriptSelection;
-  /** The selection has been used up. */
+  /** Called after an action, when the selection is no longer needed. */
   onDone(): void;
 }
 

@@ -2,10 +2,10 @@ import { type RefObject, useEffect, useState } from 'react';
 import { isSameList } from '../../document/pieces';
 import { clearPageSelection, readSelectedWordIds, selectWholeWords } from './page-selection';
 
-/** What the user is working on in the text: one thing at a time. */
+/** What the user is currently working on in the transcript. */
 export type TextFocus =
   | { kind: 'paragraph'; rowId: string }
-  /** Selected on the page, or a run of muted words that was clicked. */
+  /** Words that are selected on the page, or adjacent muted words after a click on one of them. */
   | { kind: 'selected-words' | 'muted-run'; wordIds: readonly string[] }
   | { kind: 'correction'; wordId: string };
 
@@ -17,7 +17,7 @@ function followSelection(focus: TextFocus | null, wordIds: string[]): TextFocus 
     : { kind: 'selected-words', wordIds };
 }
 
-/** The focus follows the page's selection inside the body, and ends with Escape. */
+/** Returns what the user is working on. Follows the page's selection inside the body, and is reset by Escape. */
 export function useTextFocus(bodyRef: RefObject<HTMLElement | null>) {
   const [focus, setFocus] = useState<TextFocus | null>(null);
 
@@ -30,7 +30,7 @@ export function useTextFocus(bodyRef: RefObject<HTMLElement | null>) {
       setFocus((current) => followSelection(current, wordIds));
     };
     const followKeys = ({ type, key, metaKey, ctrlKey }: KeyboardEvent) => {
-      // An attribute and no state: the keys of every shortcut pass here, and only styles depend on it.
+      // An attribute avoids rendering for the keys of every shortcut. Only styles depend on it.
       body.toggleAttribute('data-correcting', metaKey || ctrlKey);
       if (type !== 'keydown' || key !== 'Escape') return;
       if (readSelectedWordIds(body).length > 0) clearPageSelection();

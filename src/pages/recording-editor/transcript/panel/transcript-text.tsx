@@ -40,7 +40,7 @@ const getWordStarts = rememberFor((row: TextRow) =>
     .sort((a, b) => a - b),
 );
 
-/** The same value for as long as the playhead changes nothing in the row. */
+/** Returns the time until which words were played. The value only changes if the row has to be drawn differently. */
 function getPlayedUntil(row: TextRow, time: VideoTime): VideoTime {
   const starts = getWordStarts(row);
   return time < starts[0]! ? -Infinity : time >= starts.at(-1)! ? Infinity : time;
@@ -59,7 +59,7 @@ function toSelection(view: TranscriptView, focus: TextFocus | null): TranscriptS
   return wordIds[0] ? { selectionType: 'text', paragraphId: places.get(wordIds[0])!.row.id, wordIds } : null;
 }
 
-/** A pause dissolves when more than half of the time between its neighbours is cut. */
+/** Whether more than half of the pause between two paragraphs is being cut, so that its row dissolves. */
 function isPauseDissolving({ rows }: TranscriptView, index: number, ranges: readonly VideoRange[] | null): boolean {
   const [above, below] = [rows[index - 1], rows[index + 1]];
   if (!ranges || above?.kind !== 'text' || below?.kind !== 'text') return false;
@@ -68,7 +68,7 @@ function isPauseDissolving({ rows }: TranscriptView, index: number, ranges: read
   return end > start && ranges.reduce((sum, range) => sum + Math.max(0, overlapOf(range)), 0) > (end - start) / 2;
 }
 
-/** The transcript's rows, and all that can be done to them. */
+/** The transcript, in which the user edits the video by its words. */
 export function TranscriptText({ editor, view }: { editor: Editor; view: TranscriptView }) {
   const actions = getTranscriptActions(editor);
   const wordEdits = useDocument(editor, (document) => document.transcriptWordEdits);

@@ -5,18 +5,18 @@ import type { Editor } from '../../editor/editor';
 
 interface ReadingPlace {
   transcriptId: string;
-  /** Of the first paragraph in view. Another one stands there after an edit has removed it. */
+  /** Index of the first visible paragraph. If an edit removes the paragraph, the next one replaces it. */
   orderIndex: number;
-  /** From the upper edge of the view to that paragraph's. */
+  /** Distance from the top of the view to the top of that paragraph. */
   offsetPx: number;
 }
 
-/** Outlives the text, which is gone while the sidebar shows the settings of a clip. */
+/** Last position for each editor. Kept while the sidebar shows the settings of a clip instead of the transcript. */
 const getLastPlace = rememberFor((_editor: Editor): { place: ReadingPlace | null } => ({ place: null }));
 
 const topOf = (element: Element) => element.getBoundingClientRect().top;
 
-/** Scrolls the transcript to where it was when it was last shown. Its paragraphs carry their `data-order-index`. */
+/** Restores the transcript's last scroll position. Paragraphs need the attribute `data-order-index`. */
 export function useReadingPlace(editor: Editor, transcriptId: string, bodyRef: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const body = bodyRef.current!;
@@ -42,7 +42,7 @@ export function useReadingPlace(editor: Editor, transcriptId: string, bodyRef: R
     scroller.addEventListener('scroll', remember, { passive: true });
     return () => {
       scroller.removeEventListener('scroll', remember);
-      // The next panel begins at its top.
+      // The next panel must begin at its top.
       scroller.scrollTop = 0;
     };
   }, [editor, transcriptId, bodyRef]);

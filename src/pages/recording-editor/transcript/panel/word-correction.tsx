@@ -11,7 +11,7 @@ interface WordCorrectionProps {
   onPreviewSimilars(isPreviewed: boolean): void;
 }
 
-/** Takes a word's place in its line while it is being corrected. */
+/** Text field that replaces a word while it is being corrected. */
 export function WordCorrection({
   initialValue,
   similarCount,
@@ -21,10 +21,13 @@ export function WordCorrection({
 }: WordCorrectionProps) {
   const editorRef = useRef<HTMLSpanElement>(null);
   const [value, setValue] = useState(initialValue);
-  /** The editor loses the focus as it goes, which must not save what was cancelled. */
+  /**
+   * True after the correction was saved or cancelled. The field then loses the focus, which must not save the text
+   * again.
+   */
   const hasEnded = useRef(false);
 
-  // The text is the element's own from here on: drawing it again would move the caret.
+  // The text isn't rendered by React, because that would move the caret.
   useLayoutEffect(() => {
     const element = editorRef.current!;
     element.textContent = initialValue;
@@ -44,7 +47,7 @@ export function WordCorrection({
   function handleKey(event: KeyboardEvent): void {
     const { key, metaKey, ctrlKey, shiftKey, altKey } = event;
     const savesProject = (metaKey || ctrlKey) && !shiftKey && !altKey && letterOfKey(event) === 's';
-    // The editor hears that key as well, and saves the project with the corrected word.
+    // The editor also handles Command+S, and saves the project with the corrected word.
     if (!savesProject) event.stopPropagation();
     if (event.nativeEvent.isComposing) return;
     if (savesProject || (key === 'Enter' && event.target === editorRef.current)) save();

@@ -5,7 +5,7 @@ import { getRowWords, type TranscriptView } from '../text/transcript-view';
 
 export type SpokenWord = readonly [text: string, start: number, end: number];
 
-/** One segment for each list of words, all from the first source. A word's id is "<segment>.<word>". */
+/** Returns a transcript with one segment for each list of words. The ids of words are "<segment>.<word>". */
 export function transcriptOf(...segments: (readonly SpokenWord[])[]): TranscriptResult {
   const at = (start: number, end: number) => ({ start, end, anchor: { sourceIndex: 0, start, end } });
   return {
@@ -20,11 +20,11 @@ export function transcriptOf(...segments: (readonly SpokenWord[])[]): Transcript
   };
 }
 
-/** Words of a quarter of a second each, without pauses. */
+/** Returns words that last a quarter of a second each, without pauses. */
 export const say = (sentence: string, start: number): SpokenWord[] =>
   sentence.split(' ').map((text, index) => [text, start + index / 4, start + (index + 1) / 4]);
 
-/** The rows as a reader sees them. */
+/** Returns the rows as a reader sees them. */
 export const readRows = (view: TranscriptView | null): string[] =>
   (view?.rows ?? []).map((row) => {
     if (row.kind !== 'text') return `(${row.kind})`;
@@ -34,7 +34,7 @@ export const readRows = (view: TranscriptView | null): string[] =>
 export const wordsOf = (view: TranscriptView | null) =>
   (view?.rows ?? []).flatMap((row) => (row.kind === 'text' ? getRowWords(row) : []));
 
-/** An editor with one uncut segment, a second longer than what is said. */
+/** Returns an editor with one segment, which is a second longer than the spoken text. */
 export function editorWith(
   transcriptData: TranscriptResult | null,
   pieces: Partial<RecordingProjectState> = {},

@@ -6,7 +6,7 @@ beforeAll(() => document.fonts.load('700 20px Inter'));
 
 const SENTENCE = 'we have built a thing that you can use every day at home';
 
-/** The font size and the captions that show. */
+/** Returns the font size and the text of the captions. */
 function show(sentence: string, aspectRatio: '9:16' | '16:9', fontSize: number) {
   const editor = editorWith(transcriptOf(say(sentence, 0)), { showSubtitles: true });
   editor.edit((project) => ({

@@ -15,14 +15,14 @@ import {
 } from './transcript-view';
 
 const MIN_SILENCE_SECONDS = 0.42;
-/** Of a silence, this much stays at each side. */
+/** Length of the silence that stays on both sides. */
 const KEPT_SILENCE_SECONDS = 0.08;
-/** A word sounds a little longer than the recogniser says. */
+/** Time for which a word is still audible after its recognised end. */
 export const WORD_TAIL_SECONDS = 0.12;
 
-/** Only punctuation may stand around it: "10mm" and "öm" are words. */
+/** Filler words in any language. Only punctuation may surround them, because "10mm" and "öm" are real words. */
 const FILLER_WORD = /^[^\p{L}\p{N}]*(?:u+h+|m{2,}|h+m+|m+hm|m+-h+m+)[^\p{L}\p{N}]*$/iu;
-/** In German, Swedish or Portuguese these are common words. */
+/** Filler words in English only. They are common words in German, Swedish or Portuguese. */
 const ENGLISH_FILLER_WORD = /^[^\p{L}\p{N}]*(?:u+m+|e+r+|e+rm+)[^\p{L}\p{N}]*$/iu;
 
 export type CleanupKind = 'silence' | 'filler';
@@ -93,7 +93,7 @@ function findFillers(
   return { ...NOTHING, ranges: mergeTimelineRanges(ranges), wordIds };
 }
 
-/** What "Remove silences" and "Remove filler words" would cut. */
+/** Returns what "Remove silences" and "Remove filler words" would cut. */
 export function findTranscriptCleanupTargets(
   view: TranscriptView | null,
   segments: readonly VideoSegment[],

@@ -1,4 +1,4 @@
-/* What follows from a project's transcript. Each gives the same object for as long as its inputs stay the same. */
+/* Functions that calculate values from a project's transcript. Each returns the same object until its inputs change. */
 import type { SubtitleCaption, SubtitlePreset } from '#contracts/project/subtitles';
 import { fitSubtitlePreset, getCaptionRuler } from '#render-model/text/subtitle-fit';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
@@ -27,7 +27,10 @@ export const getCleanupTargets = derive([...VIEW_PIECES, 'transcriptWordEdits'],
 const isSameRange = (a: VideoRange, b: VideoRange | undefined) =>
   a.timelineStart === b?.timelineStart && a.timelineEnd === b.timelineEnd;
 
-/** In order, and merged. The same list until a range changes, so that the captions elsewhere are kept. */
+/**
+ * Returns the muted ranges, sorted and merged. Returns the same list until a range changes, so that cached captions
+ * stay valid.
+ */
 const getMutedRanges = derive(
   ['videoSegments', 'removedVideoAudioSegmentIds'],
   (pieces): VideoRange[] => {
@@ -57,14 +60,14 @@ const getCardTimes = derive(
 export const areSubtitlesShown = (document: RecordingProjectState): boolean =>
   document.showSubtitles && isRecordingHeard(document);
 
-/** Frames from this ratio on have room for every caption at the usual sizes. */
+/** Smallest aspect ratio at which every caption fits at the usual font sizes. */
 const WIDE_RATIO = 16 / 9;
 
 let last: { inputs: unknown[]; captions: readonly SubtitleCaption[] } | undefined;
 
 /**
- * The captions that show. A change of their look alone, such as a drag of the block, leaves the list as it is. In a narrow
- * frame, the list depends on the font, too.
+ * Returns the visible captions. A change of their look alone returns the same list, except in a narrow frame, where it
+ * also depends on the font.
  */
 export function getSubtitleCaptions(document: RecordingProjectState): readonly SubtitleCaption[] {
   const view = areSubtitlesShown(document) && getTranscriptView(document);
@@ -83,7 +86,7 @@ export function getSubtitleCaptions(document: RecordingProjectState): readonly S
   return last.captions;
 }
 
-/** The style in which the captions show. They have to fit the frame. */
+/** Returns the style of the captions, adapted to the size of the frame. */
 export function getShownSubtitlePreset(document: RecordingProjectState): SubtitlePreset {
   return fitSubtitlePreset(getSubtitleCaptions(document), document.activeSubtitlePreset, getCanvasDimensions(document));
 }

@@ -1,4 +1,4 @@
-/* Where a stretch of a source file lies on the segments' axis, as the segments stand now. */
+/* Converts times in a source file to video time, according to the current segments. */
 import type { SourceTime, VideoTime } from '#contracts/base/time-axes';
 import type { TranscriptAnchor } from '#contracts/project/transcript';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -12,7 +12,7 @@ import {
 } from '#render-model/timeline/segment-sources';
 
 export const EPSILON_SECONDS = 1e-9;
-/** A word may lose this much to a cut, and its pieces may lie this far apart. */
+/** Seconds that a word may lose to a cut, or that may lie between its parts. */
 const WORD_SLACK_SECONDS = 0.001;
 
 export interface VideoRange {
@@ -27,7 +27,7 @@ export interface SourceStretch {
 
 interface SourceSegments {
   ordered: VideoSegment[];
-  /** For each segment the latest end of it and all before it. They overlap when a segment was copied. */
+  /** For each segment, the latest end of all segments up to it. Copied segments overlap. */
   reaches: SourceTime[];
 }
 
@@ -43,7 +43,7 @@ const getSegmentsBySource = rememberRecent((segments: readonly VideoSegment[]) =
   return bySource;
 });
 
-/** In the order of the source. */
+/** Returns the segments near a range of their source, sorted by source time. */
 function getSegmentsNear({ sourceIndex, start, end }: TranscriptAnchor, segments: readonly VideoSegment[]) {
   const source = getSegmentsBySource(segments).get(sourceIndex);
   if (!source) return [];
@@ -53,7 +53,7 @@ function getSegmentsNear({ sourceIndex, start, end }: TranscriptAnchor, segments
   );
 }
 
-/** Outside of this stretch, every source shows at the same times with both versions of the segments. */
+/** Returns the range of source times that two versions of the segments may show at different video times. */
 export function findChangedStretch(before: readonly VideoSegment[], after: readonly VideoSegment[]): SourceStretch {
   const shorter = Math.min(before.length, after.length);
   let first = 0;
@@ -81,11 +81,11 @@ const intersect = (anchor: TranscriptAnchor, segments: readonly VideoSegment[]) 
     }))
     .filter(({ start, end }) => end - start > EPSILON_SECONDS);
 
-/** The parts of a stretch of a source that are still in the video. */
+/** Returns the parts of a source's range that are still in the video. */
 export const sourceRangeToTimelineRanges = (range: TranscriptAnchor, segments: readonly VideoSegment[]): VideoRange[] =>
   intersect(range, getSegmentsNear(range, segments)).map((piece) => sourceRangeToSegmentTimeline(piece, piece.segment));
 
-/** Null unless the anchor is wholly in the video, as one continuous stretch. */
+/** Returns the video time of a word, or null unless the whole word is in the video without a gap. */
 export function mapTranscriptAnchorToTimeline(
   anchor: TranscriptAnchor,
   segments: readonly VideoSegment[],
@@ -121,7 +121,7 @@ export function mapTranscriptAnchorToTimeline(
 
 const sortRecent = rememberRecent((segments: readonly VideoSegment[]) => sortByStartTime(segments));
 
-/** The seconds of a stretch that are in the video: what was cut away leaves a gap on the segments' axis. */
+/** Returns the seconds of footage in a range of video time. Footage that was cut out leaves a gap there. */
 export function measureFootage(start: VideoTime, end: VideoTime, segments: readonly VideoSegment[]): number {
   const ordered = sortRecent(segments);
   let seconds = 0;
@@ -132,7 +132,7 @@ export function measureFootage(start: VideoTime, end: VideoTime, segments: reado
   return seconds;
 }
 
-/** Whether one of the ranges, which are in order and don't overlap, holds all of the given one. */
+/** Whether one of the ranges contains the whole given range. `ranges` must be sorted and not overlap. */
 export function isRangeCovered({ timelineStart, timelineEnd }: VideoRange, ranges: readonly VideoRange[]): boolean {
   if (timelineEnd <= timelineStart) return false;
   const range = ranges[firstIndexWhere(ranges, (each) => each.timelineEnd >= timelineEnd - EPSILON_SECONDS)];

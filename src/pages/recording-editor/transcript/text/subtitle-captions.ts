@@ -19,7 +19,7 @@ import {
 const MAX_LINE_LENGTH = 42;
 const MAX_LINES = 2;
 const ELLIPSIS = '...';
-/** A shorter sentence shares its caption with the next. */
+/** A sentence with fewer words shares its caption with the next one. */
 const MIN_WORDS_BEFORE_SENTENCE_BREAK = 3;
 
 type CaptionGrouping = Pick<
@@ -27,7 +27,7 @@ type CaptionGrouping = Pick<
   'maxWordsPerCaption' | 'pauseBreakGap' | 'lingerSeconds' | 'pauseHoldSeconds'
 >;
 
-/** The font that captions have to fit their frame with. */
+/** Font size that the captions must fit, and the ruler that measures them. */
 interface CaptionFont {
   ruler: CaptionRuler;
   size: number;
@@ -35,14 +35,14 @@ interface CaptionFont {
 
 const endsSentence = ({ text }: SubtitleWord) => text.endsWith('.') || text.endsWith('!') || text.endsWith('?');
 
-/** How long it is quiet before each word. What was cut away is no pause. */
+/** Returns the silence before each word in seconds. Footage that was cut out doesn't count. */
 const measurePauses = (spoken: readonly TranscriptWordPart[]): number[] =>
   spoken.map(({ timelineStart, secondsCut }, index) => {
     const previous = spoken[index - 1];
     return previous ? timelineStart - previous.timelineEnd - (secondsCut - previous.secondsCut) : 0;
   });
 
-/** Fills one caption with the words from an index on. */
+/** Fills one caption with words, beginning at an index. */
 function takeCaption(
   words: readonly SubtitleWord[],
   pauses: readonly number[],
@@ -57,7 +57,7 @@ function takeCaption(
   let last: SubtitleWord | undefined;
   for (let word = words[from]; word; word = words[from + count]) {
     if (last && pauses[from + count]! > grouping.pauseBreakGap) return { lines, count, isPause: true };
-    // A word may lie before the last one when a segment was moved to an earlier place in the middle of a paragraph.
+    // The next word may be earlier in the video, if a segment was moved to the front in the middle of a paragraph.
     if (count >= grouping.maxWordsPerCaption || (last && word.timelineStart < last.timelineStart)) break;
     if (font) {
       const isBeforePause = pauses[from + count + 1]! > grouping.pauseBreakGap;
@@ -79,7 +79,9 @@ function takeCaption(
   return { lines, count, isPause: false };
 }
 
-/** Every edit asks this of every word of a long transcript, so it makes nothing. */
+/**
+ * Whether a word is muted. Each edit calls this for every word of a long transcript, so it must not allocate memory.
+ */
 function isMuted({ timelineStart, timelineEnd }: VideoRange, mutedRanges: readonly VideoRange[]): boolean {
   const middle = (timelineStart + timelineEnd) / 2;
   let [low, high] = [0, mutedRanges.length];
@@ -92,7 +94,7 @@ function isMuted({ timelineStart, timelineEnd }: VideoRange, mutedRanges: readon
   return range !== undefined && range.timelineStart <= middle;
 }
 
-/** Whether these are the words that can be heard, in their order. */
+/** Whether `spoken` contains exactly the audible words. */
 function areSpoken(
   spoken: readonly TranscriptWordPart[],
   words: readonly TranscriptWordPart[],
@@ -110,7 +112,7 @@ function areSpoken(
 interface DraftCaption {
   caption: SubtitleCaption;
   spokenUntil: VideoTime;
-  /** How long it stays after its last word, unless another follows. */
+  /** Time for which the caption stays after its last word, unless another one follows. */
   holdSeconds: number;
 }
 
@@ -152,7 +154,7 @@ interface RowDrafts {
   drafts: readonly DraftCaption[];
 }
 
-/** A row keeps its drafts until something in them changes: most edits leave most captions as they are. */
+/** Returns a function that creates a row's captions. It caches them, because most edits don't change most captions. */
 const getDraftSource = rememberFor((row: TextRow) => {
   let last: RowDrafts | undefined;
   return (
@@ -177,16 +179,16 @@ const getDraftSource = rememberFor((row: TextRow) => {
   };
 });
 
-/** The video as it plays. */
+/** Parts of the video that limit how long a caption stays. */
 interface PlayedVideo {
   videoSegments: readonly VideoSegment[];
-  /** In order, the ends of the segments that a title card follows. */
+  /** Ends of the segments that are followed by a title card, sorted. */
   cardTimes: readonly VideoTime[];
 }
 
 /**
- * Until the next caption, if less than the usual time plays before it: what was cut away between them doesn't count, or
- * no caption would show for a moment at each cut. A title card ends it.
+ * Returns the end of a caption. It stays until the next one if less than the usual time plays between them. Gaps don't
+ * count, or else the captions would disappear for a moment at each cut. A title card ends a caption.
  */
 function findCaptionEnd(
   { spokenUntil, holdSeconds }: DraftCaption,
@@ -202,7 +204,10 @@ function findCaptionEnd(
   return Math.min(end, cardTime ?? end);
 }
 
-/** All captions have one font size. It is as large as the longest word allows, and no caption takes more words than fit. */
+/**
+ * Returns the font size for all captions, which is as large as the longest word allows. Each caption then takes only
+ * the words that fit.
+ */
 function chooseFont(
   rows: readonly TextRow[],
   mutedRanges: readonly VideoRange[],
@@ -220,9 +225,9 @@ function chooseFont(
 }
 
 /**
- * The captions in the order of time.
- * @param mutedRanges in order, and not overlapping.
- * @param ruler measures the words against a narrow frame. Without it, lines are limited by their number of characters alone.
+ * Returns the captions, sorted by time.
+ * @param mutedRanges sorted, without overlaps.
+ * @param ruler measures words for a narrow frame. Without it, only the number of characters limits a line.
  */
 export function buildSubtitleCaptions(
   view: TranscriptView,
@@ -236,7 +241,7 @@ export function buildSubtitleCaptions(
   const font = ruler && chooseFont(rows, mutedRanges, wordEdits, ruler);
   const draftsOfRows = rows.map((row) => getDraftSource(row)(mutedRanges, wordEdits, grouping, font));
   const drafts = ([] as DraftCaption[]).concat(...draftsOfRows);
-  // Once segments were moved, the next caption of the transcript is not the next one of the video.
+  // If segments were moved, the captions play in another order than in the transcript.
   drafts.sort((a, b) => a.caption.startTime - b.caption.startTime);
   return drafts.map((draft, index) => {
     const endTime = findCaptionEnd(draft, drafts[index + 1]?.caption.startTime ?? Infinity, video);

@@ -7,7 +7,7 @@ import { mapTranscriptAnchorToTimeline, type VideoRange } from './source-to-time
 import { buildSubtitleCaptions } from './subtitle-captions';
 import { buildTranscriptView } from './transcript-view';
 
-/** A segment that shows a stretch of the source at a place of the video. */
+/** Returns a segment that shows a part of the source at a time of the video. */
 const piece = (sourceStartTime: number, sourceEndTime: number, startTime = sourceStartTime): VideoSegment => ({
   id: `at ${startTime}`,
   startTime,

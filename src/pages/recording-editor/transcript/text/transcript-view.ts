@@ -1,4 +1,6 @@
-/* The transcript as the video has it now: in paragraphs, each word at its place, and without what was cut away. */
+/*
+ * The transcript of the edited video: paragraphs with the current time of each word, without words that were cut out.
+ */
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { TranscriptAnchor, TranscriptResult, TranscriptSegment } from '#contracts/project/transcript';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -22,13 +24,13 @@ const SHORTEST_WORD_SECONDS = 0.04;
 interface PreviewWordPart {
   kind: 'word';
   id: string;
-  /** As it was recognised; whoever shows it applies the corrections. */
+  /** Recognised text, without the user's corrections. */
   text: string;
 }
 
 export interface TranscriptWordPart extends PreviewWordPart, VideoRange {
   anchor: TranscriptAnchor;
-  /** How much has been cut out of the paragraph before this word. */
+  /** Seconds that were cut out of the paragraph before this word. */
   secondsCut: number;
 }
 
@@ -39,7 +41,10 @@ interface EllipsisPart {
 
 export type TranscriptTextPart = TranscriptWordPart | EllipsisPart;
 
-/** Its id depends on the transcript alone, so it outlives every edit. Its lists include words that were cut away. */
+/**
+ * A paragraph of the original transcript. Its id stays the same after edits, and its lists include words that were cut
+ * out.
+ */
 interface TranscriptParagraph {
   id: string;
   orderIndex: number;
@@ -61,7 +66,7 @@ export interface DeletedRow extends TranscriptParagraph {
 interface PauseRow {
   kind: 'pause';
   id: string;
-  /** The row that it stands in front of. */
+  /** Id of the row behind the pause. */
   beforeRowId: string;
 }
 
@@ -79,20 +84,20 @@ export const getRowWords = rememberFor((row: TextRow) => row.textParts.filter(is
 
 export const getTextRows = (view: TranscriptView): TextRow[] => view.rows.filter((row) => row.kind === 'text');
 
-/** Every word that is in the video, in reading order. */
+/** Returns all words that are in the video, in reading order. */
 export const getViewWords = rememberFor((view: TranscriptView) =>
   ([] as TranscriptWordPart[]).concat(...getTextRows(view).map(getRowWords)),
 );
 
-/** Holds every word of a paragraph, whichever source it was said in. */
+/** Returns a range of source times that contains all words of a paragraph, whatever their source. */
 function getStretch(segments: readonly TranscriptSegment[]): SourceStretch {
   const anchors = segments.flatMap(({ anchor, words = [] }) => [anchor, ...words.map((word) => word.anchor)]);
   return { start: Math.min(...anchors.map(({ start }) => start)), end: Math.max(...anchors.map(({ end }) => end)) };
 }
 
 /**
- * The recogniser gives some short words no time of their own, and then they could be neither cut nor muted. They take a
- * little from the word that follows.
+ * Gives words without a duration some time of the next word. The speech recognition returns such words, which could
+ * otherwise be neither cut nor muted.
  */
 function giveTimeToEachWord(segments: readonly TranscriptSegment[]): readonly TranscriptSegment[] {
   let lent: TranscriptAnchor | undefined;
@@ -132,8 +137,8 @@ const getParagraphs = rememberFor((transcript: TranscriptResult) => {
 });
 
 /**
- * Gives the row of each paragraph, or null where all of it was cut away. Most edits leave most of the transcript where
- * it is, so a paragraph keeps its row until a segment near it changes.
+ * Returns a function that creates the row of each paragraph, or null if all of it was cut out. Rows are cached until a
+ * segment near them changes, because most edits affect only a small part.
  */
 const getTextRowSource = rememberFor((transcript: TranscriptResult) => {
   const paragraphs = getParagraphs(transcript);
@@ -159,21 +164,24 @@ const asOneWord = (segment: TranscriptSegment) => ({ ...segment, id: `segment-wo
 export const wordsOrWhole = (segment: TranscriptSegment) =>
   segment.words?.length ? segment.words : [asOneWord(segment)];
 
-/** The recognised gap counts too, so an ellipsis stays where the silence itself was cut away. */
+/**
+ * Returns an ellipsis for a pause. The recognised pause counts too, so that the ellipsis stays when the silence was cut
+ * out.
+ */
 function ellipsisBefore(segment: TranscriptSegment, measuredGap: number, prefix: string): EllipsisPart[] {
   const gap = Math.max(measuredGap, segment.gapBefore ?? 0);
   if (gap < ELLIPSIS_GAP_SECONDS) return [];
   return [{ kind: 'inline-ellipsis', id: `${prefix}:${segment.id}:${Math.round(gap * 1000)}` }];
 }
 
-/** What lies between two words and isn't in the video. A rounding error is no cut. */
+/** Returns the seconds between two words that were cut out. Ignores rounding errors. */
 function measureCut(start: VideoTime, end: VideoTime, videoSegments: readonly VideoSegment[]): number {
   if (end - start <= TIME_TOLERANCE_SECONDS) return 0;
   const seconds = end - start - measureFootage(start, end, videoSegments);
   return seconds > TIME_TOLERANCE_SECONDS ? seconds : 0;
 }
 
-/** @param before the paragraph's last word so far. */
+/** @param before last word of the paragraph so far. */
 function placeWords(
   words: ReturnType<typeof wordsOrWhole>,
   videoSegments: readonly VideoSegment[],

@@ -11,13 +11,13 @@ import { WORD_TAIL_SECONDS } from './cleanup-targets';
 import { EPSILON_SECONDS, isRangeCovered, type VideoRange } from './source-to-timeline';
 import { getViewWords, type TranscriptView, type TranscriptWordPart } from './transcript-view';
 
-/** A clip that is shorter shows as a flash. */
+/** Shorter clips only flash up. */
 const SHORTEST_REMNANT_SECONDS = 0.1;
 
-/** Words that the user has picked, in reading order. A whole paragraph can be recovered after its deletion. */
+/** Words that the user has selected, in reading order. Only a whole paragraph can be recovered after its deletion. */
 export interface TranscriptSelection {
   selectionType: 'text' | 'paragraph';
-  /** The row that holds the first word. */
+  /** Id of the row with the first word. */
   paragraphId: string;
   wordIds: readonly string[];
 }
@@ -30,13 +30,19 @@ const getIndexesById = rememberFor(
   (view: TranscriptView) => new Map(getWordsByTime(view).map(({ id }, index) => [id, index])),
 );
 
-/** When the latest word began that has begun at a time. It changes only when a word has to be drawn differently. */
+/**
+ * Returns the start of the last word that has begun by a time. The value only changes if a word has to be drawn
+ * differently.
+ */
 export function getLatestWordStart(view: TranscriptView, time: VideoTime): VideoTime {
   const words = getWordsByTime(view);
   return words[firstIndexWhere(words, ({ timelineStart }) => timelineStart > time) - 1]?.timelineStart ?? -Infinity;
 }
 
-/** When a word that ends at a time has sounded out: with its clip at the latest, unless the next one continues it. */
+/**
+ * Returns when a word is no longer audible. That is at the end of its clip at the latest, unless the next clip
+ * continues the same footage.
+ */
 function getTailEnd(wordEnd: VideoTime, sortedSegments: readonly VideoSegment[]): VideoTime {
   const latest = wordEnd + WORD_TAIL_SECONDS;
   let index = firstIndexWhere(sortedSegments, ({ endTime }) => endTime >= wordEnd - EPSILON_SECONDS);
@@ -48,9 +54,9 @@ function getTailEnd(wordEnd: VideoTime, sortedSegments: readonly VideoSegment[])
 }
 
 /**
- * The stretches of video in which words are said: one, unless other words were moved between them.
- * @param sortedSegments with these, the last word of each sounds out, but never into the next word, which would vanish
- * with it.
+ * Returns the ranges of the video in which words are spoken. There is more than one if other words are between them.
+ * @param sortedSegments extends each range until its last word is no longer audible, but never into the next word,
+ * which would be cut with it.
  */
 export function getWordRanges(
   view: TranscriptView,
@@ -75,8 +81,8 @@ export function getWordRanges(
 }
 
 /**
- * Deleting the ranges would leave less than a person can make out of a clip at some of its edges. These remnants are
- * added to the ranges, unless a word is said in them.
+ * Extends ranges that will be deleted. Parts of clips that would be too short to recognise are added, unless they
+ * contain a word.
  */
 export function addRemnants(
   view: TranscriptView,
@@ -105,7 +111,7 @@ export function addRemnants(
 
 export const NO_WORDS: ReadonlySet<string> = new Set();
 
-/** The words that lie wholly inside the ranges, which are in order and don't overlap. */
+/** Returns the words that are completely inside the ranges. `ranges` must be sorted and not overlap. */
 export function findCoveredWordIds(
   view: TranscriptView | null,
   ranges: readonly VideoRange[] | null,
@@ -114,13 +120,13 @@ export function findCoveredWordIds(
   return new Set(getWordsByTime(view).flatMap((word) => (isRangeCovered(word, ranges) ? word.id : [])));
 }
 
-/** A word without its case and the punctuation around it. */
+/** Returns a word in lower case, without the punctuation around it. */
 function normalizeTranscriptWord(text: string): string {
   const word = text.trim().toLowerCase();
   return word.replace(/^[^\p{L}\p{N}']+|[^\p{L}\p{N}']+$/gu, '') || word;
 }
 
-/** The other words that read the same, with the corrections applied. */
+/** Returns the ids of other words with the same corrected text. */
 export function findSimilarWordIds(view: TranscriptView, wordEdits: ById<string>, word: TranscriptWordPart): string[] {
   const keyOf = ({ id, text }: TranscriptWordPart) => normalizeTranscriptWord(getOwn(wordEdits, id) ?? text);
   const key = keyOf(word);
