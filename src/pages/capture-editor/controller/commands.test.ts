@@ -238,6 +238,14 @@ test.each<[string, () => void, object]>([
     { positionX: expect.closeTo(850 / 1300), positionY: undefined },
   ],
   [
+    'centred across and then moved down goes with its row',
+    () => {
+      editor.alignSelectedLayers('horizontal', 'center');
+      editor.dragLayerGroupBy({ x: 0, y: -0.3 });
+    },
+    { positionX: undefined, positionY: expect.closeTo(350 / 750) },
+  ],
+  [
     'aligned at the top since it was added stays in the middle',
     () => editor.alignSelectedLayers('vertical', 'start'),
     { positionX: 0.5, positionY: undefined },

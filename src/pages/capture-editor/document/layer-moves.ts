@@ -33,8 +33,9 @@ function limitMove({ kind, data }: CaptureLayerSnapshot, by: Point, metrics: Cap
   if (kind === 'annotation') return clampMoveOfPoints(pointsOfAnnotation(data), by);
   if (kind === 'shape' && isLineShape(data)) return clampLineMove(resolveLine(data), by);
   if (kind !== 'text') return difference(moveRectWithin(data, by), data);
-  const { positionX, positionY } = moveTextLayer(data, metrics, by);
-  return difference({ x: positionX, y: positionY }, centerOf(resolveTextLayerBox(data, metrics)));
+  const center = centerOf(resolveTextLayerBox(data, metrics));
+  const { positionX = center.x, positionY = center.y } = moveTextLayer(data, metrics, by);
+  return difference({ x: positionX, y: positionY }, center);
 }
 
 const nearerToZero = (a: number, b: number) => (Math.abs(a) < Math.abs(b) ? a : b);

@@ -10,7 +10,7 @@ import {
   normalizeTextOpacity,
   normalizeTextVerticalAlignment,
 } from '#render-model/text/text-layout';
-import { addPoints, centerOf, rectToFractions } from '#shared/boxes/unit-geometry.ts';
+import { centerOf, rectToFractions } from '#shared/boxes/unit-geometry.ts';
 import { DEFAULT_CAPTURE_TEXT_LAYER } from '../document/capture-defaults';
 import { type CaptureCanvasMetrics, naturalSizeOf } from './canvas-metrics';
 
@@ -113,13 +113,24 @@ export function resolveTextLayout(layer: CaptureTextLayer, metrics: CaptureCanva
 export const resolveTextLayerBox = (layer: CaptureTextLayer, metrics: CaptureCanvasMetrics): Rectangle =>
   rectToFractions(resolveTextLayout(layer, metrics).box, naturalSizeOf(metrics));
 
-function clampTextCenter(layer: CaptureTextLayer, metrics: CaptureCanvasMetrics, wanted: Point) {
+const ROUNDING_ERROR = 1e-9;
+
+/**
+ * Moves the middle of a text, which stays on the canvas. A direction in which the text doesn't move keeps its alignment, so
+ * that a centred headline can be put lower and still follows the canvas.
+ */
+function moveTextCenter(layer: CaptureTextLayer, metrics: CaptureCanvasMetrics, from: Point, by: Point) {
   const { width, height } = resolveTextLayerBox(layer, metrics);
-  return { positionX: clampCenter(wanted.x, width, 1), positionY: clampCenter(wanted.y, height, 1) };
+  const isMoved = (position: number | undefined, distance: number) =>
+    isFiniteNumber(position) || Math.abs(distance) > ROUNDING_ERROR;
+  return {
+    ...(isMoved(layer.positionX, by.x) && { positionX: clampCenter(from.x + by.x, width, 1) }),
+    ...(isMoved(layer.positionY, by.y) && { positionY: clampCenter(from.y + by.y, height, 1) }),
+  };
 }
 
 export const moveTextLayer = (layer: CaptureTextLayer, metrics: CaptureCanvasMetrics, by: Point) =>
-  clampTextCenter(layer, metrics, addPoints(centerOf(resolveTextLayerBox(layer, metrics)), by));
+  moveTextCenter(layer, metrics, centerOf(resolveTextLayerBox(layer, metrics)), by);
 
 /** Gives a text a fixed width by moving one of its sides, in fractions of the canvas. The other side stays in place. */
 export function resizeTextLayer(layer: CaptureTextLayer, metrics: CaptureCanvasMetrics, side: 'w' | 'e', by: number) {
@@ -130,6 +141,6 @@ export function resizeTextLayer(layer: CaptureTextLayer, metrics: CaptureCanvasM
   const boxWidth = clamp(box.width + outwards * by * metrics.naturalWidth, smallest, largest);
   const width = Math.round(Math.max(NARROWEST_TEXT_PX, boxWidth - 2 * backgroundPaddingX));
   const shift = { x: (outwards * (boxWidth - box.width)) / (2 * metrics.naturalWidth), y: 0 };
-  const center = addPoints(centerOf(resolveTextLayerBox(layer, metrics)), shift);
-  return { width, ...clampTextCenter({ ...layer, width }, metrics, center) };
+  const center = centerOf(resolveTextLayerBox(layer, metrics));
+  return { width, ...moveTextCenter({ ...layer, width }, metrics, center, shift) };
 }
