@@ -15,7 +15,7 @@ export function createCropActions(editor: Editor) {
   const setRegion = (region: CropRegion | null) =>
     editor.getView().cropTarget === 'canvas'
       ? editor.edit((document) => merge(document, { canvasCropRegion: region && boxOf(region) }))
-      : // What follows the crop can't come back from beyond the canvas's border, so each move of a drag begins anew.
+      : // Items that follow the crop stop at the canvas's edge, so each move of a drag starts from their first position.
         editor.edit((document) => cropVideo(document, region), { isFromDragStart: true });
 
   return {

@@ -40,7 +40,7 @@ export function VoiceoverOverlays({ editor, onStop }: VoiceoverOverlaysProps) {
         </span>
       )}
       {isRecording && (
-        // biome-ignore lint/a11y/noAutofocus: it is the one thing to do while the microphone records
+        // biome-ignore lint/a11y/noAutofocus: stopping is the only action during a recording
         <button type="button" className={styles.stop} autoFocus onClick={() => onStop()}>
           <span className={styles.square} />
           Stop Voiceover Recording

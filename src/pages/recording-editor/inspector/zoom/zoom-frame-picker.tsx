@@ -58,7 +58,7 @@ function useFrame({ videoSrc, frameTime, cropRegion }: ZoomFramePickerProps) {
     };
   }, [videoSrc]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another crop needs the frame drawn again, which a seek does.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new crop needs a seek, which draws the frame again.
   useEffect(() => {
     if (video) video.currentTime = Math.max(0, Math.min(frameTime, (video.duration || frameTime) - 0.01));
   }, [video, frameTime, cropRegion]);

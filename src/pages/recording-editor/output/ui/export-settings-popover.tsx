@@ -49,7 +49,7 @@ export function ExportSettingsPopover(props: ExportSettingsPopoverProps) {
       </div>
       <Popover.Portal>
         <Popover.Positioner anchor={anchor} align="end" sideOffset={8} style={{ zIndex: stacking.appMenu }}>
-          {/* Closing under the progress dialog, it must leave the focus there. */}
+          {/* If the popover closes during an export, the focus must stay in the progress dialog. */}
           <Popover.Popup
             className={styles.popup}
             aria-label="Export settings"

@@ -105,7 +105,7 @@ export const TextParagraph = memo((props: TextParagraphProps) => {
     <div className={styles.row} data-order-index={row.orderIndex}>
       <p
         className={styles.paragraph}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard selects and corrects words from here
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: needs the focus to select and correct words by keyboard
         tabIndex={0}
         data-selected={props.isSelected || undefined}
         data-ends-selection={props.endsSelection || undefined}
@@ -137,7 +137,7 @@ export const DeletedParagraph = memo(({ row, gestures, wordEdits, isSelected, on
     <div className={styles.row} data-order-index={row.orderIndex}>
       <p
         className={styles.paragraph}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: Enter shows its words and offers to recover them
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: Enter shows the deleted words and the button to recover them
         tabIndex={0}
         data-deleted
         data-selected={isSelected || undefined}

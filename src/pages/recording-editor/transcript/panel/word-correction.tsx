@@ -58,13 +58,13 @@ export function WordCorrection({
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the events of the editor and the bar inside it
+    // biome-ignore lint/a11y/noStaticElementInteractions: handles events of the text field and the bar inside
     <span
       data-correction
       onKeyDown={handleKey}
       onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && save()}
     >
-      {/* biome-ignore lint/a11y/useSemanticElements: an input can't wrap with the line that it stands in */}
+      {/* biome-ignore lint/a11y/useSemanticElements: an input element can't wrap like a word in a line */}
       <span
         ref={editorRef}
         className={styles.wordEditor}
