@@ -93,7 +93,7 @@ const LETTER_COMMANDS: Partial<Record<string, KeyCommand>> = {
   d: (_editor, { clipboard }) => clipboard.duplicateCard(),
   c(editor, { properties, clipboard }) {
     const block = getSelectedBlock(editor);
-    // Returns false for a block, so that the browser can also copy text that is selected on the page.
+    // For a block, the command returns false, so that the browser can also copy text that is selected on the page.
     if (block) properties[block.kind].copy(block.id);
     return clipboard.copyCard();
   },

@@ -10,7 +10,6 @@ import { changeById, changeEach, findById, groupBy, merge, removeById } from './
 import { DEFAULT_FILLER_BLOCK, DEFAULT_FILLER_IMAGE_LAYER, DEFAULT_FILLER_TEXT_LAYER } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 
-/** A title card without its id and place. */
 type CardContent = Omit<FillerBlock, 'id' | 'sequenceIndex'>;
 export type LayerPatch = Patch<FillerTextLayer> | Patch<FillerImageLayer>;
 

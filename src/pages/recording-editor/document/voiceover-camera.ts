@@ -187,8 +187,8 @@ export function followVoiceover(document: Project, clip: VoiceoverSegment, delet
       clip,
       ranges.flatMap((range) => kept.flatMap((part) => intersect(part, range))),
     );
-  // Over a clip with another speed, pieces don't continue each other exactly. They may only have been hidden and shown
-  // again.
+  // The camera may only have been hidden and shown again. Over a clip with another speed, its pieces then don't join,
+  // and the comparison above fails.
   if (showSame(cameras, layOutRanges(listRanges(ordered)))) return document;
 
   const looks = ordered.filter((camera, index) => index === 0 || !looksLike(document, camera, ordered[index - 1]!));

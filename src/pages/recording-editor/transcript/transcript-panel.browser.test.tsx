@@ -217,6 +217,6 @@ test('the end of a transcript is announced, each time', async () => {
   const first = announcement.element();
   editor.edit((document) => ({ ...document, transcriptData: null }));
   await page.getByRole('button', { name: /Generate/ }).click();
-  // VoiceOver reads only new elements.
+  // VoiceOver reads a repeated message only if its element is new.
   await expect.poll(() => announcement.element()).not.toBe(first);
 });

@@ -103,9 +103,11 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       const document = editor.getDocument();
       // The user can open another video during the export. The exported file doesn't contain that one.
       if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
-      // An opened project itself still lacks the edits, even if an export or a copy contains them.
+      // For an opened project, an export doesn't count as a saved copy, because the project itself still lacks the
+      // edits.
       if (!document.projectDir) workspace.keptCopies.noteExport(exportedFilePath ?? '', exported ?? document);
-      // Waits for an open question about unsaved work. The question of `shouldSave` would take its keyboard input.
+      // Waits for an open question about unsaved work. A second question from `shouldSave` would take its keyboard
+      // input.
       if (await workspace.isGivenUp()) return { projectSaved: false };
       const projectDir = (await shouldSave())
         ? await saveBesideExport('auto_save_after_export', exportedFilePath)

@@ -59,7 +59,7 @@ function createFileFinder(originalPaths: ById<string>) {
     if (projectDir) await openBundle(projectDir);
     if (await isReadableFile(filePath)) return filePath;
     const originalPath = originalPaths[filePath];
-    // After a restart, the page may not read a user's video in its own folder, unless it is imported again.
+    // After a restart, the page may have no access to a user's video until it is imported again.
     return originalPath ? findFile(originalPath) : bridge.importVideoFile(filePath).catch(() => null);
   }
 

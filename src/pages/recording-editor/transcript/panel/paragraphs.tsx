@@ -34,7 +34,7 @@ const TranscriptWord = memo(({ wordId, text, isPlayed, isMuted, isMarked, isDiss
 const spaceBefore = (previous: { kind: TranscriptTextPart['kind'] } | undefined) =>
   previous?.kind === 'word' ? ' ' : '';
 
-/** Moves the focus to the paragraph, because a button that was pressed with a key disappears with its bar. */
+/** Moves the focus to the paragraph when a button was pressed with a key. The button disappears with its bar. */
 function returnFocus({ currentTarget: slot }: MouseEvent): void {
   const pressed = slot.querySelector(':focus:not([aria-haspopup])');
   if (pressed) slot.parentElement?.querySelector('p')?.focus();

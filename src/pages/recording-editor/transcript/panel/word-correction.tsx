@@ -21,10 +21,7 @@ export function WordCorrection({
 }: WordCorrectionProps) {
   const editorRef = useRef<HTMLSpanElement>(null);
   const [value, setValue] = useState(initialValue);
-  /**
-   * True after the correction was saved or cancelled. The field then loses the focus, which must not save the text
-   * again.
-   */
+  /** True after the correction was saved or cancelled. Losing the focus afterwards must not save the text again. */
   const hasEnded = useRef(false);
 
   // The text isn't rendered by React, because that would move the caret.
