@@ -224,14 +224,20 @@ test('Escape calls off a recording without a countdown that waits for the deskto
 
 test('what is switched on or off during the countdown counts, and the picked display stays', async () => {
   vi.useFakeTimers();
-  const { dock, main } = openRecordingDock({ countInSeconds: 3, selectedMicId: 'mic' });
+  const hidden = Promise.withResolvers<void>();
+  const { dock, main } = openRecordingDock(
+    { countInSeconds: 3, selectedMicId: 'mic' },
+    { hideDesktopIcons: (isHidden) => (isHidden ? hidden.promise : undefined) },
+  );
   main.push('display-selected', { displayId: 2, bounds: { ...rect } });
   await vi.advanceTimersByTimeAsync(1500);
   dock.update({ selectedMicId: null, fps: 30, showDesktopIcons: false });
-  await vi.advanceTimersByTimeAsync(1500);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([main.callsOf('hideDesktopIcons').at(-1), main.callsOf('sckStart')]).toEqual([[true], []]);
+  hidden.resolve();
+  await vi.advanceTimersByTimeAsync(0);
   expect(main.callsOf('sckStart')).toEqual([[{ type: 'display', displayId: 2, fps: 30, resolution: '1080p' }]]);
   expect(main.callsOf('startCursorTracking')[0]![0]).toEqual(rect);
-  expect(main.callsOf('hideDesktopIcons')).toEqual([[false], [true]]);
 });
 
 test.each([

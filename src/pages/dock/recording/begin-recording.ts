@@ -69,10 +69,15 @@ export const chosenInputs = ({ state }: Dock): RecordingInputs => ({
   fps: state.fps,
 });
 
-/** Hides or shows the desktop icons, depending on the user's setting for recordings. */
+/**
+ * Hides or shows the desktop icons, depending on the user's setting for recordings. Resolves when the Finder has done so,
+ * or after a time limit.
+ */
 async function applyIconChoice({ state }: Dock, { windowId }: RecordingStartRequest): Promise<void> {
   // A window is recorded without desktop icons. Hiding them would close the Finder's windows.
-  if (windowId === undefined) await quietly(getPageBridge().hideDesktopIcons(!state.showDesktopIcons));
+  if (windowId !== undefined) return;
+  const iconsChanged = quietly(getPageBridge().hideDesktopIcons(!state.showDesktopIcons));
+  await Promise.race([iconsChanged, new Promise((resolve) => setTimeout(resolve, ICONS_LIMIT_MS))]);
 }
 
 /** Shows the dock if an editor has hidden it during the start. Otherwise nothing could stop the recording. */
@@ -80,12 +85,10 @@ function keepBarOnScreen({ state }: Dock): void {
   if (!state.dockOnScreen) void quietly(offeredBridge().showDock?.());
 }
 
-function showPendingRecordingBar(dock: Dock, request: RecordingStartRequest): void {
+function showPendingRecordingBar(dock: Dock): void {
   // Closes the settings, which may cover the "Stop" button.
   dock.update({ ...modalsClosed, pendingRecordingBar: true, view: 'recording' });
   keepBarOnScreen(dock);
-  // Applied again, since the setting may have changed during the countdown.
-  void applyIconChoice(dock, request);
 }
 
 /** Updates the dock after the recorder and all companions have started. */
@@ -102,7 +105,7 @@ export function finalizeRecordingStart(dock: Dock, backend: RecordingBackend): v
 async function startRecorder(dock: Dock, request: RecordingStartRequest): Promise<boolean> {
   const start = () => {
     const started = startScreenRecording(dock, request);
-    showPendingRecordingBar(dock, request);
+    showPendingRecordingBar(dock);
     return started;
   };
   try {
@@ -151,7 +154,7 @@ async function clearTheScreen(dock: Dock, request: RecordingStartRequest): Promi
     quietly(bridge.closeDisplaySelect()),
   ]);
   if (request.restoreDockAfterSelection) await bridge.showDock();
-  await Promise.race([iconsChanged, new Promise((resolve) => setTimeout(resolve, ICONS_LIMIT_MS))]);
+  await iconsChanged;
 }
 
 /** Counts down with a sound for each second, then starts the recording. Stops if a newer action has started. */
@@ -161,12 +164,17 @@ async function countDown(
   seconds: number,
   isCurrent: () => boolean,
 ): Promise<void> {
+  let iconsChanged = Promise.resolve();
   for (let countdown = seconds; countdown > 0; countdown -= 1) {
     dock.update({ countdown });
     void quietly(getPageBridge().playRecordingSound());
     await new Promise((resolve) => setTimeout(resolve, 1000));
     if (!isCurrent()) return;
+    // Applied again, since the setting may have changed during the countdown.
+    iconsChanged = applyIconChoice(dock, request);
   }
+  await iconsChanged;
+  if (!isCurrent()) return;
   await startRecordingAfterCountdown(dock, request);
 }
 
