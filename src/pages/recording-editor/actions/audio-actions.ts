@@ -13,7 +13,7 @@ import {
 import type { Edit } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
 import { getAudioTrackMode } from '../editor/editor-state';
-import { closingCaptionSettings } from './select-item';
+import { withCaptionSettingsClosed } from './select-item';
 
 export function createAudioActions(editor: Editor) {
   const editAtOnce = (change: Edit) => editor.edit(change, { history: 'immediate' });
@@ -33,7 +33,7 @@ export function createAudioActions(editor: Editor) {
   return {
     remove,
     toggleMute,
-    select: closingCaptionSettings(editor, editor.selection.selectAudioSegment),
+    select: withCaptionSettingsClosed(editor, editor.selection.selectAudioSegment),
     moveVoiceover: (id: string, range: Span<OutputTime>) =>
       editor.edit((document) => moveVoiceover(document, id, range)),
 

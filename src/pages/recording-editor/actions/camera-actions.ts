@@ -2,7 +2,7 @@ import type { CameraSettings } from '#contracts/capture/camera-bubble';
 import { removeCameraSegment, setCameraHidden, updateCameraSettings } from '../document/camera-edits';
 import { getCameraSettings } from '../document/derived';
 import type { Editor } from '../editor/editor';
-import { closingCaptionSettings } from './select-item';
+import { withCaptionSettingsClosed } from './select-item';
 
 export function createCameraActions(editor: Editor) {
   /** Corner radius of each camera segment before it filled the screen, by id. */
@@ -15,7 +15,7 @@ export function createCameraActions(editor: Editor) {
   return {
     setHidden,
     remove,
-    select: closingCaptionSettings(editor, editor.selection.selectCameraSegment),
+    select: withCaptionSettingsClosed(editor, editor.selection.selectCameraSegment),
     toggleHidden: (id: string) => setHidden(id, !isHidden(id)),
     hideOrRemove: (id: string) => (isHidden(id) ? remove(id) : setHidden(id, true)),
 

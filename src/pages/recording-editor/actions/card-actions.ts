@@ -16,7 +16,7 @@ import { findCardEdge } from '../document/segment-edits';
 import type { Editor } from '../editor/editor';
 import { WHOLE_CARD } from '../editor/selection';
 import type { createSegmentActions } from './segment-actions';
-import { closingCaptionSettings } from './select-item';
+import { withCaptionSettingsClosed } from './select-item';
 import type { Transport } from './transport';
 
 export function createCardActions(
@@ -38,7 +38,7 @@ export function createCardActions(
 
   return {
     add,
-    select: closingCaptionSettings(editor, selectFillerBlock),
+    select: withCaptionSettingsClosed(editor, selectFillerBlock),
     move: (id: string, slot: number) => editor.edit((document) => moveCard(document, id, slot)),
     update: (id: string, patch: Patch<FillerBlock>) => editor.edit((document) => updateCard(document, id, patch)),
     remove: (id: string) => editor.edit((document) => removeCard(document, id)),

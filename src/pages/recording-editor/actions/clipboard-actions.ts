@@ -51,7 +51,7 @@ export function createClipboardActions(
     return true;
   }
 
-  function take(copiedTimelineItem: CopiedTimelineItem, remove: () => void): true {
+  function moveToClipboard(copiedTimelineItem: CopiedTimelineItem, remove: () => void): true {
     editor.setView({ copiedTimelineItem });
     remove();
     return true;
@@ -61,15 +61,18 @@ export function createClipboardActions(
     const { document, selection } = editor.getState();
     const { selectedFillerBlockId: cardId, selectedAudioSegmentId: audioId } = selection;
     if (cardId !== null && selection.selectedFillerLayer === WHOLE_CARD) {
-      return copyCard() && take({ kind: 'filler' }, () => editAtOnce((project) => removeCard(project, cardId)));
+      return (
+        copyCard() && moveToClipboard({ kind: 'filler' }, () => editAtOnce((project) => removeCard(project, cardId)))
+      );
     }
     const zoom = findById(document.zoomPoints, selection.selectedZoomId);
-    if (zoom) return take({ kind: 'zoom', zoom }, () => editAtOnce((project) => removeZoom(project, zoom.id)));
+    if (zoom)
+      return moveToClipboard({ kind: 'zoom', zoom }, () => editAtOnce((project) => removeZoom(project, zoom.id)));
     if (audioId !== null) {
       const clip = findById(document.voiceoverSegments, audioId);
       const settings = getSegmentAudioSettings(document, audioId);
       const muted = document.removedVideoAudioSegmentIds.includes(audioId);
-      return take(
+      return moveToClipboard(
         clip
           ? {
               kind: 'voiceover',
@@ -83,7 +86,7 @@ export function createClipboardActions(
     }
     const camera = findById(document.cameraSegments, selection.selectedCameraSegmentId);
     if (!camera) return false;
-    return take({ kind: 'camera', ...copyCamera(document, camera) }, () =>
+    return moveToClipboard({ kind: 'camera', ...copyCamera(document, camera) }, () =>
       editAtOnce((project) => removeCameraSegment(project, camera.id)),
     );
   }

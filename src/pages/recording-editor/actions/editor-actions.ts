@@ -27,7 +27,7 @@ export const getActions = rememberFor((editor: Editor) => {
   const segments = createSegmentActions(editor, transport);
   const audio = createAudioActions(editor);
   /** Changes settings without an undo step, for what the editor fills in by itself, such as the desktop's wallpaper. */
-  const completeSettings = (patch: Partial<ProjectSettings>) =>
+  const changeSettingsWithoutUndo = (patch: Partial<ProjectSettings>) =>
     editor.edit((document) => changeSettings(document, patch), { history: 'none' });
   return {
     transport,
@@ -48,7 +48,8 @@ export const getActions = rememberFor((editor: Editor) => {
       updateSettings: (patch: Partial<ProjectSettings>) => editor.edit((document) => changeSettings(document, patch)),
       /** Replaces a placeholder background that the user hasn't changed yet. A saved project keeps its background. */
       replaceUnchosenSettings(patch: Partial<ProjectSettings>): void {
-        if (editor.getDocument().settings.background !== editor.getView().savedBackground) completeSettings(patch);
+        if (editor.getDocument().settings.background !== editor.getView().savedBackground)
+          changeSettingsWithoutUndo(patch);
       },
       updateCursorSettings: (patch: Partial<CursorSettings>) =>
         editor.edit((document) =>

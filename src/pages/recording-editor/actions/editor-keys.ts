@@ -39,7 +39,7 @@ function getSelectedBlock(editor: Editor) {
 }
 
 /** Runs the command of the first id that isn't null. */
-function runForFirst(...commands: [id: string | null, run: (id: string) => unknown][]): boolean {
+function runForFirstId(...commands: [id: string | null, run: (id: string) => unknown][]): boolean {
   for (const [id, run] of commands) {
     if (id === null) continue;
     run(id);
@@ -53,7 +53,7 @@ const deleteSelected: KeyCommand = (editor, { overlays, segments, audio, zooms, 
   const selection = editor.getSelection();
   const layerId = selection.selectedFillerLayer;
   const overlay = getSelectedOverlay(selection);
-  return runForFirst(
+  return runForFirstId(
     [overlay?.id ?? null, (id) => overlays[overlay!.kind].remove(id)],
     [selection.selectedSegmentId, segments.remove],
     [selection.selectedAudioSegmentId, audio.muteOrRemove],
@@ -65,7 +65,7 @@ const deleteSelected: KeyCommand = (editor, { overlays, segments, audio, zooms, 
 
 const deleteOutright: KeyCommand = (editor, { audio, camera }) => {
   const { selectedAudioSegmentId, selectedCameraSegmentId } = editor.getSelection();
-  return runForFirst([selectedAudioSegmentId, audio.remove], [selectedCameraSegmentId, camera.remove]);
+  return runForFirstId([selectedAudioSegmentId, audio.remove], [selectedCameraSegmentId, camera.remove]);
 };
 
 const goBack: KeyCommand = (editor, { cards, segments, closePanel }) => {
@@ -132,7 +132,7 @@ function nudgeSelected(editor: Editor, { audio, zooms }: EditorActions, seconds:
   );
 }
 
-function takeArrow(editor: Editor, { x, y }: Point, isCommand: boolean, isLarge: boolean): boolean {
+function handleArrow(editor: Editor, { x, y }: Point, isCommand: boolean, isLarge: boolean): boolean {
   const actions = getActions(editor);
   if (editor.getView().isCropMode) {
     const pixels = isLarge ? SHIFT_CROP_PIXELS : 1;
@@ -149,7 +149,7 @@ function takeArrow(editor: Editor, { x, y }: Point, isCommand: boolean, isLarge:
 const isPlayKey = ({ key, code, target }: KeyboardEvent) =>
   (key === ' ' || code === 'Space') && !isWritableEditableElement(target) && !isForPopup(target);
 
-function takeKey(editor: Editor, session: SessionCommands, event: KeyboardEvent): boolean {
+function handleKey(editor: Editor, session: SessionCommands, event: KeyboardEvent): boolean {
   const { key, target, altKey, shiftKey } = event;
   const actions = getActions(editor);
   if (event.defaultPrevented || event.isComposing) return false;
@@ -175,7 +175,7 @@ function takeKey(editor: Editor, session: SessionCommands, event: KeyboardEvent)
   if (isEditableElement(target)) return false;
 
   const arrow = arrowDirections[key];
-  if (arrow) return takeArrow(editor, arrow, isCommand, shiftKey);
+  if (arrow) return handleArrow(editor, arrow, isCommand, shiftKey);
   if (key === 'Backspace' || key === 'Delete') {
     // A key that is held too long must not also delete what is selected next.
     if (event.repeat) return true;
@@ -203,7 +203,7 @@ function releaseFocus({ target }: PointerEvent): void {
 export function listenForEditorKeys(editor: Editor, session: SessionCommands): () => void {
   const stop = new AbortController();
   const { signal } = stop;
-  addEventListener('keydown', (event) => takeKey(editor, session, event) && event.preventDefault(), { signal });
+  addEventListener('keydown', (event) => handleKey(editor, session, event) && event.preventDefault(), { signal });
   // Browsers press a focused button when Space is released.
   addEventListener('keyup', (event) => isPlayKey(event) && event.preventDefault(), { signal });
   addEventListener('pointerup', releaseFocus, { signal, capture: true });

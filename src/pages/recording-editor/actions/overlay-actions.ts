@@ -16,11 +16,11 @@ import {
 import { findById } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 import { getSelectedOverlayId } from '../editor/selection';
-import { closingCaptionSettings } from './select-item';
+import { withCaptionSettingsClosed } from './select-item';
 import type { Transport } from './transport';
 
 export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, transport: Transport, kind: Kind) {
-  const selectAlone = closingCaptionSettings(editor, (id) => editor.selection.selectOverlay(kind, id));
+  const selectAlone = withCaptionSettingsClosed(editor, (id) => editor.selection.selectOverlay(kind, id));
   const setEditing = (isEditing: boolean) => editor.setView({ editedOverlayKind: isEditing ? kind : null });
 
   /** Selects an overlay and the segment under it, whose panel lists its overlays. */

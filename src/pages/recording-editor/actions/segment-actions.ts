@@ -21,11 +21,11 @@ import {
 import { connectSegments } from '../document/segment-joins';
 import type { Editor } from '../editor/editor';
 import type { PendingSegmentTrim } from '../editor/view-state';
-import { closingCaptionSettings } from './select-item';
+import { withCaptionSettingsClosed } from './select-item';
 import type { Transport } from './transport';
 
 export function createSegmentActions(editor: Editor, transport: Transport) {
-  const select = closingCaptionSettings(editor, editor.selection.selectSegment);
+  const select = withCaptionSettingsClosed(editor, editor.selection.selectSegment);
 
   /** Applies an edit that replaces segments. Then selects the new segments that begin where the selected ones began. */
   function editKeepingSelection(change: Edit): boolean {

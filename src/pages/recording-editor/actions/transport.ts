@@ -37,7 +37,8 @@ export interface TimelineSeekOptions extends Omit<SeekOptions, 'preserveFillerSt
 /** Time after which a new title card or overlay has faded in. Short ones are shown at their middle instead. */
 const ENTRANCE_SECONDS = 1;
 
-const holds = (span: Span | null | undefined, time: number) => !!span && time >= span.startTime && time <= span.endTime;
+const isWithin = (span: Span | null | undefined, time: number) =>
+  !!span && time >= span.startTime && time <= span.endTime;
 
 export type Transport = ReturnType<typeof createTransport>;
 
@@ -47,7 +48,7 @@ export function createTransport(editor: Editor) {
   /** True after a click on the timeline, until the pointer leaves it. The preview then shows the playhead's frame. */
   let isHoverSuppressed = false;
   /** Number of focused text fields on the stage. Showing another frame would remove them. */
-  let typedFields = 0;
+  let focusedFieldCount = 0;
 
   const isLocked = () => isVoiceoverRecording(editor.getState());
   const getPlayheadOutputTime = () =>
@@ -62,7 +63,7 @@ export function createTransport(editor: Editor) {
     const { sortedSegments } = editor.getTimeMaps();
     const { pendingSegmentTrim: trim, allowedTrimRange } = editor.getView();
     const baseline = trim && { startTime: trim.baselineStartTime, endTime: trim.baselineEndTime };
-    if (holds(baseline, time) || holds(allowedTrimRange, time)) return time;
+    if (isWithin(baseline, time) || isWithin(allowedTrimRange, time)) return time;
     const index = sortedSegments.findIndex(({ endTime }) => time <= endTime);
     const [before, after] = index < 0 ? [sortedSegments.at(-1)] : [sortedSegments[index - 1], sortedSegments[index]];
     if (!after) return before?.endTime ?? time;
@@ -80,14 +81,14 @@ export function createTransport(editor: Editor) {
   }
 
   /** Moves a position at the very end of the timeline back to its last title card, so that the card stays visible. */
-  function keepOnClosingCard(position: OutputTime): OutputTime {
+  function keepOnLastCard(position: OutputTime): OutputTime {
     const { effectiveDuration, isInFillerPeriod } = editor.getTimeMaps();
     const lastMoment = Math.max(0, effectiveDuration - TIME_TOLERANCE_SECONDS);
     return isInFillerPeriod(lastMoment) ? Math.min(position, lastMoment) : position;
   }
 
   function setTimelinePosition(position: OutputTime, mayBeOnCard = true): void {
-    const seekTimelinePos = mayBeOnCard ? keepOnClosingCard(position) : position;
+    const seekTimelinePos = mayBeOnCard ? keepOnLastCard(position) : position;
     const isInFillerPeriod = mayBeOnCard && editor.getTimeMaps().isInFillerPeriod(seekTimelinePos);
     store.patch({ isInFillerPeriod, seekTimelinePos });
   }
@@ -171,7 +172,7 @@ export function createTransport(editor: Editor) {
    * Keeps the playhead's position on the timeline after clips were moved, although its video time now shows other
    * footage.
    */
-  function keepPlaceOnRuler(previous: RecordingProjectState): void {
+  function keepTimelinePosition(previous: RecordingProjectState): void {
     const document = editor.getDocument();
     if (isLocked() || !isRearranged(previous, document)) return;
     const { effectiveDuration, timelineToSourceTime } = editor.getTimeMaps();
@@ -181,7 +182,7 @@ export function createTransport(editor: Editor) {
     seek(skipCut(document, timelineToSourceTime(position)), { preserveFillerState: true, preservePlayback: true });
   }
 
-  function leaveMissingCard(): void {
+  function leaveDeletedCard(): void {
     const { isInFillerPeriod, seekTimelinePos: position, currentTime } = store.getSnapshot();
     const maps = editor.getTimeMaps();
     if (!isInFillerPeriod || maps.isInFillerPeriod(position) || maps.isInFillerPeriod(position - CARD_END_SECONDS)) {
@@ -208,7 +209,7 @@ export function createTransport(editor: Editor) {
   /**
    * Pauses playback, so that the frame stays while the user works on it. A voiceover that is being recorded continues.
    */
-  function holdPicture(): void {
+  function pauseForEditing(): void {
     if (!isLocked()) store.setIsPlaying(false);
   }
 
@@ -221,7 +222,7 @@ export function createTransport(editor: Editor) {
     step,
     seekFromTimeline,
     jumpToStart,
-    holdPicture,
+    pauseForEditing,
     getPlayheadOutputTime,
     getPlayheadVideoTime: () => getSnapshotSourceTime(store.getSnapshot(), editor.getTimeMaps().timelineToSourceTime),
 
@@ -249,17 +250,17 @@ export function createTransport(editor: Editor) {
 
     /** Keeps the displayed frame while a text field on the stage has the focus. Returns a function that ends this. */
     beginTypingOnStage(): () => void {
-      holdPicture();
-      typedFields += 1;
+      pauseForEditing();
+      focusedFieldCount += 1;
       return () => {
-        typedFields -= 1;
+        focusedFieldCount -= 1;
       };
     },
 
     hover(time: OutputTime): void {
-      if (isHoverSuppressed || typedFields > 0 || editor.getDragStart() || store.getSnapshot().isPlaying) return;
+      if (isHoverSuppressed || focusedFieldCount > 0 || editor.getDragStart() || store.getSnapshot().isPlaying) return;
       const maps = editor.getTimeMaps();
-      const timelinePos = keepOnClosingCard(clamp(time, 0, maps.effectiveDuration));
+      const timelinePos = keepOnLastCard(clamp(time, 0, maps.effectiveDuration));
       const previewTime = maps.timelineToSourceTime(timelinePos);
       editor.setView({
         hoverPreview: { timelinePos, previewTime, isInFillerPeriod: maps.isInFillerPeriod(timelinePos) },
@@ -285,9 +286,9 @@ export function createTransport(editor: Editor) {
       const stopFollowingEditor = editor.subscribe(() => {
         const previous = followed;
         followed = editor.getDocument();
-        keepPlaceOnRuler(previous);
+        keepTimelinePosition(previous);
         keepPlayheadInSegments();
-        leaveMissingCard();
+        leaveDeletedCard();
       });
       const stopFollowingStore = store.subscribe(() => {
         keepPlayheadInSegments();

@@ -6,14 +6,14 @@ import type { Span } from '#render-model/timeline/timeline-spans';
 import { findById } from '../document/pieces';
 import { addSuggestedZooms, addZoom, createZoomPoint, removeZoom, updateZoom } from '../document/zoom-edits';
 import type { Editor, HistoryMode } from '../editor/editor';
-import { closingCaptionSettings } from './select-item';
+import { withCaptionSettingsClosed } from './select-item';
 
 export function createZoomActions(editor: Editor) {
   const update = (id: string, patch: Patch<ZoomPoint>) => editor.edit((document) => updateZoom(document, id, patch));
 
   return {
     update,
-    select: closingCaptionSettings(editor, editor.selection.selectZoom),
+    select: withCaptionSettingsClosed(editor, editor.selection.selectZoom),
     remove: (id: string) => editor.edit((document) => removeZoom(document, id)),
 
     /** Adds a zoom. The default range is where the timeline offers one. */

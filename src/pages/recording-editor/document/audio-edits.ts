@@ -5,8 +5,8 @@ import { getSegmentAudioSettings, getTimeMaps } from './derived';
 import { changeById, changeEach, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
-import { findDeletedParts, followVoiceover } from './voiceover-camera';
-import { getShownMoment, holdBackWaiting, isWaiting } from './voiceover-places';
+import { findDeletedParts, updateVoiceoverCamera } from './voiceover-camera';
+import { delayWaitingVoiceovers, getShownMoment, isWaitingForPrevious } from './voiceover-places';
 
 export const SHORTEST_VOICEOVER_SECONDS = 0.05;
 
@@ -50,7 +50,7 @@ export function removeAudioTrack(document: Project): Project {
 /**
  * Converts projects of earlier versions, which only hid the audio row. The next voiceover would bring the sound back.
  */
-export const keepSoundRemoved = (document: Project): Project =>
+export const convertHiddenAudioRow = (document: Project): Project =>
   document.hasRecordedAudio && !document.audioTrackEnabled
     ? merge(removeAudioTrack(document), { audioTrackEnabled: true })
     : document;
@@ -74,7 +74,7 @@ export function removeVoiceover(document: Project, id: string, isRecording: bool
 }
 
 const replaceVoiceover = (document: Project, clip: VoiceoverSegment, changed: VoiceoverSegment): Project =>
-  followVoiceover(
+  updateVoiceoverCamera(
     merge(document, { voiceoverSegments: changeById(document.voiceoverSegments, clip.id, () => changed) }),
     changed,
     findDeletedParts(document, clip) ?? [],
@@ -105,12 +105,12 @@ export function moveVoiceover(document: Project, id: string, to: Span<OutputTime
   const isStartTrim = isSameTime(to.endTime, clip.endTime);
   const startTime = Math.max(0, to.startTime, isStartTrim ? clip.startTime - offset : 0);
   const sourceOffset = Math.max(0, offset + (isStartTrim ? startTime - clip.startTime : 0));
-  if (isStartTrim && isWaiting(document, clip)) return trimWaitingVoiceover(document, clip, sourceOffset);
+  if (isStartTrim && isWaitingForPrevious(document, clip)) return trimWaitingVoiceover(document, clip, sourceOffset);
 
   const endTime = Math.max(startTime + SHORTEST_VOICEOVER_SECONDS, Math.min(to.endTime, maps.effectiveDuration));
   // Voiceovers that wait for this one to end can move, so they don't limit its new end.
   const others = document.voiceoverSegments.filter(
-    (other) => startTime !== clip.startTime || !isWaiting(document, other),
+    (other) => startTime !== clip.startTime || !isWaitingForPrevious(document, other),
   );
   if (overlapsAny({ startTime, endTime }, others, id)) return document;
   const moved = merge(clip, {
@@ -120,5 +120,5 @@ export function moveVoiceover(document: Project, id: string, to: Span<OutputTime
     ...(startTime !== clip.startTime && { placedAt: getShownMoment(document, startTime) }),
   });
   if (moved === clip) return document;
-  return replaceVoiceover(isStartTrim ? holdBackWaiting(document, clip, startTime) : document, clip, moved);
+  return replaceVoiceover(isStartTrim ? delayWaitingVoiceovers(document, clip, startTime) : document, clip, moved);
 }

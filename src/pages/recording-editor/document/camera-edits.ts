@@ -145,7 +145,7 @@ export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): 
  * camera grows only if it ends with the segment, and never before its first frame. Otherwise it would run ahead of the
  * voice.
  */
-function followTrim(camera: CameraSegment, before: Span<VideoTime>, after: Span<VideoTime>): CameraSegment | null {
+function trimWithSegment(camera: CameraSegment, before: Span<VideoTime>, after: Span<VideoTime>): CameraSegment | null {
   if (camera.voiceoverSegmentId || !spansOverlap(camera, before)) return camera;
   const grows = (edge: keyof Span, original: VideoTime) =>
     isSameTime(camera[edge], before[edge]) && isSameTime(camera[edge], original);
@@ -168,7 +168,9 @@ function followTrim(camera: CameraSegment, before: Span<VideoTime>, after: Span<
 }
 
 export const trimCameraTrack = (document: Project, before: Span<VideoTime>, after: Span<VideoTime>): Project =>
-  merge(document, { cameraSegments: changeEach(document.cameraSegments, (item) => followTrim(item, before, after)) });
+  merge(document, {
+    cameraSegments: changeEach(document.cameraSegments, (item) => trimWithSegment(item, before, after)),
+  });
 
 export const shiftCameraSegment = (camera: CameraSegment, seconds: number): CameraSegment =>
   merge(camera, {

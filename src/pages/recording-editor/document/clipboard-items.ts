@@ -10,7 +10,7 @@ import { setCameraHidden, setCameraSettings } from './camera-edits';
 import { getCameraSettings, getTimeMaps, skipCut } from './derived';
 import { findById, merge, overlapsAny, setMember } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
-import { followVoiceover } from './voiceover-camera';
+import { updateVoiceoverCamera } from './voiceover-camera';
 import { addZoom } from './zoom-edits';
 
 export interface CopiedTitleCard {
@@ -89,7 +89,7 @@ export function pasteItem(
         ...copied,
         camera: { ...copied.camera, id: crypto.randomUUID(), voiceoverSegmentId: id },
       }));
-      return followVoiceover(cameras.reduce(addCamera, added), clip, item.deletedParts);
+      return updateVoiceoverCamera(cameras.reduce(addCamera, added), clip, item.deletedParts);
     }
     case 'camera': {
       const range = place(item.camera, videoTime, lastSegment.endTime);

@@ -17,28 +17,28 @@ const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop
 export function cropVideo(document: Project, cropRegion: CropRegion | null): Project {
   const [before, after] = [partOf(document.cropRegion), partOf(cropRegion)];
   const [growX, growY] = [before.width / after.width, before.height / after.height];
-  const follow = ({ x, y }: Point): Point => ({
+  const toNewCrop = ({ x, y }: Point): Point => ({
     x: x * growX + (before.x - after.x) / after.width,
     y: y * growY + (before.y - after.y) / after.height,
   });
   const keepPlace = (overlay: BlurOverlay): BlurOverlay =>
     merge(overlay, {
-      ...follow(overlay),
+      ...toNewCrop(overlay),
       width: overlay.width * growX,
       height: overlay.height * growY,
     });
   const keepShape = (overlay: ImageOverlay) =>
     changeFrame(overlay, before.width / before.height, after.width / after.height);
-  const keepAimed = (zoom: ZoomPoint): ZoomPoint => {
+  const keepZoomCenter = (zoom: ZoomPoint): ZoomPoint => {
     if (zoom.mode !== 'manual' || zoom.zoomPositionMode !== 'video-based') return zoom;
-    const center = follow({ x: zoom.centerX, y: zoom.centerY });
+    const center = toNewCrop({ x: zoom.centerX, y: zoom.centerY });
     return merge(zoom, { centerX: center.x, centerY: center.y });
   };
   const cropped = merge(document, {
     cropRegion,
     blurOverlays: changeEach(document.blurOverlays, keepPlace),
     imageOverlays: changeEach(document.imageOverlays, keepShape),
-    zoomPoints: changeEach(document.zoomPoints, keepAimed),
+    zoomPoints: changeEach(document.zoomPoints, keepZoomCenter),
   });
   return keepCanvasCrop(document, keepBlurStrength(document, cropped));
 }

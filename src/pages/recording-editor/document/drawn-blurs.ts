@@ -14,12 +14,12 @@ const ROUNDING_ERROR = 0.002;
  */
 export const BEFORE_CUT_SECONDS = 0.000101;
 
-const dropUnseen = (overlays: readonly BlurOverlay[], segments: readonly VideoSegment[]) =>
+const dropBlursWithoutFootage = (overlays: readonly BlurOverlay[], segments: readonly VideoSegment[]) =>
   changeEach(overlays, (overlay) => (segments.some((segment) => spansOverlap(segment, overlay)) ? overlay : null));
 
 /** Returns the blurs that lie over footage. The other blurs wait for footage that was cut or trimmed away. */
 export const getShownBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOverlays, videoSegments }) =>
-  dropUnseen(blurOverlays, videoSegments),
+  dropBlursWithoutFootage(blurOverlays, videoSegments),
 );
 
 /**
@@ -39,7 +39,7 @@ export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOv
     return LONGEST_FADE_SECONDS * Math.max(1, segment ? getSegmentSpeed(segment) : 1);
   };
   // A blur without footage just behind the end of the video would fade in over the last frames.
-  return changeEach(dropUnseen(blurOverlays, segments), (overlay) => {
+  return changeEach(dropBlursWithoutFootage(blurOverlays, segments), (overlay) => {
     const startTime = overlay.startTime - getFadeSeconds(overlay.startTime);
     const endTime = overlay.endTime + getFadeSeconds(overlay.endTime);
     const isFading = overlay.animationStyle === 'fade';

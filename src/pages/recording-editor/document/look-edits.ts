@@ -30,26 +30,26 @@ const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: numb
   snapToVideoEdgePadding: resolveAutoZoomEdgePaddingPx(zoom, cornerRadius),
 });
 
-const keepWhatIsHidden = (before: Project, after: Project): Project =>
+const keepCropAndBlurs = (before: Project, after: Project): Project =>
   keepCanvasCrop(before, keepBlurStrength(before, after));
 
 /**
  * Removes the padding of a single clip, which remains from when there were others. The user couldn't change it, because
  * the panel of a single clip has no padding.
  */
-const dropOwnPadding = (document: Project): Project =>
+const removeSegmentPadding = (document: Project): Project =>
   document.videoSegments.length > 1 ? document : merge(document, { segmentPaddingById: {} });
 
 export function changeSettings(document: Project, patch: Partial<ProjectSettings>): Project {
   const changed = merge(document, { settings: merge(document.settings, patch) });
   const isPadded = changed.settings.video.padding !== document.settings.video.padding;
-  return keepWhatIsHidden(document, isPadded ? dropOwnPadding(changed) : changed);
+  return keepCropAndBlurs(document, isPadded ? removeSegmentPadding(changed) : changed);
 }
 
 /** Hides the drawn cursor, for videos that already contain one. */
 export const HIDDEN_CURSOR = { enabled: false, mode: 'disable' } as const;
 
-function takeCursorSettings(
+function getPresetCursorSettings(
   { cursorData, cursorSettings }: Project,
   preset: RecordingPreset,
 ): Project['cursorSettings'] {
@@ -66,14 +66,14 @@ export function applyPreset(document: Project, preset: RecordingPreset, parts = 
   const styled = merge(document, {
     activePresetId: preset.id,
     settings: merge(document.settings, { ...(has('video') && { video }), ...(has('background') && { background }) }),
-    ...(has('cursorSettings') && { cursorSettings: takeCursorSettings(document, preset) }),
+    ...(has('cursorSettings') && { cursorSettings: getPresetCursorSettings(document, preset) }),
     ...(has('cameraSettings') && {
       cameraPresetSettings: cameraSettings,
       cameraSettingsById: Object.fromEntries(document.cameraSegments.map(({ id }) => [id, cameraSettings])),
     }),
     ...(has('zoomSettings') && { zoomPresetSettings: toZoomSettings(zoomSettings, video.borderRadius) }),
   });
-  return keepWhatIsHidden(document, has('video') ? dropOwnPadding(styled) : styled);
+  return keepCropAndBlurs(document, has('video') ? removeSegmentPadding(styled) : styled);
 }
 
 /**

@@ -18,7 +18,7 @@ const commonPart = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => 
  * Replaces a blurred area by these parts. They don't fade, because the hidden content would be visible for a moment
  * beside each cut.
  */
-function coverParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): readonly BlurOverlay[] {
+function replaceByParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): readonly BlurOverlay[] {
   const [first, second] = parts;
   if (first && !second && isSameTime(first.endTime - first.startTime, overlay.endTime - overlay.startTime)) {
     return [isSameSpan(first, overlay) ? overlay : { ...overlay, ...first }];
@@ -32,7 +32,7 @@ function coverParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): re
 }
 
 const changeBlurs = (document: Project, getParts: (overlay: BlurOverlay) => readonly Span<VideoTime>[]) => {
-  const blurOverlays = document.blurOverlays.flatMap((overlay) => coverParts(overlay, getParts(overlay)));
+  const blurOverlays = document.blurOverlays.flatMap((overlay) => replaceByParts(overlay, getParts(overlay)));
   return isSameList(blurOverlays, document.blurOverlays) ? document.blurOverlays : blurOverlays;
 };
 

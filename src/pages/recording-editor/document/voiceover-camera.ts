@@ -96,7 +96,7 @@ export function layOutVoiceoverCamera(
 export const getVoiceoverCameras = (document: Project, clip: VoiceoverSegment): readonly CameraSegment[] =>
   sortByStartTime(document.cameraSegments.filter(({ voiceoverSegmentId }) => voiceoverSegmentId === clip.id));
 
-const looksLike = (document: Project, one: CameraSegment, other: CameraSegment): boolean =>
+const haveSameLook = (document: Project, one: CameraSegment, other: CameraSegment): boolean =>
   document.hiddenCameraSegmentIds.includes(one.id) === document.hiddenCameraSegmentIds.includes(other.id) &&
   isSameValue(getCameraSettings(document, one.id), getCameraSettings(document, other.id));
 
@@ -107,7 +107,7 @@ const intersect = (one: Span, other: Span): Span[] => {
 };
 
 /** Returns the parts of a span outside another span. */
-const cutOut = (span: Span, gone: Span): Span[] => [
+const subtractSpan = (span: Span, gone: Span): Span[] => [
   ...intersect(span, { startTime: -Infinity, endTime: gone.startTime }),
   ...intersect(span, { startTime: gone.endTime, endTime: Infinity }),
 ];
@@ -116,7 +116,7 @@ const cutOut = (span: Span, gone: Span): Span[] => [
  * Whether two sorted lists of pieces show the same frames at the same times. Ignores cuts between pieces that continue
  * each other.
  */
-function showSame(pieces: readonly Piece[], others: readonly Piece[]): boolean {
+function showSameFrames(pieces: readonly Piece[], others: readonly Piece[]): boolean {
   const [joined, wanted] = [joinPieces(pieces), joinPieces(others)];
   return (
     joined.length === wanted.length &&
@@ -130,7 +130,7 @@ function showSame(pieces: readonly Piece[], others: readonly Piece[]): boolean {
 }
 
 /** Whether a part of a voiceover's camera was moved away from the words that it was recorded with. */
-function isElsewhere(document: Project, clip: VoiceoverSegment): boolean {
+function isCameraOutOfSync(document: Project, clip: VoiceoverSegment): boolean {
   const { videoToTimelineTime } = getTimeMaps(document);
   return getVoiceoverCameras(document, clip).some(
     ({ startTime, recordingStartTime }) =>
@@ -146,8 +146,8 @@ export function findDeletedParts(document: Project, clip: VoiceoverSegment): rea
   const cameras = getVoiceoverCameras(document, clip);
   if (!cameras[0]) return null;
   const whole = layOutVoiceoverCamera(document, clip, cameras[0]);
-  if (showSame(cameras, whole)) return [];
-  if (isElsewhere(document, clip)) return null;
+  if (showSameFrames(cameras, whole)) return [];
+  if (isCameraOutOfSync(document, clip)) return null;
   // Uses the times on the timeline, because the speed of a clip doesn't change the voice.
   const toFileTime = (time: number) => time - clip.startTime + (clip.sourceOffset ?? 0);
   return cameras
@@ -162,17 +162,21 @@ export function findDeletedParts(document: Project, clip: VoiceoverSegment): rea
  * Places a voiceover's camera on the camera track again, without its deleted parts. The other parts keep their
  * settings.
  */
-export function followVoiceover(document: Project, clip: VoiceoverSegment, deleted: readonly Span[] = []): Project {
+export function updateVoiceoverCamera(
+  document: Project,
+  clip: VoiceoverSegment,
+  deleted: readonly Span[] = [],
+): Project {
   const cameras = getVoiceoverCameras(document, clip);
   if (!cameras[0]) return document;
-  const kept = deleted.reduce<Span[]>((parts, gone) => parts.flatMap((part) => cutOut(part, gone)), [WHOLE_TAKE]);
+  const kept = deleted.reduce<Span[]>((parts, gone) => parts.flatMap((part) => subtractSpan(part, gone)), [WHOLE_TAKE]);
   const wanted = layOutParts(document, clip, kept);
   // If only deleted parts belong here, an invisible piece keeps the camera, because other parts may come back later.
   const [first] = layOutVoiceoverCamera(document, clip, cameras[0]);
   const waiting = wanted[0]
     ? []
     : [{ ...first!, endTime: Math.min(first!.endTime, first!.startTime + WAITING_CAMERA_SECONDS) }];
-  if (showSame(cameras, [...wanted, ...waiting])) return document;
+  if (showSameFrames(cameras, [...wanted, ...waiting])) return document;
 
   // Sorts by time in the file, because the user may have pasted a part elsewhere.
   const ordered = cameras.toSorted((one, other) => one.recordingStartTime - other.recordingStartTime);
@@ -189,9 +193,9 @@ export function followVoiceover(document: Project, clip: VoiceoverSegment, delet
     );
   // The camera may only have been hidden and shown again. Over a clip with another speed, its pieces then don't join,
   // and the comparison above fails.
-  if (showSame(cameras, layOutRanges(listRanges(ordered)))) return document;
+  if (showSameFrames(cameras, layOutRanges(listRanges(ordered)))) return document;
 
-  const looks = ordered.filter((camera, index) => index === 0 || !looksLike(document, camera, ordered[index - 1]!));
+  const looks = ordered.filter((camera, index) => index === 0 || !haveSameLook(document, camera, ordered[index - 1]!));
   const ranges = listRanges(looks);
   return replaceCameraSegments(document, (camera) => {
     if (camera.voiceoverSegmentId !== clip.id) return null;
@@ -239,9 +243,9 @@ export const getShownCameras = derive(
     const isShown = ({ id }: CameraSegment) =>
       !hiddenIds.has(id) && getOwn(cameraSettingsById, id)?.showCamera !== false;
     // Camera of a voiceover on a title card. It would interrupt the recorded camera behind the card.
-    const isWaiting = ({ startTime, endTime, voiceoverSegmentId }: CameraSegment) =>
+    const isPlaceholder = ({ startTime, endTime, voiceoverSegmentId }: CameraSegment) =>
       voiceoverSegmentId !== undefined && endTime - startTime <= WAITING_CAMERA_SECONDS + TIME_TOLERANCE_SECONDS;
-    const played = cameraSegments.filter((camera) => !isWaiting(camera));
+    const played = cameraSegments.filter((camera) => !isPlaceholder(camera));
     const isInFront = (camera: CameraSegment) => camera.voiceoverSegmentId !== undefined && isShown(camera);
     const inFront = joinSplitTakes(played.filter(isInFront), cameraSettingsById);
     const settingsById = { ...cameraSettingsById };
@@ -279,7 +283,7 @@ export function keepCamerasWithVoiceovers(document: Project, previous: Project):
     const before = findById(previous.voiceoverSegments, clip.id);
     const deleted = before && findDeletedParts(previous, before);
     const hadCamera = before !== null && getVoiceoverCameras(previous, before).length > 0;
-    const isNewElsewhere = !deleted && !hadCamera && isElsewhere(document, clip);
-    return deleted || isNewElsewhere ? followVoiceover(next, clip, deleted ?? []) : next;
+    const isNewOutOfSync = !deleted && !hadCamera && isCameraOutOfSync(document, clip);
+    return deleted || isNewOutOfSync ? updateVoiceoverCamera(next, clip, deleted ?? []) : next;
   }, document);
 }

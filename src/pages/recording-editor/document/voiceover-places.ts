@@ -49,14 +49,14 @@ const isPlacedBefore = (document: Project, clip: VoiceoverSegment, time: OutputT
 };
 
 /** Whether a voiceover begins later than it was placed, because the previous one hasn't ended there. */
-export const isWaiting = (document: Project, clip: VoiceoverSegment): boolean =>
+export const isWaitingForPrevious = (document: Project, clip: VoiceoverSegment): boolean =>
   isPlacedBefore(document, clip, clip.startTime);
 
 /**
  * Keeps the order of voiceovers when one of them begins later. Clips that wait behind it would overtake it, so they are
  * placed at its new start.
  */
-export const holdBackWaiting = (document: Project, behind: VoiceoverSegment, startTime: OutputTime): Project =>
+export const delayWaitingVoiceovers = (document: Project, behind: VoiceoverSegment, startTime: OutputTime): Project =>
   merge(document, {
     voiceoverSegments: changeEach(document.voiceoverSegments, (clip) =>
       clip.startTime > behind.startTime && isPlacedBefore(document, clip, startTime)
@@ -74,7 +74,7 @@ export const keepVoiceoverTimes = (document: Project): Project =>
   });
 
 /** Returns where a voiceover belongs after an edit, regardless of other voiceovers. */
-function followPlace(document: Project, previous: Project, clip: VoiceoverSegment) {
+function findPlaceAfterEdit(document: Project, previous: Project, clip: VoiceoverSegment) {
   const before = findById(previous.voiceoverSegments, clip.id);
   if (!before) return { clip, place: getVoiceoverPlace(document, clip), startTime: clip.startTime };
   const place = clip.placedAt ?? getVoiceoverPlace(previous, before);
@@ -93,7 +93,9 @@ function followPlace(document: Project, previous: Project, clip: VoiceoverSegmen
 export function keepVoiceoversInPlace(document: Project, previous: Project): Project {
   // A project that is just being opened keeps the times that were saved.
   if (previous.voiceoverSegments.length === 0) return document;
-  const wanted = sortByStartTime(document.voiceoverSegments).map((clip) => followPlace(document, previous, clip));
+  const wanted = sortByStartTime(document.voiceoverSegments).map((clip) =>
+    findPlaceAfterEdit(document, previous, clip),
+  );
   let spokenUntil: OutputTime = 0;
   const placed = new Map<VoiceoverSegment, VoiceoverSegment>();
   for (const { clip, place, startTime } of sortByStartTime(wanted)) {

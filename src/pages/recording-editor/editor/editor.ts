@@ -82,7 +82,7 @@ export interface Editor {
   store: MainEditorPlaybackController;
 }
 
-function listen<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
+function addListener<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);
 }
@@ -95,7 +95,7 @@ export function createEditor(document = createRecordingProject()): Editor {
   const pendingWork: (() => void)[] = [];
   let drag: { start: EditorHistorySnapshot; end: EndDrag } | null = null;
 
-  function tellOfEdit(previous: RecordingProjectState, history: HistoryMode): void {
+  function notifyEditListeners(previous: RecordingProjectState, history: HistoryMode): void {
     const event = { previous, next: state.document, history };
     for (const listener of editListeners) listener(event);
   }
@@ -105,7 +105,7 @@ export function createEditor(document = createRecordingProject()): Editor {
     const changed = merge(before, patch);
     if (changed === before) return;
     state = reconcile(changed);
-    if (state.document !== before.document) tellOfEdit(before.document, history);
+    if (state.document !== before.document) notifyEditListeners(before.document, history);
     for (const subscriber of subscribers) subscriber();
   }
 
@@ -122,7 +122,7 @@ export function createEditor(document = createRecordingProject()): Editor {
 
   const setView = (patch: Partial<EditorViewState>) => commit({ view: merge(state.view, patch) });
 
-  const trimAsPending: Edit = (document) => {
+  const withPendingTrim: Edit = (document) => {
     const trim = state.view.pendingSegmentTrim;
     if (!trim) return document;
     const baseline = { startTime: trim.baselineStartTime, endTime: trim.baselineEndTime };
@@ -132,7 +132,7 @@ export function createEditor(document = createRecordingProject()): Editor {
 
   function applyPendingTrim(): void {
     if (!state.view.pendingSegmentTrim) return;
-    edit(trimAsPending, { history: 'separate' });
+    edit(withPendingTrim, { history: 'separate' });
     setView({ pendingSegmentTrim: null, allowedTrimRange: null });
   }
 
@@ -142,8 +142,8 @@ export function createEditor(document = createRecordingProject()): Editor {
     getSelection: () => state.selection,
     getView: () => state.view,
     getTimeMaps: () => getTimeMaps(state.document),
-    subscribe: (listener) => listen(subscribers, listener),
-    onEdit: (listener) => listen(editListeners, listener),
+    subscribe: (listener) => addListener(subscribers, listener),
+    onEdit: (listener) => addListener(editListeners, listener),
     edit,
     finishPendingWork() {
       takeOverTyping();
@@ -151,7 +151,7 @@ export function createEditor(document = createRecordingProject()): Editor {
       applyPendingTrim();
     },
     registerPendingWork: (finish) => void pendingWork.push(finish),
-    addPendingTrim: (document) => keepConsistent(document, trimAsPending(document)),
+    addPendingTrim: (document) => keepConsistent(document, withPendingTrim(document)),
     finishDrag: () => drag?.end(true),
     beginDrag() {
       drag?.end(true);
@@ -163,14 +163,14 @@ export function createEditor(document = createRecordingProject()): Editor {
       const end: EndDrag = (isKept) => {
         if (drag?.end !== end) return;
         drag = null;
-        if (isKept && state.document !== before) tellOfEdit(before, 'debounced');
+        if (isKept && state.document !== before) notifyEditListeners(before, 'debounced');
         if (!isKept) commit({ document: merge(state.document, start) });
       };
       drag = { start, end };
       return end;
     },
     getDragStart: () => drag?.start ?? null,
-    onDrag: (listener) => listen(dragListeners, listener),
+    onDrag: (listener) => addListener(dragListeners, listener),
     restoreDocument: (document) => commit({ document }),
     setView,
     selection: createSelectionActions((action) => {

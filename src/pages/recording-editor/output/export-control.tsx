@@ -7,7 +7,7 @@ import { useAutoSaveProjectPrompt } from '#shared/export/use-auto-save-project-p
 import type { Editor } from '../editor/editor';
 import { useDocument, useEditorState } from '../editor/use-editor-state';
 import type { EditorSession } from '../session/editor-session';
-import { useBeforeQuestion } from '../session/ui/use-before-question';
+import { useStableDuringQuestion } from '../session/ui/use-stable-during-question';
 import { estimateExport } from './export-estimate';
 import { canExport, getExportInput } from './export-input';
 import {
@@ -42,7 +42,7 @@ export function ExportControl({ editor, session }: ExportControlProps) {
   useEffect(() => prepareInBackground(editor, controller.store), [editor, controller]);
 
   const { settings: chosen, isPopoverOpen, phase: currentPhase } = useStore(controller.store, (state) => state);
-  const phase = useBeforeQuestion(session, currentPhase, isSamePhase);
+  const phase = useStableDuringQuestion(session, currentPhase, isSamePhase);
   const resolutions = useDocument(editor, listAvailableResolutions);
   const settings = resolveExportSettings(chosen, resolutions);
   const isAllowed = useEditorState(editor, canExport);

@@ -3,7 +3,7 @@ import { completeDesktopPicture } from '#shared/background/import-desktop-wallpa
 import { getActions } from '../actions/editor-actions';
 import type { Editor } from '../editor/editor';
 import type { EditHistory } from '../session/history/edit-history';
-import { followPieces } from '../session/media/follow-pieces';
+import { watchState } from '../session/media/watch-state';
 
 const completions = new WeakMap<Editor, Promise<void>>();
 
@@ -22,7 +22,7 @@ async function completeBackground(editor: Editor, history: EditHistory): Promise
 
 /** Imports the desktop's wallpaper whenever the project gets a placeholder for it, for example from a preset. */
 export function followDesktopWallpaper(editor: Editor, history: EditHistory): void {
-  followPieces(
+  watchState(
     editor,
     ({ document, view }) => [document.settings.background, view.savedBackground, view.isOpeningMedia],
     () => void completions.set(editor, completeBackground(editor, history)),

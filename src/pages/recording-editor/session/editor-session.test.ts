@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { followPreparation, noteExportFailure } from '../output/start/preparations';
+import { recordExportFailure, trackPreparation } from '../output/start/preparations';
 import { SAVE_ERROR } from './session-errors';
 import { createSampleWork, SAMPLE_FILES, SAMPLE_LAUNCH } from './testing/sample-work';
 import { createDelay, createSessionBench, video } from './testing/session-bench';
@@ -19,11 +19,11 @@ async function askToClose() {
 
 test.each([
   ['closes once the main process has it', () => {}, true],
-  ['comes back when it fails', () => noteExportFailure(SAVE_ERROR), false],
+  ['comes back when it fails', () => recordExportFailure(SAVE_ERROR), false],
 ])('an editor that prepares an export hides and %s', async (_name, finish, closes) => {
   const { closing, answer, isHidden, editor, stopVoiceover } = await askToClose();
   const converted = createDelay();
-  void followPreparation(converted.promise.then(finish));
+  void trackPreparation(converted.promise.then(finish));
   expect(isHidden()).toBe(false);
   answer(true);
   await vi.waitUntil(isHidden);
@@ -36,7 +36,7 @@ test.each([
 
 test('an export that fails behind the question keeps the recording, and the editor that has to tell it', async () => {
   const { closing, answer, isHidden } = await askToClose();
-  noteExportFailure();
+  recordExportFailure();
   answer(true);
   expect([await closing, isHidden()]).toEqual([[false], false]);
 });
@@ -45,7 +45,7 @@ test('while an export is prepared, its pictures stay and another video opens bes
   const { session, editor, change, bridge } = await createSessionBench(SAMPLE_FILES).open(SAMPLE_LAUNCH);
   change(createSampleWork(editor.getDocument()));
   const converted = createDelay();
-  void followPreparation(converted.promise);
+  void trackPreparation(converted.promise);
   const readLogo = async (url: string) => (await fetch(url)).text();
   const logoUrl = editor.getDocument().imageOverlays[0]!.src;
   expect(await session.save()).not.toBeNull();

@@ -6,12 +6,12 @@ import { deleteHelperMediaFiles } from '../output/assets/helper-media';
 import { isPreparingExport, untilExportsArePrepared, watchExportFailures } from '../output/start/preparations';
 import { launchEditor, type NewRecordingSetup } from './launch/launch-editor';
 import { createOpenMetrics } from './launch/open-metrics';
-import { followPieces } from './media/follow-pieces';
 import { refreshMediaDevices } from './media/media-devices';
 import { createPlaybackProxies } from './media/playback-proxies';
 import { replaceLostVideo } from './media/replace-lost-video';
-import { followSourceMeasurements } from './media/source-measurements';
-import { followWaveforms } from './media/waveforms';
+import { keepSourcesMeasured } from './media/source-measurements';
+import { watchState } from './media/watch-state';
+import { loadWaveforms } from './media/waveforms';
 import { createOpenCommands } from './project/open-commands';
 import { createSaveCommands } from './project/save-commands';
 import { createCheckpointWriter } from './recovery/checkpoint-writer';
@@ -21,7 +21,7 @@ const RECOVERY_NOTICE_MS = 8000;
 
 export type EditorSession = ReturnType<typeof createEditorSession>;
 
-function followRecoveryNotices({ overlays }: Workspace): void {
+function showRecoveryNotices({ overlays }: Workspace): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   offeredBridge().onEditorRecoveryFallbackNotice?.((recoveryNotice) => {
     overlays.update({ recoveryNotice });
@@ -49,15 +49,15 @@ export function createEditorSession(editor: Editor) {
 
   const hidingListeners = new Set<() => void>();
 
-  followSourceMeasurements(workspace);
-  followWaveforms(editor);
-  followRecoveryNotices(workspace);
-  followPieces(
+  keepSourcesMeasured(workspace);
+  loadWaveforms(editor);
+  showRecoveryNotices(workspace);
+  watchState(
     editor,
     ({ document, view }) => [document.videoSrc === null && !view.isOpeningMedia],
     () => offeredBridge().tellEditorIsEmpty?.(editor.getDocument().videoSrc === null),
   );
-  offeredBridge().onLibraryFileChange?.(workspace.keptCopies.followFile);
+  offeredBridge().onLibraryFileChange?.(workspace.keptCopies.updateFilePath);
 
   offeredBridge().onEditorCloseRequest?.(async () => {
     const { isOpeningMedia, hasFailedToLaunch } = editor.getView();

@@ -65,7 +65,7 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
     /**
      * Called when the user has renamed a file in the library, or deleted it. `newFilePath` is null for a deleted file.
      */
-    followFile(filePath: string, newFilePath: string | null): void {
+    updateFilePath(filePath: string, newFilePath: string | null): void {
       const key = keyOf(filePath);
       const newKey = newFilePath === null ? null : keyOf(newFilePath);
       const document = videos.get(key);

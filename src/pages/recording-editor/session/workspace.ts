@@ -10,9 +10,9 @@ import { type Clipboards, type EditorViewState, EMPTY_CLIPBOARDS } from '../edit
 import { isPreparingExport, untilExportsArePrepared } from '../output/start/preparations';
 import { createEditHistory } from './history/edit-history';
 import { createKeptCopies } from './kept-copies';
-import { followPieces } from './media/follow-pieces';
 import { createMediaFiles } from './media/media-files';
 import { listMediaUrls, mapMediaUrls } from './media/media-urls';
+import { watchState } from './media/watch-state';
 
 /** State of the notices and dialogs that the session shows above the editor. */
 export interface SessionOverlays {
@@ -31,7 +31,7 @@ const getClipboards = (view: EditorViewState): Clipboards => pickPieces(view, CL
 
 /** Creates the state of the open project: its undo history, its files, and the copies that contain its work. */
 export function createWorkspace(editor: Editor) {
-  const history = createEditHistory(editor, releaseDroppedTakes);
+  const history = createEditHistory(editor, releaseUnusedRecordings);
   const keptCopies = createKeptCopies(editor, history.isRestoring);
   const overlays = createStore<SessionOverlays>({
     answerDiscard: null,
@@ -46,42 +46,42 @@ export function createWorkspace(editor: Editor) {
   const pictureHolders = new Set<PictureHolder>();
 
   /** Returns all media URLs that the editor shows or can bring back with Undo, Redo, Paste or a panel. */
-  function listHeldUrls(): string[] {
+  function listReachableUrls(): string[] {
     const document = editor.getDocument();
     const holders = [document, history.getEntries(), getClipboards(editor.getView())];
     const remembered = [...pictureHolders].flatMap((holder) => holder.listUrls());
     return [...document.videoSources, ...listMediaUrls(holders), ...remembered];
   }
 
-  function releaseUnheld(urls: Iterable<string>): void {
-    const held = new Set(listHeldUrls());
-    const unheld = [...urls].filter((url) => !held.has(url));
-    const revoke = () => revokeManagedObjectUrls(unheld);
+  function releaseUnreachableUrls(urls: Iterable<string>): void {
+    const reachable = new Set(listReachableUrls());
+    const unreachable = [...urls].filter((url) => !reachable.has(url));
+    const revoke = () => revokeManagedObjectUrls(unreachable);
     // The export that is being prepared may still have to read these URLs.
     if (isPreparingExport()) void untilExportsArePrepared().then(revoke);
     else revoke();
-    for (const url of unheld) takeUrls.delete(url);
+    for (const url of unreachable) recordingUrls.delete(url);
   }
 
   /** URLs of voiceovers and their camera videos that exist only in the page's memory. */
-  const takeUrls = new Set<string>();
+  const recordingUrls = new Set<string>();
   const listClipUrls = ({ voiceoverSegments, cameraSegments }: EditorHistorySnapshot) => [
     ...voiceoverSegments.map(({ audioUrl }) => audioUrl),
     ...cameraSegments.map(({ videoUrl }) => videoUrl),
   ];
 
   /**
-   * Releases recordings that no undo step has on a track. Calls `releaseUnheld` only if there are any, because it is
-   * slow in long projects.
+   * Releases recordings that no undo step has on a track. Calls `releaseUnreachableUrls` only if there are any, because
+   * it is slow in long projects.
    */
-  function releaseDroppedTakes(): void {
-    for (const url of listClipUrls(editor.getDocument())) if (url.startsWith('blob:')) takeUrls.add(url);
-    if (takeUrls.size === 0) return;
+  function releaseUnusedRecordings(): void {
+    for (const url of listClipUrls(editor.getDocument())) if (url.startsWith('blob:')) recordingUrls.add(url);
+    if (recordingUrls.size === 0) return;
     const onTracks = new Set([editor.getDocument(), ...history.getEntries()].flatMap(listClipUrls));
-    const dropped = [...takeUrls].filter((url) => !onTracks.has(url));
-    if (dropped.length > 0) releaseUnheld(dropped);
+    const unused = [...recordingUrls].filter((url) => !onTracks.has(url));
+    if (unused.length > 0) releaseUnreachableUrls(unused);
   }
-  followPieces(editor, ({ view }) => [view.copiedTimelineItem], releaseDroppedTakes);
+  watchState(editor, ({ view }) => [view.copiedTimelineItem], releaseUnusedRecordings);
 
   function hasUnsavedWork(): boolean {
     const document = editor.getDocument();
@@ -106,13 +106,13 @@ export function createWorkspace(editor: Editor) {
     files: createMediaFiles(editor),
     /** Maps each file that a save has copied into a project folder to the file that it was copied from. */
     originalPaths: new Map<string, string>(),
-    listHeldUrls,
+    listReachableUrls,
     keptCopies,
 
     /** Replaces the open recording or project. `prepare` may edit the new document before its undo history begins. */
     replaceDocument(document: RecordingProjectState, prepare?: () => void): void {
       const before = editor.getDocument();
-      const heldBefore = listHeldUrls();
+      const reachableBefore = listReachableUrls();
       const { loadGeneration, backgroundStateRevision } = editor.getView();
       keptCopies.forgetAll();
       // Cancelling the drag later would put parts of the old project into the new one.
@@ -141,7 +141,7 @@ export function createWorkspace(editor: Editor) {
       // The finished video may begin with a title card.
       getActions(editor).transport.jumpToStart();
       history.restart();
-      releaseUnheld(heldBefore);
+      releaseUnreachableUrls(reachableBefore);
     },
 
     /**
@@ -151,12 +151,12 @@ export function createWorkspace(editor: Editor) {
     replaceUrls(newUrls: ReadonlyMap<string, string>, patch: Partial<RecordingProjectState>): void {
       const getNewUrl = (url: string) => newUrls.get(url) ?? url;
       const replace = <Holder extends object>(holder: Holder) => mapMediaUrls(holder, ({ url }) => getNewUrl(url));
-      const heldBefore = listHeldUrls();
+      const reachableBefore = listReachableUrls();
       rewriteStates(replace);
       editor.setView(replace(getClipboards(editor.getView())));
       for (const holder of pictureHolders) holder.replaceUrls(getNewUrl);
       editor.restoreDocument({ ...replace(editor.getDocument()), ...patch });
-      releaseUnheld(heldBefore);
+      releaseUnreachableUrls(reachableBefore);
     },
 
     /** Asks the user about unsaved work if there is any. Resolves to true if the open work may be discarded. */
@@ -180,6 +180,6 @@ export function createWorkspace(editor: Editor) {
     },
 
     /** Resolves to true if the user discards the work in an open question. Resolves to false if no question is open. */
-    isGivenUp: async (): Promise<boolean> => (await question) ?? false,
+    isWorkDiscarded: async (): Promise<boolean> => (await question) ?? false,
   };
 }

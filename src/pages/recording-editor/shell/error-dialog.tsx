@@ -3,7 +3,7 @@ import { stacking } from '#ui-kit/stacking.ts';
 import type { Editor } from '../editor/editor';
 import { useView } from '../editor/use-editor-state';
 import type { EditorSession } from '../session/editor-session';
-import { useBeforeQuestion } from '../session/ui/use-before-question';
+import { useStableDuringQuestion } from '../session/ui/use-stable-during-question';
 
 interface ErrorDialogProps {
   editor: Editor;
@@ -11,7 +11,7 @@ interface ErrorDialogProps {
 }
 
 export function ErrorDialog({ editor, session }: ErrorDialogProps) {
-  const error = useBeforeQuestion(
+  const error = useStableDuringQuestion(
     session,
     useView(editor, (view) => view.error),
   );

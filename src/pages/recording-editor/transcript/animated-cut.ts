@@ -25,7 +25,7 @@ export function createAnimatedCuts(editor: Editor) {
   let pending: PendingCut | null = null;
   let closingTimer: ReturnType<typeof setTimeout> | undefined;
 
-  function takePending(): PendingCut | null {
+  function clearPending(): PendingCut | null {
     const cut = pending;
     pending = null;
     clearTimeout(cut?.timer);
@@ -41,13 +41,13 @@ export function createAnimatedCuts(editor: Editor) {
   }
 
   function finish(): void {
-    const cut = takePending();
+    const cut = clearPending();
     if (!cut || !apply(cut)) return;
     editor.setView({ transcriptClosingRanges: cut.ranges });
     closingTimer = setTimeout(() => editor.setView({ transcriptClosingRanges: null }), CLOSING_MS);
   }
 
-  const finishAtOnce = () => void (pending && apply(takePending()));
+  const finishAtOnce = () => void (pending && apply(clearPending()));
   editor.registerPendingWork(finishAtOnce);
 
   return {
@@ -69,7 +69,7 @@ export function createAnimatedCuts(editor: Editor) {
 
     /** Cancels the current cut and reverts its splits. Returns false if there is none. */
     cancelPending(): boolean {
-      const cut = takePending();
+      const cut = clearPending();
       if (!cut) return false;
       const { before, split } = cut;
       const document = editor.getDocument();

@@ -21,7 +21,7 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
   }
 
   /** Checks whether the speech model is installed. Another window may have downloaded it. */
-  const findModel = () =>
+  const checkSpeechModel = () =>
     void offeredBridge()
       .transcriptInstalled?.()
       .then((transcriptInstalled) => editor.setView({ transcriptInstalled }));
@@ -36,15 +36,15 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
       const gone = { ...NO_TRANSCRIPT_EDITS, ...(!next.transcriptData && { showSubtitles: false }) };
       session.history.rewriteEntries((entry) => ({ ...entry, ...gone }));
     }),
-    session.history.interceptSteps(actions.cancelPendingCut),
+    session.history.interceptUndoAndRedo(actions.cancelPendingCut),
     session.onSaved(actions.reportEditSummary),
     actions.abandonWork,
-    () => removeEventListener('focus', findModel),
+    () => removeEventListener('focus', checkSpeechModel),
     () => removeEventListener('pointerdown', actions.finishPendingCut, true),
   ];
   followEditor();
-  findModel();
-  addEventListener('focus', findModel);
+  checkSpeechModel();
+  addEventListener('focus', checkSpeechModel);
   // A press may start a drag on the timeline. If the cut removed clips during the drag, the drag would end.
   addEventListener('pointerdown', actions.finishPendingCut, true);
 

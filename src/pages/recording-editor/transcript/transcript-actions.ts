@@ -51,7 +51,7 @@ function createTranscriptActions(editor: Editor) {
    * Returns the ranges of a selection, and its paragraph. Finishes pending work first, which may change the times of
    * words.
    */
-  function resolve({ wordIds, selectionType, paragraphId }: TranscriptSelection) {
+  function resolveSelection({ wordIds, selectionType, paragraphId }: TranscriptSelection) {
     editor.finishPendingWork();
     const view = getTranscriptView(editor.getDocument());
     return {
@@ -95,13 +95,13 @@ function createTranscriptActions(editor: Editor) {
     },
 
     setSelectionMuted(selection: TranscriptSelection, isMuted: boolean): void {
-      const { ranges } = resolve(selection);
+      const { ranges } = resolveSelection(selection);
       const didApply = editor.edit((document) => setRangesMuted(document, ranges, isMuted), { history: 'immediate' });
       if (didApply && isMuted) counts.words_muted += selection.wordIds.length;
     },
 
     deleteSelection(selection: TranscriptSelection): void {
-      const { ranges, paragraph } = resolve(selection);
+      const { ranges, paragraph } = resolveSelection(selection);
       const countWords = () => {
         counts.words_deleted += selection.wordIds.length;
       };

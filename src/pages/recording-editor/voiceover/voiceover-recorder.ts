@@ -35,16 +35,16 @@ interface Take {
 
 const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-function whenOver({ signal }: Take, release: () => void): void {
+function onTakeEnd({ signal }: Take, release: () => void): void {
   if (signal.aborted) release();
   else signal.addEventListener('abort', release);
 }
 
 /** Waits for a device, and closes it when the take ends. Returns null if the device can't be opened. */
-async function holdDevice(take: Take, opening: Promise<TakeRecorder>): Promise<TakeRecorder | null> {
+async function openForTake(take: Take, opening: Promise<TakeRecorder>): Promise<TakeRecorder | null> {
   const recorder = await opening.catch((error) => console.warn('[voiceover] A device could not be opened:', error));
   if (!recorder) return null;
-  whenOver(take, recorder.stop);
+  onTakeEnd(take, recorder.stop);
   return recorder;
 }
 
@@ -54,7 +54,7 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
   const { transport } = getActions(editor);
   let current: Take | null = null;
 
-  const tell = (voiceoverNotice: string | null) => editor.setView({ voiceoverNotice });
+  const showNotice = (voiceoverNotice: string | null) => editor.setView({ voiceoverNotice });
   const getLimit = (startTime: OutputTime) => getVoiceoverEndLimit(editor.getDocument(), startTime);
   const moveTo = (time: OutputTime) => {
     transport.seekFromTimeline(editor.getTimeMaps().timelineToSourceTime(time), { timelineTime: time });
@@ -72,7 +72,7 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
     editor.setView({ voiceover: { phase: 'recording', clip } });
     store.setIsPlaying(true);
 
-    const grow = () => {
+    const extendClip = () => {
       const limit = getLimit(startTime);
       const time = transport.getPlayheadOutputTime();
       const isAtLimit = time >= limit - TIME_TOLERANCE_SECONDS;
@@ -80,8 +80,8 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
       editor.setView({ voiceover: { phase: 'recording', clip } });
       if (isAtLimit || !store.getSnapshot().isPlaying) take.stopped.resolve();
     };
-    const stopGrowing = store.subscribe(grow);
-    whenOver(take, stopGrowing);
+    const stopExtending = store.subscribe(extendClip);
+    onTakeEnd(take, stopExtending);
 
     await Promise.race([take.mediaStarted.promise, take.stopped.promise, delay(LONGEST_ARMING_MS)]);
     if (take.signal.aborted) return null;
@@ -93,19 +93,19 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
     }
     // Pausing reports the exact time of the last frame, which becomes the end of the clip.
     store.setIsPlaying(false);
-    stopGrowing();
+    stopExtending();
     microphone.stop();
     camera?.stop();
     editor.setView({ voiceover: { phase: 'saving', clip } });
-    if (!hasBegun) tell(NOTICES.microphoneStopped);
+    if (!hasBegun) showNotice(NOTICES.microphoneStopped);
     return hasBegun ? clip : null;
   }
 
-  function keep(recorded: Span<OutputTime> & { id: string }, sound: Blob, video: Blob | null): void {
+  function addRecordedClip(recorded: Span<OutputTime> & { id: string }, sound: Blob, video: Blob | null): void {
     const span = fitTake(editor.getDocument(), recorded);
     if (!span) return;
     if (overlapsAny(span, editor.getDocument().voiceoverSegments)) {
-      tell(NOTICES.overlap);
+      showNotice(NOTICES.overlap);
       return;
     }
     const clip = { id: recorded.id, ...span, audioUrl: createManagedObjectUrl(sound) };
@@ -114,28 +114,28 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
     trackEvent('recording_voiceover_added');
     writeMediaFiles().catch((error) => {
       console.error('Failed to persist voiceover for native waveform extraction:', error);
-      tell(NOTICES.notOnDisk);
+      showNotice(NOTICES.notOnDisk);
     });
   }
 
   async function recordVoiceover(take: Take, startTime: OutputTime): Promise<void> {
     // Cameras need some seconds to adjust, so the camera is opened before the countdown.
     const cameraId = editor.getView().selectedVoiceoverCameraId;
-    const warmCamera = cameraId === null ? null : holdDevice(take, openCamera(cameraId));
+    const warmCamera = cameraId === null ? null : openForTake(take, openCamera(cameraId));
     for (const count of COUNTDOWN) {
       editor.setView({ voiceover: { phase: 'countdown', count } });
       await delay(1000);
       if (take.signal.aborted) return;
     }
-    const microphone = await holdDevice(take, openMicrophone(editor.getView().selectedMicrophoneId));
+    const microphone = await openForTake(take, openMicrophone(editor.getView().selectedMicrophoneId));
     const camera = microphone && (await warmCamera);
     if (take.signal.aborted) return;
-    if (!microphone) return tell(NOTICES.noMicrophone);
+    if (!microphone) return showNotice(NOTICES.noMicrophone);
 
     const clip = await record(take, startTime, microphone, camera);
     if (!clip) return;
     const [sound, video = null] = await Promise.all([microphone.recording, camera?.recording]);
-    if (sound && !take.signal.aborted) keep(clip, sound, video);
+    if (sound && !take.signal.aborted) addRecordedClip(clip, sound, video);
   }
 
   function beginTake(): Take {
@@ -147,11 +147,11 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
       stopped: Promise.withResolvers(),
     };
     const { loadGeneration } = editor.getView();
-    whenOver(
+    onTakeEnd(
       take,
       editor.subscribe(() => editor.getView().loadGeneration !== loadGeneration && take.abandon()),
     );
-    whenOver(take, () => {
+    onTakeEnd(take, () => {
       current = null;
       take.stopped.resolve();
       editor.setView({ voiceover: { phase: 'idle' } });
@@ -166,11 +166,11 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
       editor.finishPendingWork();
       const state = editor.getState();
       const startTime = findFreeStart(state.document, time ?? transport.getPlayheadOutputTime());
-      if (getAudioTrackMode(state) === 'video' && hasAudioTrack(state)) tell(NOTICES.ownSound);
-      else if (getLimit(startTime) - startTime < LEAST_ROOM_SECONDS) tell(NOTICES.noSpace);
+      if (getAudioTrackMode(state) === 'video' && hasAudioTrack(state)) showNotice(NOTICES.ownSound);
+      else if (getLimit(startTime) - startTime < LEAST_ROOM_SECONDS) showNotice(NOTICES.noSpace);
       else {
         trackEvent('recording_voiceover_started');
-        tell(null);
+        showNotice(null);
         moveTo(startTime);
         current = beginTake();
         void recordVoiceover(current, startTime).finally(current.abandon);

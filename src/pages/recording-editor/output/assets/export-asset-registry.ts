@@ -29,7 +29,7 @@ type ProgressCallback = (fraction: number) => void;
 
 const existsOnlyInPage = (source: string) => /^(blob:|data:|\/)/.test(source);
 
-const inPlace = (source: string): PersistedAsset => ({
+const asStored = (source: string): PersistedAsset => ({
   durableSource: source,
   filename: source.slice(findNameStart(source)),
   isTemporary: false,
@@ -54,8 +54,8 @@ async function persistExportAsset(
     return { ...media, isTemporary: false };
   }
   const path = assetSourceToPath(source);
-  if (isAbsoluteFilesystemPath(path)) return inPlace(path);
-  if (!existsOnlyInPage(source)) return inPlace(source);
+  if (isAbsoluteFilesystemPath(path)) return asStored(path);
+  if (!existsOnlyInPage(source)) return asStored(source);
 
   const blob = await readBlobFromSource(source, signal);
   const filename = toAssetFileName(suggestedBaseName, findExtension(source, blob) ?? fallbackExtension);

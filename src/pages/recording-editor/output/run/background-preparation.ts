@@ -54,7 +54,7 @@ async function prepare(input: ExportInput, signal: AbortSignal): Promise<void> {
  * Clears the caches for the previous video. Converted clips stay while a share may still read them, because a save also
  * replaces the project's files.
  */
-async function forgetOldSource(editor: Editor): Promise<void> {
+async function clearSourceCaches(editor: Editor): Promise<void> {
   if (!hasPageBridge()) return (await loadExportEngine()).clearVideoEncoderSourceCaches();
   const shares = await getPageBridge().shareList();
   if (shares.some(isActiveShareJob) || isPreparingExport() || editor.getView().isExporting) return;
@@ -91,7 +91,7 @@ export function prepareInBackground(editor: Editor, exports: ReadableStore<Expor
     const { isExporting } = state.view;
     if (videoSrc !== lastSource && !isExporting) {
       if (lastSource)
-        forgetOldSource(editor).catch((error) => console.debug('[export] Source cache clear skipped:', error));
+        clearSourceCaches(editor).catch((error) => console.debug('[export] Source cache clear skipped:', error));
       lastSource = videoSrc;
     }
     const inputs = [

@@ -14,7 +14,7 @@ import { estimateExport } from '../export-estimate';
 import { canExport, getExportInput } from '../export-input';
 import { DEFAULT_EXPORT_SETTINGS, listAvailableResolutions, resolveExportSettings } from '../export-settings';
 import type { ExportInput } from '../start/export-scene';
-import { followPreparation, noteExportFailure } from '../start/preparations';
+import { recordExportFailure, trackPreparation } from '../start/preparations';
 import { resolveExportOutputPath, startVideoExport } from '../start/start-video-export';
 import type { ExportOutcome, ExportRun } from './export-outcome';
 import { watchExportJobs } from './follow-export-job';
@@ -89,7 +89,7 @@ async function exportInApp(input: ExportInput, outputPath: string, run: ExportRu
     const onPrepareProgress = (fraction: number) => run.meter.report(PREPARATION_SHARE * clamp(fraction, 0, 1));
     const starting = startVideoExport(input, { signal: run.signal, outputPath, onPrepareProgress });
     // A cancelled preparation deletes its files by itself.
-    return await jobs.follow(await abortable(followPreparation(starting), run.signal), run);
+    return await jobs.follow(await abortable(trackPreparation(starting), run.signal), run);
   } finally {
     jobs.close();
   }
@@ -116,12 +116,12 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     store.update({ settings: { ...settings, ...changes } });
   }
 
-  function enter(phase: ExportPhase): void {
+  function setPhase(phase: ExportPhase): void {
     store.update({ phase });
     editor.setView({ isExporting: phase.name === 'exporting' });
   }
 
-  function announce(filePath: string): void {
+  function revealAndNotify(filePath: string): void {
     const { revealExportsAfterSave, notifyWhenRecordingExportComplete } = editor.getView().preferences;
     const bridge = getPageBridge();
     if (revealExportsAfterSave) bridge.revealPath(filePath).catch(() => {});
@@ -133,7 +133,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     meter.report(1);
     await wait(FILLING_MS);
     meter.fill();
-    if (filePath) announce(filePath);
+    if (filePath) revealAndNotify(filePath);
     // A job that was already running may belong to another project, so it doesn't count as a copy of this one.
     const { projectSaved } = settings ? await onExportComplete(filePath) : { projectSaved: false };
     await wait(FULL_MS);
@@ -141,7 +141,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     return { name: 'succeeded', filePath, settings: settings ?? resolveSettings(), unsavedProjectId };
   }
 
-  async function conclude(outcome: ExportOutcome, attempt: Attempt): Promise<ExportPhase> {
+  async function handleOutcome(outcome: ExportOutcome, attempt: Attempt): Promise<ExportPhase> {
     const { settings, startedAtMs } = attempt;
     trackEvent('video_export_finished', {
       status: outcome.status,
@@ -154,7 +154,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     if (outcome.status === 'completed') return succeed(outcome.filePath, attempt);
     if (outcome.status === 'failed') {
       console.error('Export failed:', outcome.cause);
-      noteExportFailure();
+      recordExportFailure();
       return { name: 'failed', error: createExportError(outcome.detail) };
     }
     console.info('[export] Export cancelled by user.');
@@ -165,7 +165,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     const { meter, work } = attempt;
     const tick = () => {
       meter.tick(Date.now());
-      enter({ name: 'exporting', ...meter.reading });
+      setPhase({ name: 'exporting', ...meter.reading });
     };
     tick();
     const ticker = setInterval(tick, TICK_MS);
@@ -173,11 +173,11 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     const { signal } = cancellation;
     const outcome = await work({ meter, signal }).catch((cause) => toOutcome(cause, signal));
     cancellation = null;
-    const phase = await conclude(outcome, attempt).finally(() => clearInterval(ticker));
-    enter(phase);
+    const phase = await handleOutcome(outcome, attempt).finally(() => clearInterval(ticker));
+    setPhase(phase);
   }
 
-  function runOwn(work: (input: ExportInput, run: ExportRun) => Promise<ExportOutcome>): Promise<void> {
+  function runNewExport(work: (input: ExportInput, run: ExportRun) => Promise<ExportOutcome>): Promise<void> {
     editor.finishPendingWork();
     const settings = resolveSettings();
     const input = getExportInput(editor.getState(), settings);
@@ -192,19 +192,19 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     if (format) changeSettings({ format });
     if (!canExport(editor.getState())) return;
     const settings = resolveSettings();
-    if (!hasPageBridge() && settings.format === 'gif') return enter({ name: 'failed', error: GIF_NEEDS_APP });
+    if (!hasPageBridge() && settings.format === 'gif') return setPhase({ name: 'failed', error: GIF_NEEDS_APP });
     editor.store.setIsPlaying(false);
-    if (!hasPageBridge()) return runOwn(exportInPage);
+    if (!hasPageBridge()) return runNewExport(exportInPage);
 
-    enter({ name: 'choosing' });
+    setPhase({ name: 'choosing' });
     const outputPath = await resolveExportOutputPath(settings.format).catch((cause: unknown) => {
       console.error('Export failed:', cause);
-      enter({ name: 'failed', error: createExportError(messageOf(cause)) });
+      setPhase({ name: 'failed', error: createExportError(messageOf(cause)) });
     });
-    if (outputPath === null) enter({ name: 'idle' });
+    if (outputPath === null) setPhase({ name: 'idle' });
     if (!outputPath) return;
-    await followPreparation(untilBackgroundIsComplete(editor));
-    await runOwn((input, running) => exportInApp(input, outputPath, running));
+    await trackPreparation(untilBackgroundIsComplete(editor));
+    await runNewExport((input, running) => exportInApp(input, outputPath, running));
   }
 
   /** Shows a running export that no other window shows, for example after a reload. */
@@ -239,7 +239,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     start,
     changeSettings,
     cancel: () => cancellation?.abort(),
-    dismiss: () => enter({ name: 'idle' }),
+    dismiss: () => setPhase({ name: 'idle' }),
     setPopoverOpen: (isPopoverOpen: boolean) => store.update({ isPopoverOpen }),
 
     /** Starts to handle export requests from the menus. Returns a function that ends this. */

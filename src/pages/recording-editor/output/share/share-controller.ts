@@ -8,7 +8,7 @@ import { createStore } from '#page-services/store';
 import { libraryErrorMessage } from '#shared/sharing/share-messages.ts';
 import { announce } from '#ui-kit/layout/announcer.tsx';
 import type { ExportInput } from '../start/export-scene';
-import { followPreparation, noteExportFailure } from '../start/preparations';
+import { recordExportFailure, trackPreparation } from '../start/preparations';
 import { ShareExportUnavailableError, type ShareOptions, startShareExport } from './start-share-export';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -91,13 +91,13 @@ function describeStartFailure(error: unknown): AppUiError {
 export type ShareController = ReturnType<typeof createShareController>;
 
 /**
- * Controls the sharing of one project. `tellUnseenFailure` is called if a submission fails after another project was
+ * Controls the sharing of one project. `reportLateFailure` is called if a submission fails after another project was
  * opened. `draft` contains the initial values of the form.
  */
 export function createShareController(
   sourceProjectId: string,
   getInput: () => Promise<ExportInput>,
-  tellUnseenFailure: (error: AppUiError) => void,
+  reportLateFailure: (error: AppUiError) => void,
   draft = EMPTY_DRAFT,
 ) {
   const bridge = getPageBridge();
@@ -137,7 +137,7 @@ export function createShareController(
     const failed = jobs.find(({ jobId, stage }) => jobId === startedJobId && stage === 'failed');
     if (failed) {
       startedJobId = null;
-      noteExportFailure(createAppUiError('Sharing failed', failed.error?.message || 'Please try again.'));
+      recordExportFailure(createAppUiError('Sharing failed', failed.error?.message || 'Please try again.'));
     }
     const wasAwaited = shownJob !== null && shownJob.stage !== 'ready';
     if (wasAwaited && getTrackedJob(store.getState())?.stage === 'ready')
@@ -234,7 +234,7 @@ export function createShareController(
       store.update({ submitting: true, error: null });
       try {
         const start = async () => startShareExport(await getInput(), { ...link, sourceProjectId });
-        const job = await followPreparation(start());
+        const job = await trackPreparation(start());
         startedJobId = job.jobId;
         store.update({ trackedJobId: job.jobId, draftJobId: job.jobId, submitting: false });
         setJobs(withPushedJobs([job]));
@@ -242,9 +242,9 @@ export function createShareController(
         const reason = error instanceof ShareExportUnavailableError ? 'export_unavailable' : 'unknown';
         trackEvent('share_action_failed', { action: link.intent, reason });
         const shownError = describeStartFailure(error);
-        noteExportFailure(shownError);
+        recordExportFailure(shownError);
         store.update({ error: shownError, submitting: false });
-        if (!isShown) tellUnseenFailure(shownError);
+        if (!isShown) reportLateFailure(shownError);
       }
     },
 

@@ -16,16 +16,16 @@ let lastFailure: ExportFailure | null = null;
 export const isPreparingExport = (): boolean => preparations.size > 0;
 
 /** Tells the main process whether it may restart the application for an update. */
-const tellOfPreparation = () => offeredBridge().tellExportPreparation?.(isPreparingExport());
+const reportPreparation = () => offeredBridge().tellExportPreparation?.(isPreparingExport());
 
 /** Registers a step between the user's click and the start of the job in the main process. */
-export function followPreparation<Result>(step: Promise<Result>): Promise<Result> {
+export function trackPreparation<Result>(step: Promise<Result>): Promise<Result> {
   const end = () => {
     preparations.delete(step);
-    tellOfPreparation();
+    reportPreparation();
   };
   preparations.add(step);
-  tellOfPreparation();
+  reportPreparation();
   step.then(end, end);
   return step;
 }
@@ -39,7 +39,7 @@ export async function untilExportsArePrepared(): Promise<void> {
 }
 
 /** Records the failure of an export or share that only this page knows of. */
-export function noteExportFailure(error: AppUiError | null = null): void {
+export function recordExportFailure(error: AppUiError | null = null): void {
   lastFailure = { error };
 }
 

@@ -25,7 +25,7 @@ export function useLayerDrag(editor: Editor): StartDrag {
       onMove(travel, event) {
         if (!endEdits && Math.hypot(travel.x, travel.y) <= CLICK_SLACK_PX) return;
         if (!endEdits) {
-          getActions(editor).transport.holdPicture();
+          getActions(editor).transport.pauseForEditing();
           endEdits = editor.beginDrag();
         }
         onMove(travel, event);

@@ -46,7 +46,7 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     return [...new Set([...past, recorded, ...future, ...(dragStart ? [dragStart] : [])])];
   }
   /** Whether Undo and Redo are blocked, for example because a drag is unfinished. */
-  const isIntercepted = () => editor.getDragStart() !== null || [...interceptors].some((intercept) => intercept());
+  const areStepsBlocked = () => editor.getDragStart() !== null || [...interceptors].some((intercept) => intercept());
 
   /** Changes the undo steps in place, because `markEdits` compares them by identity. */
   function rewriteEntries(rewrite: (entry: EditorHistorySnapshot) => EditorHistorySnapshot): void {
@@ -84,27 +84,27 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
    * Returns the undo steps before and after the current state. They remember the place of a pending trim, which isn't a
    * step yet.
    */
-  const readNeighbours = () => ({ before: steps.getSteps().past.at(-1), after: steps.getSteps().future[0] });
-  let trim = { pending: editor.getView().pendingSegmentTrim, ...readNeighbours() };
+  const getAdjacentSteps = () => ({ before: steps.getSteps().past.at(-1), after: steps.getSteps().future[0] });
+  let trim = { pending: editor.getView().pendingSegmentTrim, ...getAdjacentSteps() };
   editor.subscribe(() => {
     const pending = editor.getView().pendingSegmentTrim;
-    if (pending !== trim.pending) trim = { pending, ...readNeighbours() };
+    if (pending !== trim.pending) trim = { pending, ...getAdjacentSteps() };
   });
   /** Whether Redo would restore a step that was undone before the pending trim was made. */
-  const isRedoHeld = () => trim.pending !== null && trim.after === readNeighbours().after;
+  const isRedoBlockedByTrim = () => trim.pending !== null && trim.after === getAdjacentSteps().after;
   /** Whether a voiceover is being recorded. Undo would remove the voiceover before it, which Redo couldn't restore. */
   const isVoiceoverRunning = () => editor.getView().voiceover.phase !== 'idle';
 
   return {
     canUndo: () => !isVoiceoverRunning() && (editor.getView().canUndo || trim.pending !== null),
-    canRedo: () => !isVoiceoverRunning() && editor.getView().canRedo && !isRedoHeld(),
+    canRedo: () => !isVoiceoverRunning() && editor.getView().canRedo && !isRedoBlockedByTrim(),
     undo(): void {
-      if (isVoiceoverRunning() || isIntercepted()) return;
+      if (isVoiceoverRunning() || areStepsBlocked()) return;
       steps.endStep();
-      if (trim.pending && trim.before === readNeighbours().before) getActions(editor).segments.giveUpPendingTrim();
+      if (trim.pending && trim.before === getAdjacentSteps().before) getActions(editor).segments.giveUpPendingTrim();
       else steps.undo();
     },
-    redo: () => isVoiceoverRunning() || isIntercepted() || isRedoHeld() || steps.redo(),
+    redo: () => isVoiceoverRunning() || areStepsBlocked() || isRedoBlockedByTrim() || steps.redo(),
     /** Whether the current edit event comes from Undo, Redo or `markEdits`. */
     isRestoring: () => isRestoring,
     /** Ends the open undo step, so that the next edit starts a new one. */
@@ -135,7 +135,7 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
      * Registers a function that Undo and Redo call first. They do nothing if it returns true. Returns a function that
      * removes it.
      */
-    interceptSteps(intercept: () => boolean): () => void {
+    interceptUndoAndRedo(intercept: () => boolean): () => void {
       interceptors.add(intercept);
       return () => void interceptors.delete(intercept);
     },

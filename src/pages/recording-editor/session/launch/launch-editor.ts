@@ -101,7 +101,7 @@ async function openPayload(
   } else if (payload.recoveryMode) {
     throw new Error('The lost work has neither a checkpoint nor a video that can be read.');
   }
-  checkpoints.keepLaunchBase();
+  checkpoints.keepLaunchPayload();
 }
 
 /** Opens what the window was created for. Undo history and checkpoints begin only when the document is complete. */
@@ -109,9 +109,9 @@ export async function launchEditor(launch: Launch): Promise<void> {
   const { editor } = launch.workspace;
   let isRendered = false;
   let revealing: Promise<void> | undefined;
-  let tellShown = () => {};
+  let resolveShown = () => {};
   const shown = new Promise<void>((resolve) => {
-    tellShown = resolve;
+    resolveShown = resolve;
   });
   function render(): void {
     if (isRendered) return;
@@ -119,7 +119,7 @@ export async function launchEditor(launch: Launch): Promise<void> {
     launch.renderPage(shown);
   }
   function reveal(): Promise<void> {
-    revealing ??= revealWindow().finally(tellShown);
+    revealing ??= revealWindow().finally(resolveShown);
     render();
     return revealing;
   }

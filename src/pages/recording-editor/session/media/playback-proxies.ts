@@ -5,7 +5,7 @@ import { getReferenceVideoDimensions } from '../../document/derived';
 import type { EditorState } from '../../editor/editor-state';
 import type { Workspace } from '../workspace';
 import { cancelDerivedJobs, warnUnlessCancelled } from './derived-jobs';
-import { followPieces } from './follow-pieces';
+import { watchState } from './watch-state';
 
 const START_DELAY_MS = 2000;
 const IDLE_TIMEOUT_MS = 2000;
@@ -49,12 +49,12 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
   let load = createLoad(editor.getView().loadGeneration);
   let cancelScheduledStart = () => {};
 
-  function adopt(generation: number, sourceIndex: number, playbackUrl: string, requestedAtMs: number): void {
+  function showProxy(generation: number, sourceIndex: number, playbackUrl: string, requestedAtMs: number): void {
     const { loadGeneration, proxyUrls } = editor.getView();
     if (generation !== loadGeneration) return;
     // Switching videos during playback would make the picture jump.
     if (editor.store.getSnapshot().isPlaying) {
-      setTimeout(adopt, ADOPT_RETRY_MS, generation, sourceIndex, playbackUrl, requestedAtMs);
+      setTimeout(showProxy, ADOPT_RETRY_MS, generation, sourceIndex, playbackUrl, requestedAtMs);
       return;
     }
     const { videoSources } = editor.getDocument();
@@ -74,7 +74,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
     try {
       const { playbackUrl } = await getPageBridge().ensurePlaybackProxy({ requestId, sourcePath, durationSeconds });
       settledIndexes.add(sourceIndex);
-      adopt(generation, sourceIndex, playbackUrl, requestedAtMs);
+      showProxy(generation, sourceIndex, playbackUrl, requestedAtMs);
     } catch (error) {
       warnUnlessCancelled('Failed to create playback proxy:', error);
     } finally {
@@ -113,7 +113,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
     cancelScheduledStart = () => clearTimeout(timer);
   }
 
-  followPieces(
+  watchState(
     editor,
     ({ document, view }) => [
       ...[view.loadGeneration, view.recoveryMode, view.preferences.optimizedPlaybackEnabled],

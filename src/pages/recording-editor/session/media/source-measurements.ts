@@ -2,12 +2,12 @@ import { HISTORY_PIECES, haveSamePieces, pickPieces } from '../../document/docum
 import { keepConsistent } from '../../document/keep-consistent';
 import type { RecordingProjectState } from '../../document/recording-project';
 import type { Workspace } from '../workspace';
-import { followPieces } from './follow-pieces';
 import { probeMedia } from './media-probes';
+import { watchState } from './watch-state';
 
 /** Updates the durations and dimensions of the sources in the document. */
-export function followSourceMeasurements({ editor, rewriteStates }: Workspace): void {
-  followPieces(
+export function keepSourcesMeasured({ editor, rewriteStates }: Workspace): void {
+  watchState(
     editor,
     ({ document }) => [document.videoSources],
     async () => {

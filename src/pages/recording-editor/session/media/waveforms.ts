@@ -9,8 +9,8 @@ import {
   type WaveformState,
 } from '../../timeline/waveform/waveform-artifact';
 import { cancelDerivedJobs, warnUnlessCancelled } from './derived-jobs';
-import { followPieces } from './follow-pieces';
 import { readJsonFile } from './side-files';
+import { watchState } from './watch-state';
 
 const PENDING: WaveformState = { status: 'pending' };
 const UNAVAILABLE: WaveformState = { status: 'unavailable' };
@@ -33,7 +33,7 @@ const createLoad = (generation: number) => ({
   statesByArtifact: new Map<string, WaveformState>(),
 });
 
-const noteArtifact =
+const storeWaveformPath =
   ({ filePath, sourceIndex }: SoundFile, artifactPath: string): Edit =>
   (document) => {
     if (sourceIndex === undefined) {
@@ -61,7 +61,7 @@ function listSoundFiles(document: RecordingProjectState) {
 }
 
 /** Requests the waveforms of all sources and voiceovers from the main process, and passes them to the timeline. */
-export function followWaveforms(editor: Editor): void {
+export function loadWaveforms(editor: Editor): void {
   let load = createLoad(editor.getView().loadGeneration);
 
   async function requestWaveform(file: SoundFile, sourcePath: string): Promise<void> {
@@ -74,7 +74,7 @@ export function followWaveforms(editor: Editor): void {
     try {
       const { artifactPath } = await getPageBridge().ensureAudioWaveform({ requestId, sourcePath });
       if (generation !== editor.getView().loadGeneration) return;
-      editor.edit(noteArtifact(file, artifactPath), { history: 'none' });
+      editor.edit(storeWaveformPath(file, artifactPath), { history: 'none' });
       if (sourceIndex === undefined) return;
       const durationMs = performance.now() - startedAtMs;
       recordEditorPerformanceSample({ metric: 'waveform-job', durationMs, details: { sourceIndex } });
@@ -139,7 +139,7 @@ export function followWaveforms(editor: Editor): void {
     });
   }
 
-  followPieces(
+  watchState(
     editor,
     ({ document, view }) => [
       view.loadGeneration,

@@ -103,7 +103,7 @@ function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjec
   return hasCursor(project) ? renameMarks(segmentIds, clipIds) : segmentIds;
 }
 
-const isHeard = (project: RecordingProjectState) => project.hasRecordedAudio && segmentsKeepAudio(project);
+const isSoundKept = (project: RecordingProjectState) => project.hasRecordedAudio && segmentsKeepAudio(project);
 
 /**
  * Returns the cursor settings of the joined project. They hide the cursor if the video already shows one. A project
@@ -264,7 +264,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     audioTrackEnabled: project.audioTrackEnabled || clip.audioTrackEnabled,
   };
   // Without this, a clip without sound would bring back an audio row that the user has removed.
-  const isSilenced = joined.hasRecordedAudio && !isHeard(project) && !isHeard(clip);
+  const isSilenced = joined.hasRecordedAudio && !isSoundKept(project) && !isSoundKept(clip);
   // The clip may now be displayed larger, which would weaken its blurred areas.
   return keepBlurStrength(cropped, isSilenced ? removeAudioTrack(joined) : joined);
 }

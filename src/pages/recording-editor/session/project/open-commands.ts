@@ -54,7 +54,7 @@ function isReplaceable({ editor }: Workspace): boolean {
 /**
  * Opens a dropped video in another editor window. If no editor could open its file, the video is written to a new one.
  */
-async function openVideoElsewhere(video: File): Promise<void> {
+async function openVideoInOwnWindow(video: File): Promise<void> {
   const filePath = getPageBridge().getPathForFile(video);
   const isAccepted = VIDEO_EXTENSIONS.some((extension) => filePath?.toLowerCase().endsWith(`.${extension}`));
   const write = () => streamMediaBlobToDisk(video, { kind: 'screen', mimeType: video.type });
@@ -140,7 +140,7 @@ export function createOpenCommands(
     const isHeard = await hasSound(file);
     if (!isReplaceable(workspace)) {
       URL.revokeObjectURL(url);
-      return openVideoElsewhere(file).catch((error) => editor.setView({ error: describeOpenFailure(error) }));
+      return openVideoInOwnWindow(file).catch((error) => editor.setView({ error: describeOpenFailure(error) }));
     }
     if (!(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
     workspace.files.adoptVideo(url, file);

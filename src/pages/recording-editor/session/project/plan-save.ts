@@ -142,7 +142,7 @@ export function planSave(document: RecordingProjectState): SavePlan {
   });
 
   /** Names media that has no name yet, such as camera videos in deleted paragraphs and other kinds of images. */
-  function nameOthers({ kind, url }: MediaReference): string {
+  function nameRemainingMedia({ kind, url }: MediaReference): string {
     if (!url || isProjectAssetFilename(url)) return url;
     if (kind === 'image') return addImage(url, `picture-${assets.length}`, 'a picture');
     const cameraName = cameraNames.get(url);
@@ -187,7 +187,7 @@ export function planSave(document: RecordingProjectState): SavePlan {
           }),
         },
       },
-      nameOthers,
+      nameRemainingMedia,
     ),
     cursorData: null,
     cursorDataFilename: cursorData && 'cursor-data.json',

@@ -1,14 +1,14 @@
 /** Names of the files in the assets folder of a project. */
 import { mimeToExt } from '#page-services/media/mime-to-ext';
 
-const leadsElsewhere = /\.\.|[/\\]|^[A-Za-z]:/;
+const leavesFolder = /\.\.|[/\\]|^[A-Za-z]:/;
 
 /** Whether a value from a project file names a file directly in the assets folder. */
 export function isProjectAssetFilename(value: unknown): value is string {
   const name = typeof value === 'string' ? value.trim() : '';
-  if (!name || /^(blob|data):/.test(name) || leadsElsewhere.test(name)) return false;
+  if (!name || /^(blob|data):/.test(name) || leavesFolder.test(name)) return false;
   try {
-    return !leadsElsewhere.test(decodeURIComponent(name));
+    return !leavesFolder.test(decodeURIComponent(name));
   } catch {
     return false;
   }

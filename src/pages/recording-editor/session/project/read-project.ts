@@ -7,7 +7,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { normalizeFontFamily } from '#render-model/text/text-fonts';
 import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
 import { clampZoomLevel } from '#render-model/zoom/zoom-settings';
-import { keepSoundRemoved } from '../../document/audio-edits';
+import { convertHiddenAudioRow } from '../../document/audio-edits';
 import { pickPieces, STORED_PIECES } from '../../document/document-pieces';
 import { isSameSpan, merge } from '../../document/pieces';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
@@ -46,16 +46,16 @@ const normalizeProjectFileFonts = (file: ProjectFileContent): ProjectFileContent
 const UNLISTED = '/';
 
 /** Names media by the file's lists. Media without a list, such as camera videos, keeps the name in its own record. */
-function takeListedNames(file: ProjectFileContent) {
-  const nameOr = (listed: string | null | undefined, own: string) => listed ?? (own && UNLISTED);
+function applyListedNames(file: ProjectFileContent) {
+  const getListedName = (listed: string | null | undefined, own: string) => listed ?? (own && UNLISTED);
   const nameCardImages = (card: FillerBlock) =>
     merge(card, {
       backgroundUploadUrl:
         card.backgroundUploadUrl &&
-        nameOr(file.fillerImageFilenames[cardBackgroundKey(card.id)], card.backgroundUploadUrl),
+        getListedName(file.fillerImageFilenames[cardBackgroundKey(card.id)], card.backgroundUploadUrl),
       layers: card.layers?.map((layer) =>
         layer.type === 'image'
-          ? { ...layer, src: nameOr(file.fillerImageFilenames[cardLayerKey(card.id, layer.id)], layer.src) }
+          ? { ...layer, src: getListedName(file.fillerImageFilenames[cardLayerKey(card.id, layer.id)], layer.src) }
           : layer,
       ),
     });
@@ -71,7 +71,7 @@ function takeListedNames(file: ProjectFileContent) {
     fillerBlocks: file.fillerBlocks.map(nameCardImages),
     imageOverlays: file.imageOverlays.map((overlay) => ({
       ...overlay,
-      src: nameOr(getOwn(file.imageOverlayFilenames, overlay.id), overlay.src),
+      src: getListedName(getOwn(file.imageOverlayFilenames, overlay.id), overlay.src),
     })),
     voiceoverSegments: file.voiceoverSegments.map((clip, index) => ({
       ...clip,
@@ -138,7 +138,7 @@ async function loadSources(file: ProjectFileContent, projectDir: string) {
 
 async function hydrate(file: ProjectFileContent, projectDir: string) {
   const pathOrNull = (name: string | null | undefined) => (name ? getAssetPath(projectDir, name) : null);
-  const named = takeListedNames(file);
+  const named = applyListedNames(file);
   const references = listMediaReferences(named);
   const urlByName = new Map<string, string | null>([[UNLISTED, null]]);
   const pathByUrl = { camera: {} as Record<string, string>, voiceover: {} as Record<string, string> };
@@ -174,7 +174,10 @@ async function hydrate(file: ProjectFileContent, projectDir: string) {
     zoomPoints: file.zoomPoints.map((zoom) => ({ ...zoom, zoomLevel: clampZoomLevel(zoom.zoomLevel) })),
     zoomPresetSettings: { ...file.zoomPresetSettings, zoomLevel: clampZoomLevel(file.zoomPresetSettings.zoomLevel) },
   };
-  return { document: keepSoundRemoved(document), isComplete: references.every(({ url: name }) => urlByName.get(name)) };
+  return {
+    document: convertHiddenAudioRow(document),
+    isComplete: references.every(({ url: name }) => urlByName.get(name)),
+  };
 }
 
 /**

@@ -3,7 +3,7 @@ import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { untilBackgroundIsComplete } from '../../presets/desktop-wallpaper';
-import { followPieces } from '../media/follow-pieces';
+import { watchState } from '../media/watch-state';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { MissingMediaError, SAVE_AFTER_EXPORT_ERROR, SAVE_AS_ERROR, SAVE_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
@@ -31,7 +31,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
   /** Document at the start of the last export. The video doesn't contain edits that were made during the export. */
   let exported: RecordingProjectState | null = null;
 
-  followPieces(
+  watchState(
     editor,
     ({ view }) => [view.isExporting],
     () => {
@@ -108,7 +108,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       if (!document.projectDir) workspace.keptCopies.noteExport(exportedFilePath ?? '', exported ?? document);
       // Waits for an open question about unsaved work. A second question from `shouldSave` would take its keyboard
       // input.
-      if (await workspace.isGivenUp()) return { projectSaved: false };
+      if (await workspace.isWorkDiscarded()) return { projectSaved: false };
       const projectDir = (await shouldSave())
         ? await saveBesideExport('auto_save_after_export', exportedFilePath)
         : null;

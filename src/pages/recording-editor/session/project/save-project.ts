@@ -17,7 +17,7 @@ import { planSave, type SavePlan } from './plan-save';
 
 const MAX_IMAGE_BYTES = 64 * 1024 * 1024;
 
-interface HeldFile {
+interface ReachableFile {
   kind: MediaKind;
   url: string;
   filePath: string;
@@ -39,16 +39,16 @@ async function dropMissingWaveforms(document: RecordingProjectState): Promise<Re
 }
 
 /** Returns the videos that the save leaves out, but that Undo or Redo can bring back. */
-function listHeldVideos({ editor, history }: Workspace, { videoSourceOps }: SavePlan): string[] {
+function listReachableVideos({ editor, history }: Workspace, { videoSourceOps }: SavePlan): string[] {
   const held = new Set(history.getEntries().flatMap((entry) => [...listNeededVideos(entry)]));
   const saved = new Set(videoSourceOps.map(({ src }) => src));
   return editor.getDocument().videoSourcePaths.filter((filePath, index) => held.has(index) && !saved.has(filePath));
 }
 
 /** Returns the files of images and clips that the editor shows or can bring back with Undo or Paste. */
-function listHeldFiles({ editor, listHeldUrls }: Workspace): HeldFile[] {
+function listReachableFiles({ editor, listReachableUrls }: Workspace): ReachableFile[] {
   const { cameraPathByUrl, voiceoverPathByUrl } = editor.getDocument();
-  return listHeldUrls().flatMap((url): HeldFile[] => {
+  return listReachableUrls().flatMap((url): ReachableFile[] => {
     if (url.startsWith('lumarek-file:')) return [{ kind: 'image', url, filePath: assetSourceToPath(url) }];
     const filePath = cameraPathByUrl[url] ?? voiceoverPathByUrl[url];
     return filePath ? [{ kind: url in cameraPathByUrl ? 'camera' : 'voiceover', url, filePath }] : [];
@@ -110,12 +110,12 @@ async function sendAssets(projectDir: string, { file, cursorData, assets }: Save
 async function locateSavedFiles(
   plan: SavePlan,
   saved: SavedProject,
-  heldFiles: HeldFile[],
+  reachableFiles: ReachableFile[],
   { videoSourcePaths: oldPaths }: RecordingProjectState,
 ) {
   const pathOf = (name: string) => saved.assetPathsByDest[name]!;
-  const places: HeldFile[] = [
-    ...heldFiles.flatMap((held) => {
+  const places: ReachableFile[] = [
+    ...reachableFiles.flatMap((held) => {
       const filePath = saved.movedPaths[held.filePath];
       return filePath ? [{ ...held, filePath }] : [];
     }),
@@ -208,7 +208,7 @@ export async function saveRecordingProject(
   const plan = await findMedia(planSave({ ...(await dropMissingWaveforms(document)), ...place }), originalPaths);
   const projectJson = toProjectJson(plan);
   await sendAssets(projectDir, plan);
-  const heldFiles = isCopy ? [] : listHeldFiles(workspace);
+  const reachableFiles = isCopy ? [] : listReachableFiles(workspace);
   const copyOps = plan.assets.flatMap(({ sourcePath, name }) => (sourcePath ? [{ src: sourcePath, dest: name }] : []));
   const saved = await getPageBridge().saveProject({
     projectDir,
@@ -216,14 +216,16 @@ export async function saveRecordingProject(
     knownSavedAt: projectDir === document.projectDir ? document.savedAt : null,
     videoSourceOps: plan.videoSourceOps,
     assetFileOps: [...plan.waveformOps, ...copyOps],
-    retainedPaths: isCopy ? [] : [...heldFiles.map(({ filePath }) => filePath), ...listHeldVideos(workspace, plan)],
+    retainedPaths: isCopy
+      ? []
+      : [...reachableFiles.map(({ filePath }) => filePath), ...listReachableVideos(workspace, plan)],
     isCopy,
   });
   if (!saved) return false;
   if (isCopy) return true;
 
   await rememberOriginals(workspace, checkpoints, plan, saved);
-  const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, heldFiles, document);
+  const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, reachableFiles, document);
   // Edits made during the save stay in the document and count as unsaved.
   const current = editor.getDocument();
   const hasSameSources = pieces.videoSources.every((url, index) => url === current.videoSources[index]);

@@ -4,7 +4,7 @@ import { createEditPause } from '#shared/recovery/edit-pause.ts';
 import { WORK_PIECES } from '../../document/document-pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { HISTORY_DELAY_MS } from '../history/edit-history';
-import { followPieces } from '../media/follow-pieces';
+import { watchState } from '../media/watch-state';
 import { RECOVERY_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { MEDIA_PIECES } from './checkpoint';
@@ -26,7 +26,7 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
   let failureCount = 0;
 
   /** Returns the launch data to reopen the editor with if the checkpoint can't be read. */
-  const describeBase = ({ projectDir, videoSourcePaths }: RecordingProjectState) =>
+  const describeLaunchPayload = ({ projectDir, videoSourcePaths }: RecordingProjectState) =>
     JSON.stringify(
       projectDir ? { projectDir } : { videoFilePath: videoSourcePaths[0], isImported: keptCopies.isVideoImported() },
     );
@@ -41,8 +41,8 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
     }
   }
 
-  async function followBase(sessionId: string, document: RecordingProjectState): Promise<void> {
-    const launchPayload = describeBase(document);
+  async function updateLaunchPayload(sessionId: string, document: RecordingProjectState): Promise<void> {
+    const launchPayload = describeLaunchPayload(document);
     if (launchPayload === base) return;
     try {
       await getPageBridge().rebaseEditorRecovery({ sessionId, launchPayload });
@@ -59,7 +59,7 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
     isUnwritten = false;
     try {
       const document = editor.addPendingTrim(await files.readDocumentWithFiles());
-      await followBase(sessionId, document);
+      await updateLaunchPayload(sessionId, document);
       const checkpointJson = JSON.stringify(await builder.build(document, originalPaths));
       await getPageBridge().writeEditorRecoveryCheckpoint({ sessionId, checkpointJson });
       failureCount = 0;
@@ -82,7 +82,7 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
   editor.onEdit(({ previous, next }) => {
     if (WATCHED_PIECES.some((key) => previous[key] !== next[key])) noteChange();
   });
-  followPieces(editor, ({ view }) => [view.pendingSegmentTrim], noteChange);
+  watchState(editor, ({ view }) => [view.pendingSegmentTrim], noteChange);
 
   return {
     flush,
@@ -91,9 +91,11 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
     /** Starts the recovery session. Checkpoints wait until it has started. */
     begin: () => enqueue(begin),
 
-    /** Called after a launch. Keeps the session's launch data, which contains more than `describeBase` returns. */
-    keepLaunchBase(): void {
-      base = describeBase(editor.getDocument());
+    /**
+     * Called after a launch. Keeps the session's launch data, which contains more than `describeLaunchPayload` returns.
+     */
+    keepLaunchPayload(): void {
+      base = describeLaunchPayload(editor.getDocument());
     },
   };
 }

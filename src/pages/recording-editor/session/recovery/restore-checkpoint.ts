@@ -3,7 +3,7 @@ import { readBoundedResponseArrayBuffer } from '#export-engine/sources/read-boun
 import { assetSourceToPath, toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
-import { keepSoundRemoved } from '../../document/audio-edits';
+import { convertHiddenAudioRow } from '../../document/audio-edits';
 import { pickPieces } from '../../document/document-pieces';
 import { type ById, createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
 import { toPlaybackUrl } from '../media/media-probes';
@@ -98,7 +98,7 @@ export async function restoreCheckpoint(checkpoint: RecordingRecoveryCheckpoint)
     if (filePath) urlByStoredPlace.set(url, toLocalFileUrl(filePath));
   }
 
-  return keepSoundRemoved({
+  return convertHiddenAudioRow({
     ...createRecordingProject(),
     ...mapMediaUrls(state, ({ kind, url, ownerId }) => {
       if (kind === 'image' && !url.startsWith('lumarek-file:')) return url;

@@ -10,7 +10,7 @@ import type { ParagraphRecoverySnapshot, RecordingProjectState as Project } from
 import { pickEntries } from '../../document/segment-entries';
 import type { VideoRange } from '../text/source-to-timeline';
 import type { TextRow } from '../text/transcript-view';
-import { takeBlurs } from './recovered-blurs';
+import { copyBlursOver } from './recovered-blurs';
 import { splitAtTimes } from './split-at-times';
 
 /**
@@ -89,7 +89,7 @@ function takeRecoverySnapshot(split: Project, range: VideoRange): ParagraphRecov
     cameraSettingsById: keepEntries(split.cameraSettingsById, cameraIds),
     hiddenCameraSegmentIds: keepMembers(split.hiddenCameraSegmentIds, cameraIds),
     fillerPlacements: split.fillerBlocks.map(({ id, sequenceIndex }) => ({ id, sequenceIndex })),
-    blurOverlays: takeBlurs(split, { startTime: range.timelineStart, endTime: range.timelineEnd }),
+    blurOverlays: copyBlursOver(split, { startTime: range.timelineStart, endTime: range.timelineEnd }),
   };
 }
 

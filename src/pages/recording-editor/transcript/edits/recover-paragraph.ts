@@ -28,7 +28,7 @@ import { uniteEntries } from '../../document/segment-entries';
 import { connectSegments, getConnectableCuts } from '../../document/segment-joins';
 import { getVoiceoverPlace } from '../../document/voiceover-places';
 import { removeSegmentsInside } from './range-edits';
-import { returnBlurs } from './recovered-blurs';
+import { restoreBlurs } from './recovered-blurs';
 import { splitAtTimes } from './split-at-times';
 
 type Snapshot = ParagraphRecoverySnapshot;
@@ -76,7 +76,7 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
   const shiftLater = <Item extends Span<VideoTime>>(items: readonly Item[], shift: (item: Item, by: number) => Item) =>
     changeEach(items, (item) => (item.startTime >= time - TIME_TOLERANCE_SECONDS ? shift(item, seconds) : item));
   /** Moves later overlays. An overlay that spans the place of the gap is extended over the new footage. */
-  const makeRoomUnder = <Item extends Span<VideoTime>>(overlays: readonly Item[]) =>
+  const moveOverlays = <Item extends Span<VideoTime>>(overlays: readonly Item[]) =>
     changeEach(shiftLater(overlays, shiftSpan), (overlay) =>
       spansOverlap(overlay, { startTime: time, endTime: time })
         ? { ...overlay, endTime: overlay.endTime + seconds }
@@ -95,7 +95,7 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
     return isLater ? { ...clip, placedAt: { videoTime: place.videoTime + seconds } } : clip;
   });
   const segmentTrimBaselines = merge(document.segmentTrimBaselines, Object.fromEntries(baselines));
-  return merge(changeOverlays(document, makeRoomUnder), {
+  return merge(changeOverlays(document, moveOverlays), {
     videoSegments,
     voiceoverSegments,
     segmentTrimBaselines,
@@ -176,12 +176,12 @@ function insertSnapshot(document: Project, snapshot: Snapshot): Project {
     cameraSegments: sortByStartTime([...document.cameraSegments, ...snapshot.cameraSegments]),
     cameraSettingsById: { ...document.cameraSettingsById, ...snapshot.cameraSettingsById },
     hiddenCameraSegmentIds: [...document.hiddenCameraSegmentIds, ...snapshot.hiddenCameraSegmentIds],
-    blurOverlays: returnBlurs(document, snapshot.blurOverlays),
+    blurOverlays: restoreBlurs(document, snapshot.blurOverlays),
   });
 }
 
 /** Joins the segments at a former cut, unless there is a title card, which would be deleted. */
-function rejoin(document: Project, boundaryId: string | undefined): Project {
+function joinAtFormerCut(document: Project, boundaryId: string | undefined): Project {
   const cut = [...getConnectableCuts(document).values()].find(
     ({ segments: [left] }) => left.splitBoundaryRight === boundaryId,
   );
@@ -210,7 +210,7 @@ export function recoverDeletedTranscriptParagraph(document: Project, paragraphId
         !document.cameraSegments.some(({ voiceoverSegmentId }) => voiceoverSegmentId === id)),
   );
   const restored = insertSnapshot(...makeRoom(document, { ...silenced, cameraSegments }));
-  return merge([snapshot.startBoundaryId, snapshot.endBoundaryId].reduce(rejoin, restored), {
+  return merge([snapshot.startBoundaryId, snapshot.endBoundaryId].reduce(joinAtFormerCut, restored), {
     deletedTranscriptMarkers: markers.filter((marker) => marker.paragraphId !== paragraphId),
   });
 }

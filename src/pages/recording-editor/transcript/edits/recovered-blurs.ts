@@ -13,7 +13,7 @@ import type { RecordingProjectState as Project } from '../../document/recording-
 const ROUNDING_ERROR = 1e-6;
 
 /** Returns the parts of blurred areas over a span of the video, with positions in the uncropped picture. */
-export const takeBlurs = (document: Project, stretch: Span<VideoTime>): BlurOverlay[] =>
+export const copyBlursOver = (document: Project, stretch: Span<VideoTime>): BlurOverlay[] =>
   cropVideo(document, null)
     .blurOverlays.filter((overlay) => spansOverlap(overlay, stretch))
     .map((overlay) => ({
@@ -32,10 +32,10 @@ const hides = (one: BlurOverlay, other: BlurOverlay): boolean =>
   one.y + one.height >= other.y + other.height - ROUNDING_ERROR;
 
 /**
- * Adds blurred areas from `takeBlurs`, except where others already cover them. The video may have been cropped or
+ * Adds blurred areas from `copyBlursOver`, except where others already cover them. The video may have been cropped or
  * enlarged since.
  */
-export function returnBlurs(document: Project, taken: readonly BlurOverlay[]): readonly BlurOverlay[] {
+export function restoreBlurs(document: Project, taken: readonly BlurOverlay[]): readonly BlurOverlay[] {
   const { blurOverlays, cropRegion } = document;
   const placed = cropVideo({ ...document, cropRegion: null, blurOverlays: taken }, cropRegion).blurOverlays;
   const missing = placed.filter((overlay) => !blurOverlays.some((other) => hides(other, overlay)));

@@ -32,7 +32,7 @@ function cutEach<Item extends Span<VideoTime> & { id: string }>(
   cuts: readonly Cut[],
   split: (item: Item, cut: Cut) => readonly [Item, Item],
 ) {
-  const made: Cut[] = [];
+  const appliedCuts: Cut[] = [];
   const parentIds = new Map<string, string>();
   const groups = items.map((item) => {
     const pieces: Item[] = [];
@@ -43,12 +43,12 @@ function cutEach<Item extends Span<VideoTime> & { id: string }>(
       const [left, right] = split(rest, cut);
       pieces.push(left);
       parentIds.set(left.id, item.id);
-      made.push(cut);
+      appliedCuts.push(cut);
       rest = { ...right, id: item.id };
     }
     return [...pieces, rest];
   });
-  return { groups, made, parentIds };
+  return { groups, appliedCuts, parentIds };
 }
 
 /**
@@ -57,8 +57,8 @@ function cutEach<Item extends Span<VideoTime> & { id: string }>(
  */
 export function splitAtTimes(document: Project, cuts: readonly Cut[]): Project {
   const video = cutEach(getTimeMaps(document).sortedSegments, cuts, splitVideoSegment);
-  if (video.made.length === 0) return document;
-  const camera = cutEach<CameraSegment>(document.cameraSegments, video.made, (item, { time, boundaryId }) =>
+  if (video.appliedCuts.length === 0) return document;
+  const camera = cutEach<CameraSegment>(document.cameraSegments, video.appliedCuts, (item, { time, boundaryId }) =>
     splitCameraSegment(item, time, boundaryId),
   );
   const newSlots = [0];
@@ -73,7 +73,7 @@ export function splitAtTimes(document: Project, cuts: readonly Cut[]): Project {
     segmentTrimBaselines: { ...document.segmentTrimBaselines, ...Object.fromEntries(baselines) },
     fillerBlocks: changeCardSlots(document.fillerBlocks, ({ sequenceIndex: slot }) => newSlots[slot] ?? slot),
     ...inheritEntries(document, video.parentIds),
-    cameraSegments: camera.made.length > 0 ? camera.groups.flat() : document.cameraSegments,
+    cameraSegments: camera.appliedCuts.length > 0 ? camera.groups.flat() : document.cameraSegments,
     cameraSettingsById: inheritSettings(document.cameraSettingsById, camera.parentIds),
     hiddenCameraSegmentIds: inheritMarks(document.hiddenCameraSegmentIds, camera.parentIds),
   });

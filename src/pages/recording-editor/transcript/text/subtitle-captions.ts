@@ -43,7 +43,7 @@ const measurePauses = (spoken: readonly TranscriptWordPart[]): number[] =>
   });
 
 /** Fills one caption with words, beginning at an index. */
-function takeCaption(
+function fillCaption(
   words: readonly SubtitleWord[],
   pauses: readonly number[],
   from: number,
@@ -131,7 +131,7 @@ function draftCaptions(
   }));
   const pauses = measurePauses(spoken);
   for (let from = 0; from < words.length; ) {
-    const { lines, count, isPause } = takeCaption(words, pauses, from, grouping, font);
+    const { lines, count, isPause } = fillCaption(words, pauses, from, grouping, font);
     if (count === 0) break;
     const [first, last] = [words[from]!, words[from + count - 1]!];
     if (isPause && !endsSentence(last)) last.text += ELLIPSIS;

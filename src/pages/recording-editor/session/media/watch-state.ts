@@ -5,7 +5,7 @@ import type { EditorState } from '../../editor/editor-state';
  * Calls back when one of the selected values has changed. The callback runs after the current command, so it sees a
  * consistent state and may change the state itself.
  */
-export function followPieces(editor: Editor, select: (state: EditorState) => unknown[], callback: () => void): void {
+export function watchState(editor: Editor, select: (state: EditorState) => unknown[], callback: () => void): void {
   let seen = select(editor.getState());
   let isScheduled = false;
   editor.subscribe(() => {

@@ -6,7 +6,7 @@ import type { EditorSession } from '../editor-session';
  * Returns the value for a dialog. While the question about unsaved work is open, the value stays, because a new dialog
  * would take its keyboard input. Updates of a dialog that is already open are let through.
  */
-export function useBeforeQuestion<Value>(
+export function useStableDuringQuestion<Value>(
   { overlays }: Pick<EditorSession, 'overlays'>,
   current: Value,
   isUpdate: (before: Value, current: Value) => boolean = Object.is,
