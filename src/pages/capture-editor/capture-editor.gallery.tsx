@@ -31,7 +31,7 @@ function annotate({ store, updateLayer }: CaptureEditorHandle): void {
 
   const stroke = beginFreehandStroke({ x: 0.29, y: 0.305 }, '#0090FF', SHOWN);
   for (let step = 1; step <= 60; step++) {
-    stroke.aimAt({ x: 0.29 + step * 0.0048, y: 0.305 + 0.005 * Math.sin(step / 3) });
+    stroke.setTarget({ x: 0.29 + step * 0.0048, y: 0.305 + 0.005 * Math.sin(step / 3) });
     stroke.advance(step * 16);
   }
   store.edit(addAnnotation(stroke.toDocument(1000)));

@@ -18,7 +18,7 @@ import { MarqueeBox, useMarquee } from '../tools/marquee';
 import { usePictureChooser } from '../tools/use-picture-chooser';
 import styles from './capture-canvas.module.css';
 import { CaptureFrame } from './capture-frame';
-import { useSourceResult } from './use-source-result';
+import { useScreenshotAnalysis } from './use-screenshot-analysis';
 import { useStageLayout } from './use-stage-layout';
 
 const COPY_BAR_ROOM_PX = 64;
@@ -50,7 +50,7 @@ export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
   const marquee = useMarquee(editor);
   const pictureChooser = usePictureChooser(editor);
 
-  const recognized = useSourceResult(source, recognizeCaptureText);
+  const recognized = useScreenshotAnalysis(source, recognizeCaptureText);
   const hasText = Boolean(recognized?.length);
   useEffect(() => editor.reportOcrAvailability(hasText), [editor, hasText]);
   const text = useTextSelection(tool === 'ocr' ? recognized : null, pngSize, metrics?.sourceCrop);
@@ -59,7 +59,7 @@ export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
   const lift = text && stageSize && metrics ? resolveLift(stageSize, kept ?? metrics) : 0;
 
   /** Focuses the stage. Gestures prevent the browser from doing so, and a sidebar's field would still get the keys. */
-  function takeFocus({ target, currentTarget }: PointerEvent<HTMLElement>): void {
+  function focusStage({ target, currentTarget }: PointerEvent<HTMLElement>): void {
     if (!(target as Element).closest('button, textarea')) currentTarget.focus({ preventScroll: true });
   }
 
@@ -70,7 +70,7 @@ export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
         className={styles.stage}
         data-capture-stage
         tabIndex={-1}
-        onPointerDownCapture={takeFocus}
+        onPointerDownCapture={focusStage}
         onPointerDown={tool === 'pointer' ? marquee.start : undefined}
       >
         {metrics && (

@@ -11,7 +11,7 @@ import { awaitsBalancedCrop } from '../document/framing';
 import { fitCanvasToStage } from '../geometry/canvas-metrics';
 import type { CaptureSource } from '../source/capture-bitmap';
 import { computeBalancedCrop } from '../source/source-analysis';
-import { useSourceResult } from './use-source-result';
+import { useScreenshotAnalysis } from './use-screenshot-analysis';
 
 /** Returns an element's size. Measures before the first paint, so that the window's first frame shows the picture. */
 function useElementSize(element: RefObject<HTMLElement | null>): Size | null {
@@ -45,7 +45,7 @@ export function useStageLayout(editor: CaptureEditorHandle, stage: RefObject<HTM
 
   // Presets, undo and stored documents can switch balance (the crop with equal margins) on without its crop.
   const awaitsCrop = useStore(editor.store, ({ data }) => awaitsBalancedCrop(data));
-  const balancedCrop = useSourceResult(source, computeBalancedCrop, awaitsCrop);
+  const balancedCrop = useScreenshotAnalysis(source, computeBalancedCrop, awaitsCrop);
   useLayoutEffect(() => {
     if (balancedCrop) editor.addBalancedCrop(balancedCrop);
   }, [editor, balancedCrop]);

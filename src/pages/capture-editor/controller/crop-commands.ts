@@ -10,7 +10,7 @@ import {
 } from '#render-model/screenshot/capture-frame-layout';
 import { nudgeCropRegion } from '#shared/boxes/crop-geometry.ts';
 import { sameRect, toFractions } from '#shared/boxes/unit-geometry.ts';
-import { awaitsBalancedCrop, changeSettings, cropScreenshot, isBalanced, takeBalancedCrop } from '../document/framing';
+import { applyBalancedCrop, awaitsBalancedCrop, changeSettings, cropScreenshot, isBalanced } from '../document/framing';
 import { naturalSizeOf } from '../geometry/canvas-metrics';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { computeBalancedCrop } from '../source/source-analysis';
@@ -48,7 +48,7 @@ export function createCropCommands({ store, view }: EditorContext) {
 
   /** Adds the automatic crop to the undo step that switched balance on, and ends that step. */
   function addBalancedCrop(crop: Rectangle): void {
-    if (store.edit((document) => takeBalancedCrop(document, crop), null)) store.endStep();
+    if (store.edit((document) => applyBalancedCrop(document, crop), null)) store.endStep();
   }
 
   async function setBalance(enabled: boolean): Promise<void> {

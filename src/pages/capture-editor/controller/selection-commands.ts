@@ -4,11 +4,17 @@ import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
 import { flattenCaptureManifest } from '../document/flatten';
-import { type CopiedLayers, copyLayers, keepCopiesAfterSave, listShownLayers, placeCopies } from '../document/framing';
+import {
+  adaptCopiesToSavedPng,
+  type CopiedLayers,
+  copyLayers,
+  listShownLayers,
+  placeCopies,
+} from '../document/framing';
 import { deleteLayers, insertLayers, updateLayers } from '../document/layer-edits';
 import {
   alignLayer,
-  isStill,
+  isNegligibleMove,
   limitGroupMove,
   moveIntoView,
   moveLayer,
@@ -60,7 +66,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
   function moveSelection(name: string, by: Point): void {
     const { metrics } = view.getState();
     const allowed = metrics && limitGroupMove(getSelectedLayers(), by, metrics);
-    if (allowed && !isStill(allowed)) placeSelection(name, (layer) => moveLayer(layer, allowed, metrics));
+    if (allowed && !isNegligibleMove(allowed)) placeSelection(name, (layer) => moveLayer(layer, allowed, metrics));
   }
 
   function selectLayerInList(layer: CaptureLayerRef, isAdditive: boolean): void {
@@ -138,7 +144,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
 
     /** Continues with the saved picture as the screenshot. Its pixels contain the frame and layers of `saved`. */
     flatten(saved: CaptureManifest, pngDimensions: PngSize) {
-      clipboard = clipboard && keepCopiesAfterSave(clipboard, saved);
+      clipboard = clipboard && adaptCopiesToSavedPng(clipboard, saved);
       store.restart(flattenCaptureManifest(saved, pngDimensions));
     },
 

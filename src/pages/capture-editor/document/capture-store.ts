@@ -52,7 +52,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
   const movedDocuments = new WeakMap<CaptureManifest, CaptureManifest>();
 
   /** Updates the picture's path in an older document, which undo may restore. Returns the same object each time. */
-  function locatePicture(document: CaptureManifest): CaptureManifest {
+  function updatePicturePath(document: CaptureManifest): CaptureManifest {
     if (document.pngPath === pngPath) return document;
     const known = movedDocuments.get(document);
     const moved = known?.pngPath === pngPath ? known : { ...document, pngPath };
@@ -65,7 +65,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
     pauseMs: HISTORY_GROUP_COMMIT_MS,
     read: () => ({ data: getDocument(), selectedLayers: getState().selectedLayers }),
     isSame: (one, other) => isSameValue(one.data, other.data),
-    restore: ({ data, selectedLayers }) => update({ data: locatePicture(data), selectedLayers }),
+    restore: ({ data, selectedLayers }) => update({ data: updatePicturePath(data), selectedLayers }),
     onChange: (historyPast, historyFuture) => update({ historyPast, historyFuture }),
   });
 
@@ -100,7 +100,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       return (isRedoable = false) => {
         if (isRedoable) endStep();
         const { data: edited, selectedLayers, historyFuture: undone } = getState();
-        const kept = locatePicture(data);
+        const kept = updatePicturePath(data);
         const isRedone = isRedoable && edited !== kept;
         replaceSteps(historyPast, isRedone ? [{ data: edited, selectedLayers }, ...undone] : historyFuture);
         update({ data: kept });
@@ -110,8 +110,8 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
     /** Switches to the picture's copy in another project. Returns a function that updates older documents. */
     movePicture(newPath: string) {
       pngPath = newPath;
-      update({ data: locatePicture(getDocument()) });
-      return locatePicture;
+      update({ data: updatePicturePath(getDocument()) });
+      return updatePicturePath;
     },
 
     /** Replaces the document and clears the undo steps. */

@@ -11,7 +11,7 @@ export function resolutionOfOutput({ pngDimensions, exportSettings }: CaptureMan
  * Resets the export scale to 1 after an exported picture has replaced the PNG. The picture is already enlarged, and the
  * next export would enlarge it again.
  */
-export const goOnAtSingleScale = (document: CaptureManifest): CaptureManifest => ({
+export const resetExportScale = (document: CaptureManifest): CaptureManifest => ({
   ...document,
   exportSettings: { ...document.exportSettings, scale: 1 },
 });

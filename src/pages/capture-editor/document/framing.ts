@@ -18,10 +18,10 @@ import {
   rectToFractions,
   sameRect,
 } from '#shared/boxes/unit-geometry.ts';
-import { CANVAS_CENTER, findPlaceByHand, remapLayersForFrame } from './layer-edits';
+import { CANVAS_CENTER, findManualPosition, remapLayersForFrame } from './layer-edits';
 import { type CaptureLayerRef, type CaptureLayerSnapshot, findLayers, listLayers } from './layers';
 
-function placeScreenshot(document: CaptureManifest): PicturePlace {
+function locateScreenshot(document: CaptureManifest): PicturePlace {
   const visible = resolveVisibleSource(document);
   const layout = layoutCaptureFrame(document.settings, visible);
   const shown = rectToFractions(layout.imageRect, layout);
@@ -30,14 +30,14 @@ function placeScreenshot(document: CaptureManifest): PicturePlace {
 }
 
 /** Returns the area of the whole PNG, including its cropped parts, in fractions of the canvas. */
-const placePng = (document: CaptureManifest): Rectangle => placeScreenshot(document).whole;
+const locateWholePng = (document: CaptureManifest): Rectangle => locateScreenshot(document).whole;
 
 /**
  * Moves the layers after a change of frame or crop, so that each keeps covering the same pixels, even cropped ones. The
  * canvas crop keeps cutting off the same pixels.
  */
 function moveLayersWithScreenshot(before: CaptureManifest, after: CaptureManifest): CaptureManifest {
-  const [from, to] = [placeScreenshot(before), placeScreenshot(after)];
+  const [from, to] = [locateScreenshot(before), locateScreenshot(after)];
   const moved = sameRect(from.whole, to.whole) ? after : remapLayersForFrame(after, { from: from.whole, to: to.whole });
   const crop = after.canvasCropRegion;
   return crop ? { ...moved, canvasCropRegion: moveCanvasCrop(crop, from, to) } : moved;
@@ -61,19 +61,19 @@ export interface CopiedLayers {
 export const copyLayers = (document: CaptureManifest, refs: readonly CaptureLayerRef[]): CopiedLayers => ({
   refs,
   document,
-  png: placePng(document),
+  png: locateWholePng(document),
 });
 
 /** Returns copied layers for insertion. They cover the same pixels as the originals, even after a crop. */
 export function placeCopies({ refs, document, png }: CopiedLayers, target: CaptureManifest): CaptureLayerSnapshot[] {
-  const to = placePng(target);
+  const to = locateWholePng(target);
   return findLayers(sameRect(png, to) ? document : remapLayersForFrame(document, { from: png, to }), refs);
 }
 
 /** Adapts copied layers after a Save, which has turned the visible part of the canvas into the new PNG. */
-export const keepCopiesAfterSave = (copies: CopiedLayers, saved: CaptureManifest): CopiedLayers => ({
+export const adaptCopiesToSavedPng = (copies: CopiedLayers, saved: CaptureManifest): CopiedLayers => ({
   ...copies,
-  png: mapRectBetweenRects(saved.canvasCropRegion ?? FULL_CROP_REGION, placePng(saved), copies.png),
+  png: mapRectBetweenRects(saved.canvasCropRegion ?? FULL_CROP_REGION, locateWholePng(saved), copies.png),
 });
 
 /**
@@ -81,9 +81,9 @@ export const keepCopiesAfterSave = (copies: CopiedLayers, saved: CaptureManifest
  * it would reappear at the edge.
  */
 export function listShownTexts(document: CaptureManifest): CaptureTextLayer[] {
-  const png = placePng(document);
+  const png = locateWholePng(document);
   return document.textOverlays.filter((text) => {
-    const place = { ...CANVAS_CENTER, ...findPlaceByHand(text) };
+    const place = { ...CANVAS_CENTER, ...findManualPosition(text) };
     return isUnitPoint(place) || !isUnitPoint(mapPointBetweenRects(place, png, FULL_CROP_REGION));
   });
 }
@@ -98,7 +98,7 @@ export const isBalanced = ({ settings }: Pick<CaptureManifest, 'settings'>): boo
   settings.video.balance?.enabled === true;
 
 /** Whether settings change the canvas's proportions by its aspect ratio. A canvas crop stays valid otherwise. */
-function changesRatio(document: CaptureManifest, { video }: ProjectSettings): boolean {
+function changesAspectRatio(document: CaptureManifest, { video }: ProjectSettings): boolean {
   const { aspectRatio, customCanvasWidth, customCanvasHeight } = video;
   const reshaped = { ...document.settings.video, aspectRatio, customCanvasWidth, customCanvasHeight };
   const visible = resolveVisibleSource(document);
@@ -111,7 +111,7 @@ export function changeSettings(document: CaptureManifest, patch: Partial<Project
   const settings = { ...document.settings, ...patch };
   const losesCrop = document.cropRegionSource === 'balance' && isBalanced(document) && !isBalanced({ settings });
   const crop = losesCrop && { cropRegion: null, cropRegionSource: null };
-  const canvasCrop = document.canvasCropRegion && changesRatio(document, settings) && { canvasCropRegion: null };
+  const canvasCrop = document.canvasCropRegion && changesAspectRatio(document, settings) && { canvasCropRegion: null };
   return moveLayersWithScreenshot(document, { ...document, settings, ...crop, ...canvasCrop });
 }
 
@@ -119,7 +119,7 @@ export function changeSettings(document: CaptureManifest, patch: Partial<Project
 export const awaitsBalancedCrop = (document: CaptureManifest): boolean => isBalanced(document) && !document.cropRegion;
 
 /** Adds the computed automatic crop, in pixels of the PNG, to a document that still lacks it. */
-export function takeBalancedCrop(document: CaptureManifest, crop: Rectangle): CaptureManifest {
+export function applyBalancedCrop(document: CaptureManifest, crop: Rectangle): CaptureManifest {
   if (!awaitsBalancedCrop(document)) return document;
   const size = document.pngDimensions ?? { width: crop.x + crop.width, height: crop.y + crop.height };
   return cropScreenshot(document, rectToFractions(crop, size), 'balance');

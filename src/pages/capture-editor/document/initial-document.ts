@@ -12,7 +12,7 @@ import {
   DEFAULT_CAPTURE_GLOBAL_COLOR,
   DEFAULT_CAPTURE_SETTINGS,
 } from './capture-defaults';
-import { flattenCaptureManifest, goOnAtSingleScale } from './flatten';
+import { flattenCaptureManifest, resetExportScale } from './flatten';
 import { changeSettings } from './framing';
 import { readStoredManifest } from './stored-manifest';
 
@@ -67,7 +67,7 @@ function flattenIfComposed(
     scale !== undefined && stored.pngDimensions !== null && !isSameSize(stored.pngDimensions, pngDimensions);
   const isComposed = composedFingerprint !== undefined && composedFingerprint === pngFingerprint;
   if (!isComposed && !hasSizeOfOutput) return null;
-  return flattenCaptureManifest(scale === 1 ? stored : goOnAtSingleScale(stored), pngDimensions);
+  return flattenCaptureManifest(scale === 1 ? stored : resetExportScale(stored), pngDimensions);
 }
 
 function openStoredDocument(launch: CaptureEditorLaunchData, captureTimestamp: number): CaptureManifest {

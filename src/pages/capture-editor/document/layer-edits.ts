@@ -145,7 +145,10 @@ interface CaptureFrameTransform {
 /**
  * Keeps a stroke's thickness in proportion to the screenshot. It is relative to the canvas size in the stroke's data.
  */
-function keepPenSize({ data, ...layer }: AnnotationLayer, { from, to }: CaptureFrameTransform): AnnotationLayer {
+function keepStrokeThickness(
+  { data, ...layer }: AnnotationLayer,
+  { from, to }: CaptureFrameTransform,
+): AnnotationLayer {
   const { sourceWidth, sourceHeight } = data;
   if (!sourceWidth || !sourceHeight) return { ...layer, data };
   const size = {
@@ -171,7 +174,7 @@ export const CANVAS_CENTER: Point = { x: 0.5, y: 0.5 };
  * are stored at the centre of the canvas: once one coordinate is aligned, a centre in the other one counts as aligned,
  * too, or a centred headline would move with the screenshot.
  */
-export function findPlaceByHand({ positionX: x, positionY: y }: CaptureTextLayer): Partial<Point> {
+export function findManualPosition({ positionX: x, positionY: y }: CaptureTextLayer): Partial<Point> {
   const [hasX, hasY] = [isFiniteNumber(x), isFiniteNumber(y)];
   return {
     ...(hasX && (hasY || x !== CANVAS_CENTER.x) && { x }),
@@ -195,7 +198,7 @@ const LAYER_MAPS: {
     ...mapPair('end', shape.endX, shape.endY, transform),
   }),
   text(text, { from, to }) {
-    const place = findPlaceByHand(text);
+    const place = findManualPosition(text);
     const moved = mapPointBetweenRects({ ...CANVAS_CENTER, ...place }, from, to);
     return {
       ...text,
@@ -204,7 +207,7 @@ const LAYER_MAPS: {
     };
   },
   annotation: (layer, transform) =>
-    keepPenSize(
+    keepStrokeThickness(
       movePoints(layer, (point) => mapPointBetweenRects(point, transform.from, transform.to)),
       transform,
     ),

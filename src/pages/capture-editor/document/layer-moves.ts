@@ -27,7 +27,7 @@ export function resolveLayerBox(layer: CaptureLayerSnapshot, metrics: CaptureCan
 const ROUNDING_ERROR = 1e-9;
 
 /** Whether a movement is too small to be seen. A layer that can't move any further must not get an edit. */
-export const isStill = (by: Point): boolean => lengthOf(by) < ROUNDING_ERROR;
+export const isNegligibleMove = (by: Point): boolean => lengthOf(by) < ROUNDING_ERROR;
 
 function limitMove({ kind, data }: CaptureLayerSnapshot, by: Point, metrics: CaptureCanvasMetrics): Point {
   if (kind === 'annotation') return clampMoveOfPoints(pointsOfAnnotation(data), by);
@@ -74,13 +74,13 @@ export function moveIntoView(
     const { x, y } = centerOf(box);
     // A text is laid out within the canvas, even if its stored position was cropped away.
     const { positionX = x, positionY = y } = layer.kind === 'text' ? layer.data : {};
-    const astray = { x: positionX - x, y: positionY - y };
-    return [{ layer, astray, box: { ...box, ...addPoints(box, astray) } }];
+    const storedOffset = { x: positionX - x, y: positionY - y };
+    return [{ layer, storedOffset, box: { ...box, ...addPoints(box, storedOffset) } }];
   });
   const bounds = boundsOfRects(placed.map(({ box }) => box));
   if (!bounds) return [];
   const by = difference(clampRect(bounds, { width: 0, height: 0 }, room), bounds);
-  return placed.map(({ layer, astray }) => moveLayer(layer, addPoints(by, astray), metrics));
+  return placed.map(({ layer, storedOffset }) => moveLayer(layer, addPoints(by, storedOffset), metrics));
 }
 
 /** Resizes a box from its top left corner, or a line at its end. Returns null if the layer can't be resized. */
@@ -123,7 +123,7 @@ export function alignLayer(
   const { imageRect } = metrics;
   const target = clamp(imageRect[start] + shares[position] * (imageRect[length] - data[length]), 0, 1 - data[length]);
   const by = { x: 0, y: 0, [start]: target - data[start] };
-  if (isStill(by)) return null;
+  if (isNegligibleMove(by)) return null;
   if (kind === 'shape' && isLineShape(data)) {
     return { kind, id: data.id, partial: translateLine(resolveLine(data), by, metrics) };
   }

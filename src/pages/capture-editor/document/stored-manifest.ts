@@ -38,7 +38,7 @@ const recordOf = <Fields>(checks: Checks<Fields>) =>
   v.looseObject(checks as v.ObjectEntries) as unknown as Check<Fields>;
 
 /** Creates the schema of a record that may lack any field. `missing` replaces the whole record if it is missing. */
-const completed = <Fields extends object>(
+const recordWithDefaults = <Fields extends object>(
   defaults: Fields,
   checks: Checks<Partial<Fields>>,
   missing: Partial<Fields> = {},
@@ -52,7 +52,7 @@ const completed = <Fields extends object>(
   );
 
 /** Schema of a field that every version has written and whose readers accept any value. */
-const unchecked = v.optional(v.any());
+const anyValue = v.optional(v.any());
 const text = v.string();
 const optionalText = v.exactOptional(text);
 const number = v.pipe(v.number(), v.finite());
@@ -72,7 +72,7 @@ const rectangle = v.object(box);
 const drawnCrop = v.object({ crop: rectangle, picture: v.object({ shown: rectangle, whole: rectangle }) });
 const listOf = <Item>(item: Check<Item>) => v.nullish(v.array(item), []);
 /** Creates the schema of an image or blur layer. Restores the infinite end time, which JSON stores as null. */
-const alwaysShown = <Fields extends object>(checks: Checks<Fields>) =>
+const untimedLayer = <Fields extends object>(checks: Checks<Fields>) =>
   v.pipe(
     recordOf(checks),
     v.transform((layer) => ({ ...layer, ...ALWAYS_SHOWN })),
@@ -80,14 +80,14 @@ const alwaysShown = <Fields extends object>(checks: Checks<Fields>) =>
 
 const { video, background } = DEFAULT_CAPTURE_SETTINGS;
 const settings = v.object({
-  video: completed(video, {
+  video: recordWithDefaults(video, {
     padding: optionalNumber,
     borderRadius: optionalNumber,
-    stroke: completed(video.stroke, {}),
+    stroke: recordWithDefaults(video.stroke, {}),
     // The default has no opacity, because a stored shadow without one is darker than a new one.
-    shadow: completed<FrameShadow>({ enabled: false }, {}, video.shadow),
+    shadow: recordWithDefaults<FrameShadow>({ enabled: false }, {}, video.shadow),
   }),
-  background: completed(background, {
+  background: recordWithDefaults(background, {
     color: optionalText,
     wallpaperUploadUrl: v.nullish(text),
     gradientStops: v.nullish(v.array(recordOf<GradientStop>({ color: text, position: number }))),
@@ -111,15 +111,15 @@ const textLayer = v.pipe(
 );
 
 const stroke = recordOf<AnnotationStroke>({
-  id: unchecked,
-  color: unchecked,
-  startedAt: unchecked,
-  completedAt: unchecked,
+  id: anyValue,
+  color: anyValue,
+  startedAt: anyValue,
+  completedAt: anyValue,
   points: v.array(recordOf<AnnotationPoint>({ x: number, y: number, timestamp: number })),
 });
 const strokes = recordOf<AnnotationDocument>({
-  version: unchecked,
-  coordinateSpace: unchecked,
+  version: anyValue,
+  coordinateSpace: anyValue,
   strokes: v.array(stroke),
 });
 
@@ -133,8 +133,8 @@ const storedManifest = recordOf<StoredManifest>({
   captureTimestamp: v.nullish(number),
   sourceRevision: optionalNumber,
   settings: v.exactOptional(settings, {}),
-  imageOverlays: listOf(alwaysShown<Omit<ImageOverlay, keyof typeof ALWAYS_SHOWN>>({ id: text, ...box, src: text })),
-  blurOverlays: listOf(alwaysShown<Omit<BlurOverlay, keyof typeof ALWAYS_SHOWN>>({ id: text, ...box })),
+  imageOverlays: listOf(untimedLayer<Omit<ImageOverlay, keyof typeof ALWAYS_SHOWN>>({ id: text, ...box, src: text })),
+  blurOverlays: listOf(untimedLayer<Omit<BlurOverlay, keyof typeof ALWAYS_SHOWN>>({ id: text, ...box })),
   shapeOverlays: listOf(
     recordOf<ShapeOverlay>({
       id: text,
@@ -147,7 +147,7 @@ const storedManifest = recordOf<StoredManifest>({
   ),
   textOverlays: listOf(textLayer),
   annotations: listOf(recordOf<AnnotationLayer>({ id: text, data: strokes })),
-  exportSettings: completed(DEFAULT_CAPTURE_EXPORT_SETTINGS, {
+  exportSettings: recordWithDefaults(DEFAULT_CAPTURE_EXPORT_SETTINGS, {
     scale: v.exactOptional(v.picklist(CAPTURE_EXPORT_SCALES)),
   }),
   globalColor: v.nullish(text, DEFAULT_CAPTURE_GLOBAL_COLOR),

@@ -39,7 +39,7 @@ export interface DraftShape {
 }
 
 /** Returns the corner opposite `start` of a square that is drawn towards a point and stays on the canvas. */
-function squareCorner(start: Point, towards: Point, frame: Size): Point {
+function findSquareCorner(start: Point, towards: Point, frame: Size): Point {
   const reach = toPixels(difference(towards, start), frame);
   const [signX, signY] = [reach.x < 0 ? -1 : 1, reach.y < 0 ? -1 : 1];
   const room = toPixels({ x: signX > 0 ? 1 - start.x : start.x, y: signY > 0 ? 1 - start.y : start.y }, frame);
@@ -55,7 +55,7 @@ export function resolveDraft(tool: DraftTool, draft: CanvasDrawDraft, frame: Siz
     return { box, start, end, isLargeEnough: distanceBetween(start, end) >= SHORTEST_LINE };
   }
   const from = altKey ? mix(current, start, 2) : start;
-  const box = rectBetween(clampPoint(from), clampPoint(shiftKey ? squareCorner(from, current, frame) : current));
+  const box = rectBetween(clampPoint(from), clampPoint(shiftKey ? findSquareCorner(from, current, frame) : current));
   const shortSidePx = Math.min(box.width * frame.width, box.height * frame.height);
   const smallest = tool === 'rectangle' ? SMALLEST_RECTANGLE_PX : SMALLEST_BOX_PX;
   return { box, start, end: current, isLargeEnough: shortSidePx >= smallest - 1e-6 };

@@ -15,7 +15,7 @@ interface HandleDrag {
 export const lineHandlePointOf = (line: Line, handle: LineHandle): Point =>
   handle === 'curve' ? resolveCurveHandlePoint(line) : line[handle];
 
-const bendThrough = (line: Line, point: Point): Line => ({
+const bendLineThrough = (line: Line, point: Point): Line => ({
   ...line,
   control: line.mode === 'corner' ? point : controlPointThrough(line.start, point, line.end),
 });
@@ -36,7 +36,7 @@ export function dragLineHandle(
 ): Line {
   const wanted = clampPoint(addPoints(lineHandlePointOf(line, handle), by));
   if (handle === 'curve') {
-    return bendThrough(line, shiftKey && line.mode === 'corner' ? nearerRightAngle(line, wanted, frame) : wanted);
+    return bendLineThrough(line, shiftKey && line.mode === 'corner' ? nearerRightAngle(line, wanted, frame) : wanted);
   }
   const other = handle === 'start' ? 'end' : 'start';
   const middle = mix(line.start, line.end, 0.5);
@@ -46,4 +46,4 @@ export function dragLineHandle(
 
 /** Switches between a smooth curve and a corner. The handle stays in place. */
 export const toggleCurveMode = (line: Line): Line =>
-  bendThrough({ ...line, mode: line.mode === 'corner' ? 'smooth' : 'corner' }, resolveCurveHandlePoint(line));
+  bendLineThrough({ ...line, mode: line.mode === 'corner' ? 'smooth' : 'corner' }, resolveCurveHandlePoint(line));

@@ -39,7 +39,7 @@ export function CaptureShapePanel({ layer: shape, onUpdate, ...panel }: PanelPro
   const strokeColor = normalizeCaptureHexColor(shape.color, FALLBACK_STROKE_COLOR);
   const hasFill = Boolean(shape.fillColor);
   const hasStroke = shape.strokeWidth > 0;
-  const removal = (ariaLabel: string, change: LayerPatch<ShapeOverlay>) => ({
+  const createRemoveAction = (ariaLabel: string, change: LayerPatch<ShapeOverlay>) => ({
     ariaLabel,
     onClick: () => onUpdate(change),
   });
@@ -54,7 +54,7 @@ export function CaptureShapePanel({ layer: shape, onUpdate, ...panel }: PanelPro
             showEyedropper
             color={normalizeCaptureHexColor(shape.fillColor, strokeColor)}
             isEmpty={!hasFill}
-            trailingAction={hasFill ? removal('Remove fill', { fillColor: null }) : undefined}
+            trailingAction={hasFill ? createRemoveAction('Remove fill', { fillColor: null }) : undefined}
             onOpen={hasFill ? undefined : () => onUpdate({ fillColor: strokeColor })}
             onColorChange={(fillColor) => onUpdate({ fillColor })}
           />
@@ -77,7 +77,7 @@ export function CaptureShapePanel({ layer: shape, onUpdate, ...panel }: PanelPro
             showEyedropper
             color={strokeColor}
             isEmpty={!hasStroke}
-            trailingAction={hasStroke && !isLine ? removal('Remove stroke', { strokeWidth: 0 }) : undefined}
+            trailingAction={hasStroke && !isLine ? createRemoveAction('Remove stroke', { strokeWidth: 0 }) : undefined}
             onColorChange={(color) =>
               onUpdate({ color, ...(!hasStroke && { strokeWidth: DEFAULT_SHAPE_STROKE_WIDTH }) })
             }

@@ -13,7 +13,7 @@ export const SMALLEST_BOX = { width: 0.02, height: 0.02 };
 interface BoundingBoxEditorProps extends LayerProps<Rectangle & { id: string }> {
   kind: 'image' | 'blur';
   /** True for an image that a blur hides, and for those below it. Blurs then receive the pointer first. */
-  isAmongBlurs?: boolean;
+  isUnderBlur?: boolean;
   onBodyPress: (press: PointerEvent) => void;
   onHandlePress: (handle: BoxHandle, press: PointerEvent) => void;
 }
@@ -24,7 +24,7 @@ export function BoundingBoxEditor({
   kind,
   layer,
   selected,
-  isAmongBlurs,
+  isUnderBlur,
   onBodyPress,
   onHandlePress,
 }: BoundingBoxEditorProps) {
@@ -48,7 +48,7 @@ export function BoundingBoxEditor({
     <div
       className={styles.box}
       {...layerMarks(kind, layer.id, selected)}
-      data-among-blurs={isAmongBlurs ? '' : undefined}
+      data-under-blur={isUnderBlur ? '' : undefined}
       style={placeStyle(layer)}
       role="button"
       aria-label={kind === 'image' ? 'Image layer' : 'Blur layer'}

@@ -68,12 +68,12 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
   const isHidden = (image: ImageOverlay, level: number) =>
     levels.slice(level).some(({ blurs }) => blurs.some((blur) => rectsTouch(image, blur)));
   const lastHidden = levels.flatMap(({ images }, level) => images.filter((image) => isHidden(image, level))).at(-1);
-  const imagesAmongBlurs = new Set(lastHidden && imageOverlays.slice(0, imageOverlays.indexOf(lastHidden) + 1));
+  const imagesUnderBlurs = new Set(lastHidden && imageOverlays.slice(0, imageOverlays.indexOf(lastHidden) + 1));
   return (
     <div className={styles.host} data-layer-host data-interactive={interactive ? '' : undefined}>
       {levels.flatMap(({ images, blurs }, level) => [
         ...images.map((layer) => (
-          <CaptureImageLayer key={layer.id} {...propsOf(layer)} isAmongBlurs={imagesAmongBlurs.has(layer)} />
+          <CaptureImageLayer key={layer.id} {...propsOf(layer)} isUnderBlur={imagesUnderBlurs.has(layer)} />
         )),
         ...blurs.map((layer) => <CaptureBlurLayer key={layer.id} {...propsOf(layer)} copy={copies[level] ?? null} />),
       ])}

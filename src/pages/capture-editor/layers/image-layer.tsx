@@ -17,11 +17,11 @@ function resolveLockedRatio({ sourceWidth, sourceHeight, crop }: ImageOverlay, f
 }
 
 interface ImageLayerProps extends LayerProps<ImageOverlay> {
-  isAmongBlurs: boolean;
+  isUnderBlur: boolean;
 }
 
 export const CaptureImageLayer = memo(function CaptureImageLayer(props: ImageLayerProps) {
-  const { scope, layer, selected, isAmongBlurs } = props;
+  const { scope, layer, selected, isUnderBlur } = props;
   const { shown, startMove, startEdit } = useLayerGestures(scope, 'image', layer);
 
   /** Starts resizing an image. Cmd or Ctrl turns the drag into a crop, even if the key is released later. */
@@ -57,7 +57,7 @@ export const CaptureImageLayer = memo(function CaptureImageLayer(props: ImageLay
         kind="image"
         layer={shown}
         selected={selected}
-        isAmongBlurs={isAmongBlurs}
+        isUnderBlur={isUnderBlur}
         onBodyPress={startMove}
         onHandlePress={startResize}
       />

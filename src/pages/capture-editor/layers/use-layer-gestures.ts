@@ -13,7 +13,7 @@ import {
 } from '../canvas/use-canvas-gesture';
 import { listShownLayers } from '../document/framing';
 import { patchLayer } from '../document/layer-edits';
-import { isStill, limitGroupMove, moveLayer, resolveLayerBox } from '../document/layer-moves';
+import { isNegligibleMove, limitGroupMove, moveLayer, resolveLayerBox } from '../document/layer-moves';
 import {
   type CaptureLayerKind,
   type CaptureLayerRecords,
@@ -58,7 +58,7 @@ const listSnapTargets = ({ editor, metrics }: LayerScope, moved: CaptureLayerSna
     .map((layer) => resolveLayerBox(layer, metrics)!);
 
 /** Returns a function that limits a drag to the canvas, to one axis with Shift, and to snap lines nearby. */
-function createFollower(scope: LayerScope, layer: CaptureLayerSnapshot, box: Rectangle) {
+function createMoveLimiter(scope: LayerScope, layer: CaptureLayerSnapshot, box: Rectangle) {
   const snap = layer.kind === 'annotation' ? null : createSnap(scope.metrics, listSnapTargets(scope, layer));
   return ({ by, shiftKey }: GestureStep): Point => {
     const wanted = moveRectWithin(box, snap && shiftKey ? lockToAxis(by) : by);
@@ -77,14 +77,14 @@ function finishGesture({ editor, preview }: LayerScope): void {
 
 function createMove(scope: LayerScope, frame: Element, layer: CaptureLayerSnapshot): CanvasGesture {
   const shift = createLayerShift(scope, frame, [layer]);
-  const follow = createFollower(scope, layer, boxOf(resolveLayerBox(layer, scope.metrics)!));
+  const getAllowedMove = createMoveLimiter(scope, layer, boxOf(resolveLayerBox(layer, scope.metrics)!));
   return {
     operation: { kind: 'move', details: { layerType: layer.kind } },
-    onStep: (step) => shift.show(follow(step)),
+    onStep: (step) => shift.show(getAllowedMove(step)),
     onEnd(last) {
       shift.remove();
-      const by = last && follow(last);
-      if (by && !isStill(by)) scope.editor.updateLayer(moveLayer(layer, by, scope.metrics));
+      const by = last && getAllowedMove(last);
+      if (by && !isNegligibleMove(by)) scope.editor.updateLayer(moveLayer(layer, by, scope.metrics));
       finishGesture(scope);
     },
   };

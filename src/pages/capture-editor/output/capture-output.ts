@@ -6,7 +6,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { normalizeCaptureExportFormat } from '../document/capture-defaults';
-import { goOnAtSingleScale } from '../document/flatten';
+import { resetExportScale } from '../document/flatten';
 import type { CaptureOutputEvents } from '../session/capture-output-events';
 import { isInProject } from '../source/capture-bitmap';
 import { inlineBlobAssets } from '../source/embed-images';
@@ -78,10 +78,10 @@ export function createCaptureOutput(
     return image;
   }
 
-  const tellFailure = async (failure: AppUiError) =>
+  const showFailure = async (failure: AppUiError) =>
     state.update({ error: await explainOutputFailure(failure, store.getDocument()) });
 
-  function continueOnImage(document: CaptureManifest, { bytes: _, ...size }: ComposedImage): void {
+  function continueWithImage(document: CaptureManifest, { bytes: _, ...size }: ComposedImage): void {
     flatten(document, size);
     view.update({ cropMode: null });
     events.onImageSaved();
@@ -117,11 +117,11 @@ export function createCaptureOutput(
       await events.beforeReplacing(image.bytes);
       const answer = await getPageBridge().saveCaptureImage({ pngData: image.bytes });
       if (!answer.ok) throw new Error(answer.error);
-      continueOnImage(document, image);
+      continueWithImage(document, image);
       return true;
     } catch (error) {
       console.error('[capture-editor] save failed:', error);
-      await tellFailure(OUTPUT_FAILURES.save);
+      await showFailure(OUTPUT_FAILURES.save);
       return false;
     } finally {
       view.update({ isSaving: false });
@@ -143,8 +143,8 @@ export function createCaptureOutput(
     const answer = await getPageBridge().saveCaptureProject({ manifestJson, ...place });
     if ('cancelled' in answer) return null;
     if (!answer.ok) throw new Error(answer.error);
-    const locatePicture = store.movePicture(answer.pngPath);
-    events.onProjectSafe(locatePicture(document));
+    const updatePicturePath = store.movePicture(answer.pngPath);
+    events.onProjectSafe(updatePicturePath(document));
     return answer.projectDir;
   }
 
@@ -162,7 +162,7 @@ export function createCaptureOutput(
     } catch (error) {
       console.error(`[capture-editor] save project ${isAfterExport ? 'after export ' : ''}failed:`, error);
       trackProjectAction(action, false);
-      await tellFailure(isAfterExport ? OUTPUT_FAILURES.projectAfterExport : OUTPUT_FAILURES.project);
+      await showFailure(isAfterExport ? OUTPUT_FAILURES.projectAfterExport : OUTPUT_FAILURES.project);
       return null;
     }
   }
@@ -179,7 +179,7 @@ export function createCaptureOutput(
     if ('cancelled' in answer) return null;
     if (!answer.ok) throw new ExportWriteError(answer.error);
     // The suggested file name is that of the screenshot, so an export into the same folder replaces the screenshot.
-    if (answer.path === document.pngPath) continueOnImage(goOnAtSingleScale(document), image);
+    if (answer.path === document.pngPath) continueWithImage(resetExportScale(document), image);
     else events.onProjectSafe(document);
     return answer.path;
   }
@@ -206,7 +206,7 @@ export function createCaptureOutput(
       await writeExport();
     } catch (error) {
       console.error('[capture-editor] export failed:', error);
-      await tellFailure(explainExportFailure(error));
+      await showFailure(explainExportFailure(error));
     } finally {
       state.update({ isExporting: false });
     }

@@ -10,7 +10,7 @@ import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-eff
 import { renderWallpaperBackgroundRaster, trimWallpaperRasters } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import { resolutionOfOutput } from '../document/flatten';
-import { awaitsBalancedCrop, listShownTexts, takeBalancedCrop } from '../document/framing';
+import { applyBalancedCrop, awaitsBalancedCrop, listShownTexts } from '../document/framing';
 import type { CaptureLayerKind } from '../document/layers';
 import { stackPictures } from '../document/picture-levels';
 import { drawAnnotation } from '../drawing/annotation-drawing';
@@ -55,7 +55,7 @@ function createCanvas({ width, height }: Size, failure: string, releases: (() =>
 /** Adds the automatic crop with equal margins if the stage hasn't computed it yet. */
 async function completeBalance(document: CaptureManifest, source: ImageBitmap): Promise<CaptureManifest> {
   const crop = awaitsBalancedCrop(document) ? await computeBalancedCrop(document, source) : null;
-  return crop ? takeBalancedCrop(document, crop) : document;
+  return crop ? applyBalancedCrop(document, crop) : document;
 }
 
 /**

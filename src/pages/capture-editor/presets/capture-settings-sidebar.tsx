@@ -55,7 +55,7 @@ export function CaptureSettingsSidebar({ editor }: { editor: CaptureEditorHandle
             wallpaperPreviewAspectRatio={canvas && canvas.width / canvas.height}
             onSettingsChange={changeByHand}
             onAutomaticChange={(partial) => {
-              presets.completeBuiltIn(partial);
+              presets.addWallpaperToBuiltIn(partial);
               editor.completeSettings(partial);
             }}
             onBalanceChange={editor.setBalance}

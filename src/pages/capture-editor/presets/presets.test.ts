@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_CAPTURE_SETTINGS } from '../document/capture-defaults';
 import { CAPTURE_PRESET_STORAGE, type CapturePreset } from './capture-presets';
-import { hearStartupPreset, type StartupPhase } from './startup-preset';
+import { advanceStartupPhase, type StartupPhase } from './startup-preset';
 
 const dark: CapturePreset = {
   id: 'dark',
@@ -26,7 +26,7 @@ test.each<[string, (CapturePreset | undefined | 'edit')[], string[]]>([
   const applied = arrivals.flatMap((arrival) => {
     isEdited ||= arrival === 'edit';
     if (arrival === 'edit') return [];
-    const step = hearStartupPreset(phase, arrival, isEdited);
+    const step = advanceStartupPhase(phase, arrival, isEdited);
     phase = step.phase;
     return step.apply?.id ?? [];
   });

@@ -7,7 +7,7 @@ import type { CapturePreset } from './capture-presets';
 export type StartupPhase = { name: 'waiting' } | { name: 'applied'; look: string } | { name: 'over' };
 
 /** Returns the next state after presets have arrived, and the start-up preset if it must be applied now. */
-export function hearStartupPreset(
+export function advanceStartupPhase(
   phase: StartupPhase,
   preset: CapturePreset | undefined,
   isFramedByUser: boolean,

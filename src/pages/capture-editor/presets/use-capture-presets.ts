@@ -14,7 +14,7 @@ import {
   type CapturePreset,
   toStoredPreset,
 } from './capture-presets';
-import { hearStartupPreset, type StartupPhase } from './startup-preset';
+import { advanceStartupPhase, type StartupPhase } from './startup-preset';
 
 interface PartialLook {
   settings: Partial<ProjectSettings>;
@@ -37,10 +37,10 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
   const [activePresetId, setActivePresetId] = useState<string | null>(builtIn.id);
   const listed = [builtIn, ...presets];
 
-  const newestShown = useRef<PartialLook>(null);
-  async function show(look: PartialLook, write = editor.applyPreset): Promise<void> {
+  const latestLook = useRef<PartialLook>(null);
+  async function applyLook(look: PartialLook, write = editor.applyPreset): Promise<void> {
     const { settings, globalColor } = look;
-    newestShown.current = look;
+    latestLook.current = look;
     if (!settings.background || !lacksDesktopPicture(settings.background)) {
       write(settings, globalColor);
       return;
@@ -48,26 +48,26 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     // Waits for the desktop's wallpaper, so that one undo reverts the whole preset.
     const wasEdited = hasUserEditedSettingsRef.current;
     const background = await completeDesktopPicture(settings.background);
-    const isWanted = newestShown.current === look && hasUserEditedSettingsRef.current === wasEdited;
+    const isWanted = latestLook.current === look && hasUserEditedSettingsRef.current === wasEdited;
     if (isWanted) write({ ...settings, background }, globalColor);
   }
 
-  function apply(preset: CapturePreset, write?: typeof editor.applyPreset): void {
+  function activatePreset(preset: CapturePreset, write?: typeof editor.applyPreset): void {
     setActivePresetId(preset.id);
     trackEvent('preset_applied', { context: 'capture' });
-    void show(preset, write);
+    void applyLook(preset, write);
   }
 
   const startup = useRef<StartupPhase>({ name: editor.applyStartupPreset ? 'waiting' : 'over' });
-  const takeStartupPreset = useEffectEvent(() => {
+  const applyStartupPresetIfDue = useEffectEvent(() => {
     const isSaved = editor.view.getState().isSaving || Boolean(store.getDocument().sourceRevision);
     const preset = presets.find(({ id }) => id === startupPresetId);
-    const step = hearStartupPreset(startup.current, preset, hasUserEditedSettingsRef.current || isSaved);
+    const step = advanceStartupPhase(startup.current, preset, hasUserEditedSettingsRef.current || isSaved);
     startup.current = step.phase;
-    if (step.apply) apply(step.apply, editor.completeSettings);
+    if (step.apply) activatePreset(step.apply, editor.completeSettings);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival counts, but not the user's own changes of the list.
-  useEffect(() => takeStartupPreset(), [loadCount]);
+  useEffect(() => applyStartupPresetIfDue(), [loadCount]);
 
   const patchPreset = (id: string, patch: Partial<CapturePreset>) =>
     setPresets((all) => all.map((preset) => (preset.id === id ? toStoredPreset({ ...preset, ...patch }) : preset)));
@@ -87,7 +87,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
       const preset = listed.find((each) => each.id === id);
       if (!preset) return;
       startup.current = { name: 'over' };
-      apply(preset);
+      activatePreset(preset);
     },
 
     registerCurrentPreset() {
@@ -112,7 +112,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
       patchPreset(id, patch);
       if (id !== activePresetId || touched.length === 0) return;
       const { video, background } = patch.settings;
-      void show({
+      void applyLook({
         settings: {
           ...(touched.includes('video') && { video }),
           ...(touched.includes('background') && { background }),
@@ -127,7 +127,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     },
 
     /** Adds the desktop's wallpaper to the built-in preset. It arrives late, but belongs to the initial look. */
-    completeBuiltIn({ background }: Partial<ProjectSettings>) {
+    addWallpaperToBuiltIn({ background }: Partial<ProjectSettings>) {
       if (background && isPlaceholderBackground(builtIn.settings.background)) {
         setBuiltIn({ ...builtIn, settings: { ...builtIn.settings, background } });
       }

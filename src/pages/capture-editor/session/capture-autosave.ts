@@ -42,7 +42,7 @@ export function createCaptureAutosave({
   const sidecars: RecoverySidecarCache = new Map();
   const enqueue = createSerialQueue();
   let savedDocument = openedDocument;
-  let isAsOpened = openedDocument !== null;
+  let isUnchangedSinceOpening = openedDocument !== null;
 
   async function writeCheckpoint(document: CaptureManifest): Promise<void> {
     const sessionId = await recoverySessionId;
@@ -55,7 +55,7 @@ export function createCaptureAutosave({
   async function saveManifestAndCheckpoint(document: CaptureManifest, reason: CaptureSaveReason): Promise<boolean> {
     if (document === savedDocument) return true;
     savedDocument = null;
-    isAsOpened = false;
+    isUnchangedSinceOpening = false;
     // Tries both in any case. If one fails, the other is the only copy of the edits.
     const [manifest, checkpoint] = await Promise.allSettled([
       saveManifest(document, reason),
@@ -82,8 +82,8 @@ export function createCaptureAutosave({
   return {
     saveNow,
     /** Marks automatic changes as saved. They are made again at each start, and no reason to write to a project. */
-    takeAsOpened(document: CaptureManifest): void {
-      if (isAsOpened) savedDocument = document;
+    markAsOpened(document: CaptureManifest): void {
+      if (isUnchangedSinceOpening) savedDocument = document;
     },
     /** Saves the edits with the fingerprint of the picture that will replace the PNG. A failure must not stop that. */
     async saveBeforeReplacing(picture: Uint8Array): Promise<void> {

@@ -21,21 +21,21 @@ const UNTIL_LOADED: CapturePreferences = {
 export function createCapturePreferences(onKeepsToolChange: (isKept: boolean) => void) {
   let stored = UNTIL_LOADED;
   /** The user's choice in this window until it is stored. It stays valid if storing fails. */
-  let chosen: boolean | null = null;
+  let pendingChoice: boolean | null = null;
 
-  function take(preferences: CapturePreferences): void {
+  function applyStored(preferences: CapturePreferences): void {
     stored = preferences;
-    if (chosen === stored.keepCaptureDrawingToolActive) chosen = null;
-    onKeepsToolChange(chosen ?? stored.keepCaptureDrawingToolActive);
+    if (pendingChoice === stored.keepCaptureDrawingToolActive) pendingChoice = null;
+    onKeepsToolChange(pendingChoice ?? stored.keepCaptureDrawingToolActive);
   }
 
   return {
     get: () => stored,
-    start: () => followEvents(loadAppPreferences, subscribeAppPreferences, take),
+    start: () => followEvents(loadAppPreferences, subscribeAppPreferences, applyStored),
     keepDrawingToolActive(isKept: boolean) {
-      chosen = isKept;
+      pendingChoice = isKept;
       onKeepsToolChange(isKept);
-      updateAppPreferences({ keepCaptureDrawingToolActive: isKept }).then(take, () => {});
+      updateAppPreferences({ keepCaptureDrawingToolActive: isKept }).then(applyStored, () => {});
     },
   };
 }

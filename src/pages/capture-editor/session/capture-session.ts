@@ -8,7 +8,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { leaveField } from '#ui-kit/leave-field.ts';
 import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
-import { goOnAtSingleScale, resolutionOfOutput } from '../document/flatten';
+import { resetExportScale, resolutionOfOutput } from '../document/flatten';
 import { canReadSource, isInProject } from '../source/capture-bitmap';
 import { inlineBlobAssets } from '../source/embed-images';
 import { createCaptureAutosave } from './capture-autosave';
@@ -40,17 +40,17 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   let safeDocument: CaptureManifest | null = null;
   const firstDocument = store.getDocument();
   /** Set when the user closes without saving. Autosave then stores this document, which lacks the unsaved edits. */
-  let keptDocument: CaptureManifest | null = null;
+  let documentAfterDiscard: CaptureManifest | null = null;
   /** The last copied picture. It replaces the file on closing if nothing has been edited since. */
   let deferredCopy: { pngData: Uint8Array; document: CaptureManifest } | null = null;
   let hasFailedToReplace = false;
-  const outputsUnderWay = new Set<Promise<boolean>>();
+  const runningOutputs = new Set<Promise<boolean>>();
   let isAutosaveFailing = false;
 
-  const getKept = () => keptDocument ?? store.getDocument();
+  const getDocumentToSave = () => documentAfterDiscard ?? store.getDocument();
 
   const autosave = createCaptureAutosave({
-    getDocument: getKept,
+    getDocument: getDocumentToSave,
     openedDocument: launch.manifest && !launch.isRecovered ? firstDocument : null,
     recoverySessionId,
     onUnawaitedSave(failure) {
@@ -72,19 +72,19 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   const dismissDialog = () => dialogs.update({ dialog: null });
 
   /** Shows a dialog and its window. Quitting would seem to hang if a covered or minimised window asked a question. */
-  function tellWhileClosing(dialog: SessionDialog): void {
+  function showClosingDialog(dialog: SessionDialog): void {
     dialogs.update({ dialog });
     void getPageBridge().showEditorWindow();
   }
 
   const ask = (kind: SessionQuestion) =>
-    new Promise<boolean>((answer) => tellWhileClosing({ kind, answer })).finally(dismissDialog);
+    new Promise<boolean>((answer) => showClosingDialog({ kind, answer })).finally(dismissDialog);
 
   async function commitDeferredCopyReplace(): Promise<boolean> {
     // The user may have switched the preference off after the copy.
     if (!preferences.get().replaceOriginalOnCopy) return true;
     // If the document was edited after the copy, the file stays as it is. All edits are saved as layers.
-    if (!deferredCopy || !isSameValue(deferredCopy.document, getKept())) return true;
+    if (!deferredCopy || !isSameValue(deferredCopy.document, getDocumentToSave())) return true;
     const { pngData, document } = deferredCopy;
     // Writing the file would restore a deleted screenshot or duplicate a renamed one.
     if (!(await canReadSource(document))) return true;
@@ -95,7 +95,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       if (!answer.ok) throw new Error(answer.error);
       // The PNG now contains the frame and the layers, as after Save. They must not be drawn again.
       deferredCopy = null;
-      editor.flatten(goOnAtSingleScale(document), { ...readPngSize(pngData), ...resolutionOfOutput(document) });
+      editor.flatten(resetExportScale(document), { ...readPngSize(pngData), ...resolutionOfOutput(document) });
       markSafe();
       return true;
     } catch (error) {
@@ -103,7 +103,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       // At the second failure, the user may close anyway. The file's folder may be gone for good.
       if (hasFailedToReplace) return ask('close-unsaved');
       hasFailedToReplace = true;
-      tellWhileClosing({ kind: 'replace-failed' });
+      showClosingDialog({ kind: 'replace-failed' });
       return false;
     } finally {
       editor.view.update({ isSaving: false });
@@ -116,7 +116,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
    * close.
    */
   async function completeProject(): Promise<boolean> {
-    const document = getKept();
+    const document = getDocumentToSave();
     if (isInProject(document)) return true;
     try {
       const manifestJson = JSON.stringify(await inlineBlobAssets(document));
@@ -132,7 +132,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   }
 
   /** Whether the edits can be found again. Those of a loose screenshot are lost once its file was moved or renamed. */
-  async function canBeOpenedAgain(): Promise<boolean> {
+  async function canFindEditsAgain(): Promise<boolean> {
     const { data, historyPast } = store.getState();
     const hasNewEdits = historyPast.length > 0 && data !== safeDocument;
     return !hasNewEdits || isInProject(launch) || canReadSource(data);
@@ -144,28 +144,28 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
    */
   async function confirmClose(): Promise<boolean> {
     leaveField();
-    const areWritten = await Promise.all(outputsUnderWay);
-    if (areWritten.includes(false)) {
+    const outputResults = await Promise.all(runningOutputs);
+    if (outputResults.includes(false)) {
       // A copy, save or export has failed. The editor stays open to show the reason, and the user can try again.
       void getPageBridge().showEditorWindow();
       return false;
     }
-    const isAsked =
+    const discardsEdits =
       preferences.get().askBeforeClosingUnsavedCaptures && !isSameValue(store.getDocument(), safeDocument);
-    if (isAsked && !(await ask('unsaved-changes'))) return false;
+    if (discardsEdits && !(await ask('unsaved-changes'))) return false;
     // Autosave has already stored the edits that the user discards. The save below overwrites them.
-    if (isAsked) keptDocument = safeDocument ?? firstDocument;
+    if (discardsEdits) documentAfterDiscard = safeDocument ?? firstDocument;
     // Comes before the copied picture replaces the screenshot, which then no longer belongs to the project.
-    if (!isAsked && !(await completeProject())) return false;
+    if (!discardsEdits && !(await completeProject())) return false;
     if (!(await commitDeferredCopyReplace())) return false;
     try {
-      const isStored = await autosave.saveNow(isAsked ? 'discard' : 'autosave');
-      if (!isStored) return isAsked || ask('close-beside-newer');
+      const isStored = await autosave.saveNow(discardsEdits ? 'discard' : 'autosave');
+      if (!isStored) return discardsEdits || ask('close-beside-newer');
     } catch (error) {
       logError('capture-editor', error, 'save before closing');
-      return isAsked || ask('close-unsaved');
+      return discardsEdits || ask('close-unsaved');
     }
-    return isAsked || (await canBeOpenedAgain()) || ask('close-unsaved');
+    return discardsEdits || (await canFindEditsAgain()) || ask('close-unsaved');
   }
 
   const output: CaptureOutputEvents = {
@@ -175,8 +175,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       deferredCopy = replaces ? { pngData: pngData.slice(), document } : null;
     },
     onOutputStarted(output) {
-      outputsUnderWay.add(output);
-      void output.then(() => outputsUnderWay.delete(output));
+      runningOutputs.add(output);
+      void output.then(() => runningOutputs.delete(output));
     },
     beforeReplacing: autosave.saveBeforeReplacing,
     onImageSaved() {
@@ -194,17 +194,19 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       autosave.cancel,
       preferences.start(),
       getPageBridge().onEditorCloseRequest(confirmClose),
-      getPageBridge().onCaptureEditorFlushRequest(() => autosave.saveNow(keptDocument ? 'discard' : 'autosave')),
+      getPageBridge().onCaptureEditorFlushRequest(() =>
+        autosave.saveNow(documentAfterDiscard ? 'discard' : 'autosave'),
+      ),
       store.subscribe(() => {
         if (store.getDocument() === knownDocument) return;
         const { historyPast, historyFuture } = store.getState();
         const isByUser = historyPast.length + historyFuture.length > 0;
         if (!isByUser && knownDocument === safeDocument) {
           markSafe();
-          autosave.takeAsOpened(store.getDocument());
+          autosave.markAsOpened(store.getDocument());
         }
         knownDocument = store.getDocument();
-        keptDocument = null;
+        documentAfterDiscard = null;
         autosave.saveAfterPause();
       }),
     ];

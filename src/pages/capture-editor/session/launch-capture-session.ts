@@ -29,11 +29,11 @@ const embedRecoveredImage = (url: string) =>
   url.startsWith('lumarek-file:') && !isDesktopWallpaperAssetUrl(url) ? readAssetAsDataUrl(url).catch(() => url) : url;
 
 /** Removes the desktop's wallpaper if its temporary file is gone. The wallpaper is then imported again. */
-async function findDesktopPicture(document: CaptureManifest): Promise<CaptureManifest> {
+async function removeMissingWallpaper(document: CaptureManifest): Promise<CaptureManifest> {
   const { background } = document.settings;
   if (!isDesktopWallpaperBackground(background)) return document;
-  const isThere = await isReadable(background.wallpaperUploadUrl!);
-  return isThere ? document : { ...document, settings: forgetDesktopPicture(document.settings) };
+  const isStillReadable = await isReadable(background.wallpaperUploadUrl!);
+  return isStillReadable ? document : { ...document, settings: forgetDesktopPicture(document.settings) };
 }
 
 /** Decodes the screenshot while the page is being built, so that the page can show it at once. */
@@ -51,6 +51,6 @@ export async function launchCaptureSession(): Promise<CaptureSession> {
   if (launch.manifest === null) return createCaptureSession(launch, beginRecovery());
   const stored = readStoredManifest(launch.manifest, launch.captureTimestamp ?? Date.now());
   const recoverySessionId = beginRecovery();
-  const manifest = await replaceImageUrls(await findDesktopPicture(stored), embedRecoveredImage);
+  const manifest = await replaceImageUrls(await removeMissingWallpaper(stored), embedRecoveredImage);
   return createCaptureSession({ ...launch, manifest }, recoverySessionId);
 }

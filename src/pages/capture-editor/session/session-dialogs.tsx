@@ -6,7 +6,7 @@ import { stacking } from '#ui-kit/stacking.ts';
 import type { CaptureSession } from './capture-session';
 
 /** Texts of the questions about closing although edits would be lost. */
-const LOSSES_BY_CLOSING = {
+const UNSAVED_EDITS_QUESTIONS = {
   'close-unsaved': {
     title: "Couldn't save your edits",
     description:
@@ -41,7 +41,7 @@ export function SessionDialogs({ session }: { session: CaptureSession }) {
     case 'close-beside-newer':
       return (
         <ConfirmDialog
-          {...LOSSES_BY_CLOSING[dialog.kind]}
+          {...UNSAVED_EDITS_QUESTIONS[dialog.kind]}
           confirmLabel="Close Anyway"
           cancelLabel="Keep Editing"
           destructive

@@ -71,22 +71,22 @@ export function TextSelectionOverlay({ editor, selection, metrics }: TextSelecti
   const startGesture = useCanvasGesture();
   const { width, height } = rectToPixels(metrics.imageRect, metrics);
 
-  function startPicking(press: PointerEvent): void {
+  function startSelecting(press: PointerEvent): void {
     const onImage = (point: Point) => clampPoint(mapPointBetweenRects(point, metrics.imageRect, FULL_CROP_REGION));
     const start = locatePress(press);
     const before = selected.map(({ index }) => index);
     const kept = press.shiftKey ? before : [];
     const unit = press.metaKey || press.ctrlKey ? 'word' : 'line';
-    function pickUpTo(point: Point): Rectangle {
+    function selectUpTo(point: Point): Rectangle {
       const area = rectBetween(onImage(start), onImage(point));
       select([...kept, ...pickRegions(regions, area, unit)]);
       return area;
     }
-    pickUpTo(start);
+    selectUpTo(start);
     startGesture(press, {
-      onStep: ({ point }) => setDragged(pickUpTo(point)),
+      onStep: ({ point }) => setDragged(selectUpTo(point)),
       onEnd(last, isCancelled) {
-        if (!isCancelled && last) pickUpTo(last.point);
+        if (!isCancelled && last) selectUpTo(last.point);
         if (isCancelled && !last) select(before);
         setDragged(null);
       },
@@ -99,7 +99,7 @@ export function TextSelectionOverlay({ editor, selection, metrics }: TextSelecti
       className={styles.area}
       data-text-selection
       style={{ ...placeStyle(metrics.imageRect), borderRadius }}
-      onPointerDown={startPicking}
+      onPointerDown={startSelecting}
     >
       <TextDimMask
         key={`dim-${highlight?.id}`}

@@ -36,13 +36,13 @@ export function FreehandInput({ editor, metrics }: { editor: CaptureEditorHandle
     draw();
     startGesture(press, {
       isDrawing: true,
-      onStep: ({ point }) => stroke.aimAt(point),
+      onStep: ({ point }) => stroke.setTarget(point),
       onEnd(last, isCancelled) {
         cancelAnimationFrame(frame);
         clear();
         if (isCancelled) return;
-        if (last) stroke.aimAt(last.point);
-        stroke.catchUp(getElapsedMs());
+        if (last) stroke.setTarget(last.point);
+        stroke.moveToTarget(getElapsedMs());
         editor.addStroke(stroke.toDocument(getElapsedMs()));
       },
     });

@@ -23,7 +23,7 @@ export function beginFreehandStroke(start: Point, color: string, frame: Size) {
 
   return {
     /** Sets the point that the pen approaches. While the pointer is off the canvas, the pen waits. */
-    aimAt(point: Point) {
+    setTarget(point: Point) {
       if (isUnitPoint(point)) target = point;
     },
 
@@ -31,7 +31,7 @@ export function beginFreehandStroke(start: Point, color: string, frame: Size) {
     advance: (elapsedMs: number): boolean => movePen(mix(pen, target, brush.lerp), elapsedMs),
 
     /** Moves the pen to the pointer. A quick stroke would otherwise end before the place where the pen was lifted. */
-    catchUp: (elapsedMs: number): boolean => movePen(target, elapsedMs),
+    moveToTarget: (elapsedMs: number): boolean => movePen(target, elapsedMs),
 
     toDocument: (completedAt: number | null): AnnotationDocument => ({
       version: 1,

@@ -30,4 +30,4 @@ export function followDesktopWallpaper(editor: Editor, history: EditHistory): vo
 }
 
 /** Waits until a placeholder background is replaced. Needed before saving, or the file would have only its colour. */
-export const untilBackgroundIsComplete = async (editor: Editor): Promise<void> => completions.get(editor);
+export const waitForBackground = async (editor: Editor): Promise<void> => completions.get(editor);

@@ -9,7 +9,7 @@ import type { Editor } from '../editor/editor';
 import { SettingsSidebar } from '../inspector/settings/settings-sidebar';
 import { createEditHistory } from '../session/history/edit-history';
 import { createSampleEditor } from '../testing/sample-editor';
-import { followDesktopWallpaper, untilBackgroundIsComplete } from './desktop-wallpaper';
+import { followDesktopWallpaper, waitForBackground } from './desktop-wallpaper';
 import { createStartupPreset } from './startup-preset';
 import { useRecordingPresets } from './use-recording-presets';
 import { useSubtitlePresets } from './use-subtitle-presets';
@@ -180,7 +180,7 @@ test('the default look shows the desktop’s wallpaper without any panel; a save
   const startup = createStartupPreset(editor, () => {});
   const { result, act } = await renderHook(() => useRecordingPresets(editor, startup));
   const readBackground = async () => {
-    await untilBackgroundIsComplete(editor);
+    await waitForBackground(editor);
     return [project().settings.background, bridge.callsOf('importCurrentDesktopWallpaper').length];
   };
   expect(await readBackground()).toEqual([saved, 0]);

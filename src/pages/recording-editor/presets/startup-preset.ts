@@ -17,14 +17,14 @@ export interface StartupPreset extends NewRecordingSetup {
 export function createStartupPreset(editor: Editor, restartHistory: () => void): StartupPreset {
   let preset: RecordingPreset | undefined;
   /** Number of the load that may still get the preset. Null after an edit by the user, 0 for the empty editor. */
-  let openLoad: number | null = 0;
+  let eligibleLoad: number | null = 0;
   editor.onEdit(({ history }) => {
-    if (history !== 'none') openLoad = null;
+    if (history !== 'none') eligibleLoad = null;
   });
 
   function apply(): boolean {
     const offered = preset;
-    if (!offered || openLoad !== editor.getView().loadGeneration) return false;
+    if (!offered || eligibleLoad !== editor.getView().loadGeneration) return false;
     editor.edit(
       (document) => {
         const styled = applyPreset(document, offered);
@@ -39,7 +39,7 @@ export function createStartupPreset(editor: Editor, restartHistory: () => void):
 
   return {
     applyStartupPreset(): void {
-      openLoad = editor.getView().loadGeneration;
+      eligibleLoad = editor.getView().loadGeneration;
       apply();
     },
     applySuggestedZooms: () => getActions(editor).zooms.applySuggestions('none'),

@@ -4,7 +4,7 @@ import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/ed
 import { getSelectedOverlayId } from '../editor/selection';
 import { getSubtitleCaptions } from '../transcript/text/derived-text';
 
-function describe(state: EditorState) {
+function selectInputs(state: EditorState) {
   const { document, selection, view } = state;
   return {
     document,
@@ -25,8 +25,8 @@ function describe(state: EditorState) {
 }
 
 /** The part of the editor's state that determines what the preview shows and plays. */
-export type PreviewInputs = Readonly<ReturnType<typeof describe>>;
+export type PreviewInputs = Readonly<ReturnType<typeof selectInputs>>;
 
 /** Reads the inputs of the preview. Returns `previous` if nothing has changed. */
 export const readPreviewInputs = (state: EditorState, previous?: PreviewInputs): PreviewInputs =>
-  previous ? merge(previous, describe(state)) : describe(state);
+  previous ? merge(previous, selectInputs(state)) : selectInputs(state);

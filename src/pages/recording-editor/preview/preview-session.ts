@@ -5,7 +5,7 @@ import { getSegmentSourceEndTime } from '#render-model/timeline/segment-sources'
 import { getWallpaperImage } from '#render-model/wallpaper/wallpaper-images';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import type { Editor } from '../editor/editor';
-import { untilBackgroundIsComplete } from '../presets/desktop-wallpaper';
+import { waitForBackground } from '../presets/desktop-wallpaper';
 import { findFrameStart, openFrame, startsAtOrAfter } from './drawing/held-picture';
 import { PreviewCompositor } from './drawing/preview-compositor';
 import { needsNewWarmUp, warmUpZooms } from './drawing/zoom-warm-up';
@@ -77,12 +77,12 @@ export function startPreviewSession(
   let endWarmUp = warmUpZooms(inputs);
   let frameRequest: number | null = null;
   /** True if the next frame must be drawn at once, without waiting for the picture at a moved playhead. */
-  let isFrameAwaited = false;
+  let mustDrawNextFrame = false;
   let pictureTimer: number | undefined;
   let restTimer: number | undefined;
   let paintedGeneration: number | null = null;
   /** False while the desktop's wallpaper may still replace a plain colour. */
-  let hasItsBackground = false;
+  let isBackgroundFinal = false;
   /** State of the current playback. Null while paused. */
   let run: {
     isFrameDue: (nowMs: number) => boolean;
@@ -92,7 +92,7 @@ export function startPreviewSession(
   } | null = null;
 
   /** Plays nothing. Only used to read the latency of the sound output. */
-  let loudspeaker: AudioContext | null = null;
+  let latencyContext: AudioContext | null = null;
 
   const transport = new PreviewTransport({
     store,
@@ -101,7 +101,7 @@ export function startPreviewSession(
     video,
     camera,
     sound,
-    getSoundLatency: () => loudspeaker?.outputLatency ?? 0,
+    getSoundLatency: () => latencyContext?.outputLatency ?? 0,
     onStarted(wasHeld) {
       run?.reportStart?.(wasHeld);
       if (run) run.reportStart = null;
@@ -115,7 +115,7 @@ export function startPreviewSession(
   }
 
   function requestFrame(): void {
-    isFrameAwaited = true;
+    mustDrawNextFrame = true;
     scheduleFrame();
   }
 
@@ -125,7 +125,7 @@ export function startPreviewSession(
     if (!transport.isPlaying) restTimer = window.setTimeout(() => transport.settle(), REST_MS);
   }
 
-  function takePictures(): void {
+  function updatePictures(): void {
     const { position, isPlaying } = transport;
     const isRunning = position && !position.card && isPlaying;
     // Opens both frames first. Converting one takes long enough for the other video to move on.
@@ -133,7 +133,7 @@ export function startPreviewSession(
     // A playing element continues between two steps, even past a cut. Such a frame is ignored.
     const isKept =
       screenFrame && !(isRunning && startsAtOrAfter(screenFrame, getSegmentSourceEndTime(position.segment)));
-    const take = isPlaying ? 'take' : 'takeLater';
+    const take = isPlaying ? 'convertNow' : 'convertInWorker';
     const findFit = () => position && compositor.findFit(inputs, position);
     if (isKept) compositor.screen[take](screenFrame, video.url, findFit);
     if (cameraFrame && (isKept || !isRunning)) compositor.camera[take](cameraFrame, camera.url);
@@ -160,7 +160,7 @@ export function startPreviewSession(
       run.lastFrameMs = nowMs;
       if (!run.isFrameDue(nowMs)) return;
       transport.step();
-    } else if ((video.element.seeking || compositor.isConverting) && !isFrameAwaited) {
+    } else if ((video.element.seeking || compositor.isConverting) && !mustDrawNextFrame) {
       pictureTimer ??= window.setTimeout(requestFrame, PICTURE_WAIT_MS);
       return;
     }
@@ -168,13 +168,13 @@ export function startPreviewSession(
   }
 
   function draw(): void {
-    isFrameAwaited = false;
+    mustDrawNextFrame = false;
     clearTimeout(pictureTimer);
     pictureTimer = undefined;
     const { position, isPlaying } = transport;
     if (!position) return;
     const startMs = performance.now();
-    takePictures();
+    updatePictures();
     // A project that is opened again may use files that are already loaded, so no event reports their size.
     if (!inputs.document.sourceVideoDimensions) reportVideoSize();
     const { draft } = stage.getState();
@@ -184,7 +184,7 @@ export function startPreviewSession(
       filler: drafted?.document.fillerBlocks.find(({ id }) => id === position.card?.filler.id) ?? position.card.filler,
     };
     const hasDrawn = compositor.drawPreviewFrame(drafted ?? inputs, { ...position, card }, isPlaying);
-    if (hasItsBackground && compositor.isWhole) stage.update({ isComplete: true });
+    if (isBackgroundFinal && compositor.isFullyLoaded) stage.update({ isComplete: true });
     if (!hasDrawn) return;
     recordEditorPerformanceSample({ metric: 'preview-draw', durationMs: performance.now() - startMs });
     const { loadGeneration } = editor.getView();
@@ -208,22 +208,22 @@ export function startPreviewSession(
     } else if (!isPlaying && run) {
       clearInterval(run.timer);
       run = null;
-      void loudspeaker?.suspend();
+      void latencyContext?.suspend();
     }
     syncMedia();
     scheduleFrame();
     if (!isBeginning) return;
     // Opened after the start of playback, which shouldn't wait for it.
-    loudspeaker ??= new AudioContext({ latencyHint: 'playback' });
+    latencyContext ??= new AudioContext({ latencyHint: 'playback' });
     // Rejects if the preview closes first.
-    loudspeaker.resume().catch(() => {});
+    latencyContext.resume().catch(() => {});
   }
 
   function followEditor(): void {
     const before = inputs;
     inputs = readPreviewInputs(editor.getState(), before);
     if (inputs === before) return;
-    if (inputs.document.projectId !== before.document.projectId) compositor.screen.forget();
+    if (inputs.document.projectId !== before.document.projectId) compositor.screen.clear();
     if (needsNewWarmUp(before, inputs)) {
       endWarmUp();
       endWarmUp = warmUpZooms(inputs);
@@ -235,7 +235,7 @@ export function startPreviewSession(
   /** While scrubbing, takes the new picture before the next seek begins. */
   function onMediaArrived(): void {
     if (transport.isPlaying) return;
-    takePictures();
+    updatePictures();
     syncMedia();
     if (!compositor.isConverting) requestFrame();
   }
@@ -243,14 +243,14 @@ export function startPreviewSession(
   /** The media may have got a newer picture during the conversion. */
   function onConverted(): void {
     if (listening.signal.aborted) return;
-    takePictures();
+    updatePictures();
     requestFrame();
   }
 
   function drawIfNew(): void {
     const countPictures = () => compositor.screen.revision + compositor.camera.revision;
     const before = countPictures();
-    takePictures();
+    updatePictures();
     if (countPictures() !== before) requestFrame();
   }
 
@@ -271,14 +271,14 @@ export function startPreviewSession(
   }
 
   /** Plays the original video if the cache has deleted the lighter copy (proxy) that is in use. */
-  function leaveLostProxy(lostUrl: string): void {
+  function replaceLostProxy(lostUrl: string): void {
     const { proxyUrls } = editor.getView();
     if (!proxyUrls.includes(lostUrl)) return;
     editor.setView({ proxyUrls: proxyUrls.map((url) => (url === lostUrl ? undefined : url)) });
   }
 
   const { signal } = listening;
-  video.onError = leaveLostProxy;
+  video.onError = replaceLostProxy;
   watchForLostVideos([...video.elements, ...sound.elements], (url) => getReports().onVideoLost?.(url), signal);
   measureSeeks(video, (latencyMs, distance) => getReports().onSeekLatencySample?.(latencyMs, distance));
   for (const element of [...video.elements, ...camera.elements]) {
@@ -315,8 +315,8 @@ export function startPreviewSession(
   // Loads the wallpaper at the same time as the video.
   const wallpaperUrl = getBackgroundPictureUrl(inputs.document.settings.background);
   if (wallpaperUrl) getWallpaperImage(wallpaperUrl);
-  void untilBackgroundIsComplete(editor).then(() => {
-    hasItsBackground = true;
+  void waitForBackground(editor).then(() => {
+    isBackgroundFinal = true;
     requestFrame();
   });
   preloadSmoothCursorAssets();
@@ -330,9 +330,9 @@ export function startPreviewSession(
     clearTimeout(restTimer);
     for (const unsubscribe of subscriptions) unsubscribe();
     if (run) clearInterval(run.timer);
-    void loudspeaker?.close();
+    void latencyContext?.close();
     if (frameRequest !== null) cancelAnimationFrame(frameRequest);
-    for (const picture of [compositor.screen, compositor.camera]) picture.forget();
+    for (const picture of [compositor.screen, compositor.camera]) picture.clear();
     for (const pair of [video, camera, sound]) {
       pair.release();
       for (const element of pair.elements) element.remove();

@@ -32,7 +32,7 @@ const item = (id: string, label: string, run: () => unknown, isEnabled = true): 
 });
 
 /** Disabled menu item. Both editors have the same File menu, and this item works only in the other one. */
-const unavailable = (id: string, label: string) => item(id, label, () => {}, false);
+const disabledItem = (id: string, label: string) => item(id, label, () => {}, false);
 
 const useHasVideo = (editor: Editor) => useDocument(editor, ({ videoSrc }) => videoSrc !== null);
 
@@ -43,13 +43,13 @@ function useFileMenu({ editor, session }: EditorMenuProps, diagnose: () => void)
     editor.setView({ exportRequest: { id: (editor.getView().exportRequest?.id ?? 0) + 1, format } });
   return [
     [
-      unavailable('new-project', 'New Project'),
+      disabledItem('new-project', 'New Project'),
       item('open-project', 'Open Project', session.open),
       item('save-project', 'Save Project', session.save, hasVideo),
       item('save-project-as', 'Save Project As…', session.saveAs, hasVideo),
     ],
-    [unavailable('take-screenshot', 'Take Screenshot')],
-    [item('upload-video', 'Upload Video', session.uploadVideo), unavailable('upload-screenshot', 'Upload Screenshot')],
+    [disabledItem('take-screenshot', 'Take Screenshot')],
+    [item('upload-video', 'Upload Video', session.uploadVideo), disabledItem('upload-screenshot', 'Upload Screenshot')],
     [
       item('export-video', 'Export Video', requestExport('mp4'), hasVideo && canExport),
       item('export-gif', 'Export GIF', requestExport('gif'), hasVideo && canExport),

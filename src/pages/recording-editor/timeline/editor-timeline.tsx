@@ -11,8 +11,8 @@ import { AddAssetMenu, type AddAssetMenuProps } from './menus/add-asset-menu';
 import { TimelineContextMenu } from './menus/timeline-context-menu';
 import { Playhead } from './playhead/playhead';
 import { TimelineRows } from './rows/timeline-rows';
+import { useEdgeUnderPointer } from './use-edge-under-pointer';
 import { useRenderMetric } from './use-render-metric';
-import { useSteadyEdge } from './use-steady-edge';
 import { useTimelineHover } from './use-timeline-hover';
 import { useTimelineScene } from './use-timeline-scene';
 import { useTimelineViewport } from './use-timeline-viewport';
@@ -34,7 +34,7 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
   const { content, scale, voiceoverClips, gestures, gestureState, interactions, menuRequest, closeMenu } =
     useTimelineScene(editor, contentWidth);
   const { gesture } = gestureState;
-  useSteadyEdge(scale, gestureState, { content, offsetPx, isEnlarged: zoom > 1, scrollBy });
+  useEdgeUnderPointer(scale, gestureState, { content, offsetPx, isEnlarged: zoom > 1, scrollBy });
   const hover = useTimelineHover(editor, interactions.getScene);
   const [previewed, setPreviewed] = useState<PreviewedAction | null>(null);
   const isTrimPending = useView(editor, (view) => view.pendingSegmentTrim !== null);
@@ -50,8 +50,8 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
     'timeline-data': [scale.layout, voiceoverClips],
   });
 
-  const swallowEndOfDrag = (event: MouseEvent) => {
-    if (event.detail > 0 && gestures.takesClick()) event.stopPropagation();
+  const ignoreClickAfterDrag = (event: MouseEvent) => {
+    if (event.detail > 0 && gestures.shouldIgnoreClick()) event.stopPropagation();
   };
 
   return (
@@ -72,8 +72,8 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
         <div
           className={styles.viewport}
           onFocus={showFocused}
-          onPointerDownCapture={gestures.notePress}
-          onClickCapture={swallowEndOfDrag}
+          onPointerDownCapture={gestures.resetClickState}
+          onClickCapture={ignoreClickAfterDrag}
           onPointerEnter={hover.enter}
           onPointerMove={(event) => (gesture ? hover.cancel() : hover.move(event))}
           onPointerLeave={hover.leave}

@@ -8,8 +8,8 @@ import menuStyles from '../../timeline/menus/menus.module.css';
 import { useAddingMenu } from '../../timeline/menus/use-adding-menu';
 
 export function AddLayerMenu({ onAdd }: { onAdd: (type: FillerLayer['type']) => void }) {
-  const { isOpen, setOpen, trigger, finalFocus, closing } = useAddingMenu();
-  const adding = (type: FillerLayer['type']) => closing(() => onAdd(type));
+  const { isOpen, setOpen, trigger, finalFocus, closeThen } = useAddingMenu();
+  const adding = (type: FillerLayer['type']) => closeThen(() => onAdd(type));
   return (
     <Popover.Root open={isOpen} onOpenChange={setOpen}>
       <Popover.Trigger

@@ -9,7 +9,7 @@ import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { clamp } from '#render-model/base/numbers';
 import type { Editor } from '../../editor/editor';
-import { untilBackgroundIsComplete } from '../../presets/desktop-wallpaper';
+import { waitForBackground } from '../../presets/desktop-wallpaper';
 import { estimateExport } from '../export-estimate';
 import { canExport, getExportInput } from '../export-input';
 import { DEFAULT_EXPORT_SETTINGS, listAvailableResolutions, resolveExportSettings } from '../export-settings';
@@ -203,7 +203,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     });
     if (outputPath === null) setPhase({ name: 'idle' });
     if (!outputPath) return;
-    await trackPreparation(untilBackgroundIsComplete(editor));
+    await trackPreparation(waitForBackground(editor));
     await runNewExport((input, running) => exportInApp(input, outputPath, running));
   }
 

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import type { Editor } from '../../editor/editor';
 import { useDocument, useEditorState, useView } from '../../editor/use-editor-state';
-import { untilBackgroundIsComplete } from '../../presets/desktop-wallpaper';
+import { waitForBackground } from '../../presets/desktop-wallpaper';
 import { canExport, getExportInput } from '../export-input';
 import { createShareController, type ShareController } from './share-controller';
 import { SharePopover } from './share-popover';
@@ -18,7 +18,7 @@ export function ShareControl({ editor }: { editor: Editor }) {
       createShareController(
         projectId,
         async () => {
-          await untilBackgroundIsComplete(editor);
+          await waitForBackground(editor);
           editor.finishPendingWork();
           return getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS);
         },

@@ -18,19 +18,19 @@ test('a frame from the worker is shown, unless another came before it was ready'
     surface.context.drawImage(picture.source, 0, 0);
     return surface.pixel(5, 5);
   };
-  picture.take(makeFrame('red', 0), 'video');
-  await picture.takeLater(makeFrame('lime', 1000), 'video');
+  picture.convertNow(makeFrame('red', 0), 'video');
+  await picture.convertInWorker(makeFrame('lime', 1000), 'video');
   expect(readPixel()).toEqual([0, 255, 0]);
   expect(arrivals).toBe(1);
 
-  const late = picture.takeLater(makeFrame('blue', 2000), 'video');
+  const late = picture.convertInWorker(makeFrame('blue', 2000), 'video');
   expect(picture.isConverting).toBe(true);
-  picture.take(makeFrame('white', 3000), 'video');
+  picture.convertNow(makeFrame('white', 3000), 'video');
   await late;
   expect(readPixel()).toEqual([255, 255, 255]);
   expect([arrivals, picture.isConverting]).toEqual([1, false]);
 
-  picture.take(makeFrame('transparent', 4000), 'video');
+  picture.convertNow(makeFrame('transparent', 4000), 'video');
   expect(readPixel()).toEqual([0, 0, 0]);
 });
 

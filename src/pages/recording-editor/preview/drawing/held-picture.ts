@@ -44,15 +44,15 @@ export class HeldPicture {
   }
 
   /** Converts the frame at once, which a playing video needs. */
-  take(frame: VideoFrame, url: string | null): void {
-    if (this.#holds(frame, url)) return;
+  convertNow(frame: VideoFrame, url: string | null): void {
+    if (this.#isHeld(frame, url)) return;
     const { displayWidth: width, displayHeight: height } = frame;
     if (this.#canvas.width !== width) this.#canvas.width = width;
     if (this.#canvas.height !== height) this.#canvas.height = height;
     // Covers the previous picture, which would show through a transparent frame.
     if (frame.format?.endsWith('A')) this.#context.fillRect(0, 0, width, height);
     this.#context.drawImage(frame, 0, 0);
-    this.#hold(null, frame.timestamp, url);
+    this.#replace(null, frame.timestamp, url);
   }
 
   /**
@@ -60,9 +60,9 @@ export class HeldPicture {
    * during another conversion; call it again afterwards.
    * @param findFit returns how the picture will be drawn, so that the worker scales it, too.
    */
-  async takeLater(frame: VideoFrame, url: string | null, findFit?: () => PictureFit | null): Promise<void> {
-    if (this.isConverting || this.#holds(frame, url)) return;
-    if (!this.#canConvert || url !== this.url) return this.take(frame, url);
+  async convertInWorker(frame: VideoFrame, url: string | null, findFit?: () => PictureFit | null): Promise<void> {
+    if (this.isConverting || this.#isHeld(frame, url)) return;
+    if (!this.#canConvert || url !== this.url) return this.convertNow(frame, url);
     const { timestamp } = frame;
     const fit = findFit?.() ?? null;
     const conversion = convertFrame(frame.clone(), fit);
@@ -70,23 +70,23 @@ export class HeldPicture {
     const pictures = await conversion;
     if (this.#conversion !== conversion) return closePictures(pictures);
     this.#conversion = null;
-    if (pictures) this.#hold({ ...pictures, fit }, timestamp, url);
+    if (pictures) this.#replace({ ...pictures, fit }, timestamp, url);
     else this.#canConvert = false;
     this.onConverted();
   }
 
-  forget(): void {
+  clear(): void {
     closePictures(this.#converted);
     this.#converted = null;
     this.url = null;
     this.#conversion = null;
   }
 
-  #holds({ timestamp }: VideoFrame, url: string | null): boolean {
+  #isHeld({ timestamp }: VideoFrame, url: string | null): boolean {
     return timestamp === this.#timestamp && url === this.url;
   }
 
-  #hold(converted: FittedFrame | null, timestamp: number, url: string | null): void {
+  #replace(converted: FittedFrame | null, timestamp: number, url: string | null): void {
     closePictures(this.#converted);
     this.#converted = converted;
     this.url = url;

@@ -17,7 +17,7 @@ const blur = { id: 'blur', startTime: 0, endTime: 4, x: 0.2, y: 0.2, width: 0.3,
 const zoom = { id: 'zoom', startTime: 0, endTime: 4, zoomLevel: 1.7, mode: 'manual', centerX: 0.3, centerY: 0.6 };
 
 /** Draws the two frames of a scrub. The second comes from the worker or is converted at once. */
-async function scrub(pieces: object, way: 'take' | 'takeLater') {
+async function scrub(pieces: object, way: 'convertNow' | 'convertInWorker') {
   const editor = await createSampleEditor(pieces as Partial<RecordingProjectState>);
   const inputs = readPreviewInputs(editor.getState());
   const canvas = document.createElement('canvas');
@@ -35,7 +35,7 @@ async function scrub(pieces: object, way: 'take' | 'takeLater') {
     return { data, isScaled: getScaled.mock.results.at(-1)!.value !== null };
   };
   const pictures = [earlier, screen].map((picture, timestamp) => new VideoFrame(picture, { timestamp }));
-  compositor.screen.take(pictures[0]!, 'video');
+  compositor.screen.convertNow(pictures[0]!, 'video');
   draw(0.1, 901);
   await compositor.screen[way](pictures[1]!, 'video', () => compositor.findFit(inputs, at(2)));
   for (const picture of pictures) picture.close();
@@ -57,7 +57,7 @@ test.for([
     },
   ],
 ] as const)('a picture that the worker has scaled looks like one that the page scales, %s', async ([, pieces]) => {
-  const [scaled, plain] = [await scrub(pieces, 'takeLater'), await scrub(pieces, 'take')];
+  const [scaled, plain] = [await scrub(pieces, 'convertInWorker'), await scrub(pieces, 'convertNow')];
   expect([scaled.first.isScaled, scaled.resized.isScaled, plain.first.isScaled]).toEqual([true, false, false]);
   for (const key of ['first', 'resized'] as const) {
     const [one, other] = [scaled[key].data, plain[key].data];
@@ -73,7 +73,7 @@ test('a blurred area stays hidden while a title card comes over it', async () =>
   const compositor = new PreviewCompositor(canvas, createStageStore(), vi.fn(), vi.fn());
   compositor.room = { width: 960, height: 540 };
   const picture = new VideoFrame(screen, { timestamp: 0 });
-  compositor.screen.take(picture, 'video');
+  compositor.screen.convertNow(picture, 'video');
   picture.close();
   const filler = { id: 'card', sequenceIndex: 1, duration: 2, animationStyle: 'fade' } as FillerBlock;
   const draw = (card: PreviewPosition['card']) => {

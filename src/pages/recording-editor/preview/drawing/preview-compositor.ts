@@ -36,7 +36,7 @@ import { drawTitleCard, getCursorOpacityOnCard, getFillerTransitionState } from 
 const LONGEST_STEP_SECONDS = 0.08;
 
 /** Returns the earlier value if both are equal, so that subscribers don't render again. */
-const keepIfSame = <Value>(before: Value, after: Value): Value =>
+const reuseIfEqual = <Value>(before: Value, after: Value): Value =>
   JSON.stringify(before) === JSON.stringify(after) ? before : after;
 
 /** Inputs that edits elsewhere in the video change, too. Frames are compared by description and caption instead. */
@@ -58,7 +58,7 @@ export class PreviewCompositor {
   /** Available space for the canvas, in CSS pixels. */
   room: Size = { width: 0, height: 0 };
   /** Whether everything in the last frame had been loaded. */
-  isWhole = false;
+  isFullyLoaded = false;
   readonly #context: CanvasRenderingContext2D;
   readonly #backdrop = new FrameBackdrop();
   readonly #zoomCamera = createCameraControllerState();
@@ -104,7 +104,7 @@ export class PreviewCompositor {
 
     const { isPending, ...background } = this.#getBackground(document.settings, size);
     const scene = describeScene(inputs, position, { isPlaying, background, onImageLoaded: this.redraw });
-    this.isWhole = !isPending;
+    this.isFullyLoaded = !isPending;
     const moment = describePreviewMoment(inputs, position, isPlaying);
     const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
     const staged = stageFrame({ ...composition, lastView: null, shown: null }, moment, sourceRect, size);
@@ -118,13 +118,13 @@ export class PreviewCompositor {
     const transition = card && getFillerTransitionState(card, segmentCount, size.width);
     const { geometry, frame, typedLayerId, frozenOffsetSeconds } = this.stage.getState();
     this.stage.update({
-      geometry: keepIfSame(geometry, {
+      geometry: reuseIfEqual(geometry, {
         ...toStage.size,
         logicalSize: size,
         canvas: toStage.place(staged.canvas),
         video: toStage.place(staged.video),
       }),
-      frame: keepIfSame(frame, toStage.place(projectBlurOverlayRect({ ...staged.video, camera: staged.camera }))),
+      frame: reuseIfEqual(frame, toStage.place(projectBlurOverlayRect({ ...staged.video, camera: staged.camera }))),
       time,
       card,
       cardShift: transition?.translateX ?? 0,

@@ -26,7 +26,7 @@ import { useLayerDrag, useSnapDrag } from './use-layer-drag';
 const SMALLEST_BOX_PX = { width: 32, height: 24 };
 
 /** Returns the visible overlays. During playback, this causes a render only when one appears or disappears. */
-function useShown<Item extends Overlay>(stage: StageStore, overlays: readonly Item[]): Item[] {
+function useVisibleOverlays<Item extends Overlay>(stage: StageStore, overlays: readonly Item[]): Item[] {
   const ids = useStore(stage, ({ time, card }) =>
     overlays.flatMap((overlay) => (!card && isActiveAt(overlay, time) ? overlay.id : [])).join('\n'),
   ).split('\n');
@@ -35,9 +35,9 @@ function useShown<Item extends Overlay>(stage: StageStore, overlays: readonly It
 
 /** Boxes of the blur, image and text overlays. They follow the zoom. */
 export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
-  const blurs = useShown(stage, useDocument(editor, getShownBlurs));
-  const drawnImages = useShown(stage, useDocument(editor, getDrawnImages));
-  const drawnTexts = useShown(stage, useDocument(editor, getDrawnTexts));
+  const blurs = useVisibleOverlays(stage, useDocument(editor, getShownBlurs));
+  const drawnImages = useVisibleOverlays(stage, useDocument(editor, getDrawnImages));
+  const drawnTexts = useVisibleOverlays(stage, useDocument(editor, getDrawnTexts));
   const isEmpty = blurs.length + drawnImages.length + drawnTexts.length === 0;
   const frame = useStore(stage, (state) => (isEmpty ? null : state.frame));
   const selectedId = getSelectedOverlayId(useSelection(editor));

@@ -6,12 +6,12 @@ import { CropLayer } from './crop-layer';
 import type { LayerProps } from './layer-props';
 import { OverlayLayers } from './overlay-layers';
 import { TitleCardLayers } from './title-card-layers';
-import { getAimedZoom, ZoomCenterHandle, ZoomCenterTarget } from './zoom-center';
+import { getZoomWithCenterHandle, ZoomCenterHandle, ZoomCenterTarget } from './zoom-center';
 
 /** All layers over the picture, from bottom to top. */
 export function StageLayers({ canvas, ...props }: LayerProps & { canvas: RefObject<HTMLCanvasElement | null> }) {
   const { editor } = props;
-  const zoom = useEditorState(editor, getAimedZoom);
+  const zoom = useEditorState(editor, getZoomWithCenterHandle);
   const isCropMode = useView(editor, (view) => view.isCropMode);
   const isSubtitleSettingsOpen = useEditorState(
     editor,

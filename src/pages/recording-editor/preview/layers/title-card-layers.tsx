@@ -31,7 +31,7 @@ const SMALLEST_IMAGE = 20;
 let measurer: OffscreenCanvasRenderingContext2D | undefined;
 
 /** Returns the area of a layer without its animation, in CSS pixels. */
-function layOut(layer: FillerLayer, area: TitleCardArea, scale: number) {
+function layOutLayer(layer: FillerLayer, area: TitleCardArea, scale: number) {
   const scaled = ({ x, y, width, height }: Rectangle) => ({
     x: x * scale,
     y: y * scale,
@@ -49,7 +49,12 @@ function layOut(layer: FillerLayer, area: TitleCardArea, scale: number) {
  * Returns the CSS transform for a layer's animation. Text that appears in pieces uses that of its first piece.
  * Undefined at rest, because the handles of a transformed box can't lie above other boxes.
  */
-function getTransform({ layer, text }: ReturnType<typeof layOut>, elapsed: number, duration: number, scale: number) {
+function getTransform(
+  { layer, text }: ReturnType<typeof layOutLayer>,
+  elapsed: number,
+  duration: number,
+  scale: number,
+) {
   const remaining = Math.max(0, duration - elapsed);
   const state =
     layer.type === 'image'
@@ -83,7 +88,10 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
   const size = { width: geometry.canvas.width, height: geometry.canvas.height };
   const scale = size.width / geometry.logicalSize.width;
   const area = useMemo(() => getTitleCardArea(card, geometry.logicalSize), [card, geometry.logicalSize]);
-  const placed = useMemo(() => getFillerLayers(card).map((layer) => layOut(layer, area, scale)), [card, area, scale]);
+  const placed = useMemo(
+    () => getFillerLayers(card).map((layer) => layOutLayer(layer, area, scale)),
+    [card, area, scale],
+  );
   const mainText = placed.find(({ text }) => text)?.layer;
 
   function startMove(layer: FillerLayer, box: Rectangle, press: PointerEvent): void {
@@ -109,11 +117,12 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
   function freezeUntilRelease({ button }: PointerEvent): void {
     if (button !== 0) return;
     const held = new AbortController();
-    const thaw = () => {
+    const resumeAnimations = () => {
       held.abort();
       stage.update({ frozenOffsetSeconds: null });
     };
-    for (const type of ['pointerup', 'pointercancel', 'blur']) addEventListener(type, thaw, { signal: held.signal });
+    for (const type of ['pointerup', 'pointercancel', 'blur'])
+      addEventListener(type, resumeAnimations, { signal: held.signal });
     stage.update({ frozenOffsetSeconds: elapsed });
   }
 

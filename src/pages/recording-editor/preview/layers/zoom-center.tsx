@@ -15,7 +15,7 @@ import { useLayerDrag } from './use-layer-drag';
 const KEY_STEP = 0.01;
 
 /** Returns the selected zoom if its centre can be set on the picture. */
-export function getAimedZoom({ document, selection, view }: EditorState): ZoomPoint | null {
+export function getZoomWithCenterHandle({ document, selection, view }: EditorState): ZoomPoint | null {
   const zoom = findById(document.zoomPoints, selection.selectedZoomId);
   return !view.isCropMode && zoom?.mode === 'manual' && zoom.zoomPositionMode === 'video-based' ? zoom : null;
 }
@@ -28,12 +28,12 @@ function setCenter({ editor }: LayerProps, center: Point): void {
 }
 
 /** Returns the displayed area of the video, which the selected zoom may have enlarged. */
-const useShownVideo = ({ stage, geometry }: LayerProps): Rectangle =>
+const useDisplayedVideoArea = ({ stage, geometry }: LayerProps): Rectangle =>
   useStore(stage, ({ frame }) => frame ?? geometry.video);
 
 /** Sets the centre of the zoom to the place of a click on the picture. */
 export function ZoomCenterTarget(props: LayerProps) {
-  const video = useShownVideo(props);
+  const video = useDisplayedVideoArea(props);
   const aim = ({ nativeEvent: { offsetX, offsetY } }: MouseEvent) =>
     setCenter(props, toFractions({ x: offsetX - video.x, y: offsetY - video.y }, video));
   return <div className={styles.zoomTarget} aria-hidden onClick={aim} />;
@@ -41,7 +41,7 @@ export function ZoomCenterTarget(props: LayerProps) {
 
 export function ZoomCenterHandle(props: ZoomCenterProps) {
   const { geometry, zoom } = props;
-  const video = useShownVideo(props);
+  const video = useDisplayedVideoArea(props);
   const startDrag = useLayerDrag(props.editor);
   /** Centre during a drag. The picture follows at the release, or an enlarged one would run away from the pointer. */
   const [held, setHeld] = useState<Point | null>(null);
@@ -51,11 +51,11 @@ export function ZoomCenterHandle(props: ZoomCenterProps) {
   const [left, top] = [clamp(spot.x, 0, geometry.width), clamp(spot.y, 0, geometry.height)];
 
   function onPointerDown(press: PointerEvent): void {
-    const aimAt = (travel: Point) =>
+    const getCenterAt = (travel: Point) =>
       clampPoint(toFractions(addPoints({ x: left - video.x, y: top - video.y }, travel), video));
     startDrag(press, {
-      onMove: (travel) => setHeld(aimAt(travel)),
-      onRelease: (travel) => setCenter(props, aimAt(travel)),
+      onMove: (travel) => setHeld(getCenterAt(travel)),
+      onRelease: (travel) => setCenter(props, getCenterAt(travel)),
       onEnd: () => setHeld(null),
     });
   }

@@ -54,7 +54,7 @@ export class CameraSync {
     if (target) this.media.prepare(target);
   }
 
-  hold(inputs: PreviewInputs, { time }: PreviewPosition): void {
+  pauseAt(inputs: PreviewInputs, { time }: PreviewPosition): void {
     const target = getCameraTarget(inputs, time);
     this.#lastDrift = 0;
     if (target) this.media.park(target);
@@ -62,11 +62,11 @@ export class CameraSync {
     else this.media.release();
   }
 
-  follow(inputs: PreviewInputs, position: PreviewPosition): void {
+  playAlong(inputs: PreviewInputs, position: PreviewPosition): void {
     const { media } = this;
     const target = getCameraTarget(inputs, position.time);
     if (!target) {
-      this.hold(inputs, position);
+      this.pauseAt(inputs, position);
       return;
     }
     const { seeking, ended, paused, currentTime } = media.element;

@@ -24,7 +24,7 @@ interface Slot<Media> {
   readonly element: Media;
   url: string | null;
   /** Time to which the element was sent. Null while it plays. */
-  restsAt: SourceTime | null;
+  soughtTime: SourceTime | null;
 }
 
 /**
@@ -43,8 +43,8 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     readonly elements: readonly [Media, Media],
     private readonly label: string,
   ) {
-    this.#active = { element: elements[0], url: null, restsAt: null };
-    this.#standby = { element: elements[1], url: null, restsAt: null };
+    this.#active = { element: elements[0], url: null, soughtTime: null };
+    this.#standby = { element: elements[1], url: null, soughtTime: null };
     for (const element of elements) {
       element.addEventListener('error', () => {
         logPreviewMediaError(label, element);
@@ -81,7 +81,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
   /** Stops at a time at once. Uses the standby element if that is already there. */
   cue(target: MediaTarget): void {
     this.pause();
-    if (this.#active.url === target.url && this.#active.restsAt === target.time) return;
+    if (this.#active.url === target.url && this.#active.soughtTime === target.time) return;
     this.#swapIfNearer(target);
     this.#send(this.#active, target);
   }
@@ -89,9 +89,9 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
   /** Like `cue`, for media that continues to play. A standby element that is close enough needs no seek. */
   jump(target: MediaTarget): void {
     this.pause();
-    const { url, restsAt } = this.#standby;
-    const isNear = url === target.url && restsAt !== null && Math.abs(restsAt - target.time) <= NEAR_SECONDS;
-    this.cue(isNear ? { url, time: restsAt } : target);
+    const { url, soughtTime } = this.#standby;
+    const isNear = url === target.url && soughtTime !== null && Math.abs(soughtTime - target.time) <= NEAR_SECONDS;
+    this.cue(isNear ? { url, time: soughtTime } : target);
   }
 
   /** Sends the second element ahead to a time, where it waits for the next cut. */
@@ -103,7 +103,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     const { element } = this;
     const allowedRate = clamp(rate, LOWEST_RATE, HIGHEST_RATE);
     if (element.playbackRate !== allowedRate) element.playbackRate = allowedRate;
-    this.#active.restsAt = null;
+    this.#active.soughtTime = null;
     // At its end, an element would start again from the beginning.
     if (element.paused && !element.ended && !element.error) playMediaSafely(element, this.label);
   }
@@ -124,28 +124,28 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
 
   #empty(slot: Slot<Media>): void {
     if (slot.url === null) return;
-    slot.url = slot.restsAt = null;
+    slot.url = slot.soughtTime = null;
     slot.element.pause();
     slot.element.removeAttribute('src');
     slot.element.load();
   }
 
   #swapIfNearer({ url, time }: MediaTarget): void {
-    const { element, restsAt } = this.#standby;
+    const { element, soughtTime } = this.#standby;
     if (this.#standby.url !== url || element.error) return;
-    const isThere = restsAt === time && !element.seeking && element.readyState >= HAVE_CURRENT_DATA;
+    const isThere = soughtTime === time && !element.seeking && element.readyState >= HAVE_CURRENT_DATA;
     if (isThere || this.#active.url !== url) [this.#active, this.#standby] = [this.#standby, this.#active];
   }
 
   #send(slot: Slot<Media>, { url, time }: MediaTarget): void {
     const { element } = slot;
     const isOpen = slot.url === url;
-    if (isOpen && slot.restsAt === time) return;
+    if (isOpen && slot.soughtTime === time) return;
     // The element may have opened this file before the pair was created.
     if (!isOpen && element.src !== url) element.src = url;
     if (isOpen && slot === this.#active) this.onSeek?.(Math.abs(time - element.currentTime));
     slot.url = url;
-    slot.restsAt = time;
+    slot.soughtTime = time;
     // Before the metadata has loaded, this sets the time at which the element begins.
     if (isOpen || time > FIRST_FRAME_SECONDS) element.currentTime = time;
   }

@@ -117,14 +117,14 @@ export class PreviewTransport {
 
   /** Advances the position. Call it at every frame during playback. */
   step(): void {
-    if (this.isPlaying) this.#takeUpChanges();
+    if (this.isPlaying) this.#applyChanges();
     const phase = this.#phase;
     if (phase.kind === 'cards') this.#stepTitleCardClock(phase);
     else if (phase.kind === 'held' && this.position) this.#stepHold(this.position, phase.sinceMs);
     else if (phase.kind === 'video' && this.position) this.#stepVideo(this.position);
   }
 
-  #takeUpChanges(): void {
+  #applyChanges(): void {
     const before = this.#known;
     const [snapshot, inputs] = [this.options.store.getSnapshot(), this.options.getInputs()];
     this.#known = { snapshot, inputs };
@@ -149,14 +149,14 @@ export class PreviewTransport {
       return;
     }
     this.options.video.park(getVideoTarget(inputs, this.position));
-    this.#camera.hold(inputs, this.position);
+    this.#camera.pauseAt(inputs, this.position);
     this.options.sound.pause();
   }
 
   /** Sends the sound to a playhead that rests. Earlier seeks of the sound would slow down those of the picture. */
   settle(): void {
     const { inputs } = this.#known;
-    if (!this.isPlaying && this.position && !inputs.hoverPreview) this.#sound.hold(inputs, this.position);
+    if (!this.isPlaying && this.position && !inputs.hoverPreview) this.#sound.pauseAt(inputs, this.position);
   }
 
   #forgetFailures(): void {
@@ -235,8 +235,8 @@ export class PreviewTransport {
   }
 
   #holdFollowers(position: PreviewPosition): void {
-    this.#camera.hold(this.#known.inputs, position);
-    this.#sound.hold(this.#known.inputs, position);
+    this.#camera.pauseAt(this.#known.inputs, position);
+    this.#sound.pauseAt(this.#known.inputs, position);
   }
 
   #announceStart(): void {
@@ -268,8 +268,8 @@ export class PreviewTransport {
     this.position = position;
     video.play(getSegmentSpeed(segment));
     if (video.isReady) {
-      this.#camera.follow(inputs, position);
-      this.#sound.follow(inputs, position);
+      this.#camera.playAlong(inputs, position);
+      this.#sound.playAlong(inputs, position);
     } else {
       this.#holdFollowers(position);
     }
@@ -342,10 +342,10 @@ export class PreviewTransport {
       this.#camera.prepare(inputs, next.startTime);
     }
     this.options.video.park(getVideoTarget(inputs, position));
-    this.#camera.hold(inputs, position);
+    this.#camera.pauseAt(inputs, position);
     const before = inputs.maps.sortedSegments[slot.sequenceIndex - 1];
-    if (!this.#sound.finish(inputs, before, timelineTime)) {
-      this.#sound.hold(inputs, next ? atStartOf(next) : position);
+    if (!this.#sound.playRemainder(inputs, before, timelineTime)) {
+      this.#sound.pauseAt(inputs, next ? atStartOf(next) : position);
     }
     if (this.#isReportDue()) this.#report(slot.boundaryVideoTime, timelineTime);
   }

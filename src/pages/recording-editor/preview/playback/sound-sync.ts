@@ -37,7 +37,7 @@ const getDelay = (inputs: PreviewInputs, segment: VideoSegment): number =>
 const getUrl = ({ document: { videoSources } }: PreviewInputs, segment: VideoSegment): string | undefined =>
   videoSources[getSegmentSourceIndex(segment, videoSources.length)];
 
-const isHeard = (inputs: PreviewInputs, segment: VideoSegment): boolean =>
+const isAudible = (inputs: PreviewInputs, segment: VideoSegment): boolean =>
   inputs.playbackAudio &&
   Boolean(getUrl(inputs, segment)) &&
   !inputs.document.removedVideoAudioSegmentIds.includes(segment.id);
@@ -50,7 +50,7 @@ function findSound(inputs: PreviewInputs, segment: VideoSegment | undefined, tim
     const { timelineStart, timelineEnd } = mapSourceRangeToTimelineRange(candidate.startTime, candidate.endTime);
     if (time - timelineEnd > LONGEST_DELAY_SECONDS) return null;
     const elapsed = time - timelineStart - getDelay(inputs, candidate);
-    if (elapsed >= 0 && elapsed < timelineEnd - timelineStart && isHeard(inputs, candidate)) {
+    if (elapsed >= 0 && elapsed < timelineEnd - timelineStart && isAudible(inputs, candidate)) {
       return { segment: candidate, elapsed };
     }
   }
@@ -72,14 +72,14 @@ function getVolume(inputs: PreviewInputs, { segment, elapsed }: SoundMoment): nu
 }
 
 /** Whether the sound continues in the next segment without a cut. */
-function runsOn(inputs: PreviewInputs, segment: VideoSegment): boolean {
+function continuesInNextSegment(inputs: PreviewInputs, segment: VideoSegment): boolean {
   const index = inputs.maps.sortedSegments.indexOf(segment) + 1;
   const next = inputs.maps.sortedSegments[index];
   return (
     next !== undefined &&
     !getFillerSlotInfo(inputs.maps, index) &&
     continuesSource(segment, next) &&
-    isHeard(inputs, next) &&
+    isAudible(inputs, next) &&
     getDelay(inputs, segment) === getDelay(inputs, next)
   );
 }
@@ -100,34 +100,34 @@ export class SoundSync {
 
   /** Sends the second media element to the start of a segment's sound. */
   prepare(inputs: PreviewInputs, segment: VideoSegment): void {
-    if (!this.#isStandbyTaken && isHeard(inputs, segment))
+    if (!this.#isStandbyTaken && isAudible(inputs, segment))
       this.media.prepare(getTarget(inputs, { segment, elapsed: 0 }));
   }
 
   /** Pauses the sound at a position. */
-  hold(inputs: PreviewInputs, position: PreviewPosition): void {
+  pauseAt(inputs: PreviewInputs, position: PreviewPosition): void {
     clearTimeout(this.#muting);
     const { media } = this;
     const sound = this.#find(inputs, position) ?? { segment: position.segment, elapsed: 0 };
     const target = getTarget(inputs, sound);
-    const runsOnHere =
+    const continuesHere =
       sound.segment !== position.segment &&
       media.url === target.url &&
       Math.abs(media.element.currentTime - target.time) <= NEAR_SECONDS;
     if (!inputs.playbackAudio) media.release();
-    else if (runsOnHere || !isHeard(inputs, sound.segment)) media.pause();
+    else if (continuesHere || !isAudible(inputs, sound.segment)) media.pause();
     else media.park(target);
   }
 
   /** Plays the sound in sync with a picture at this position. */
-  follow(inputs: PreviewInputs, position: PreviewPosition): void {
+  playAlong(inputs: PreviewInputs, position: PreviewPosition): void {
     const sound = this.#find(inputs, position);
     if (sound) this.#play(inputs, sound);
-    else this.hold(inputs, position);
+    else this.pauseAt(inputs, position);
   }
 
   /** Plays the rest of the sound before a title card. Returns false if the sound has ended. */
-  finish(inputs: PreviewInputs, before: VideoSegment | undefined, time: OutputTime): boolean {
+  playRemainder(inputs: PreviewInputs, before: VideoSegment | undefined, time: OutputTime): boolean {
     const sound = findSound(inputs, before, time);
     if (sound) this.#play(inputs, sound);
     return sound !== null;
@@ -167,7 +167,7 @@ export class SoundSync {
 
     const secondsLeft = (getSegmentSourceEndTime(segment) - media.element.currentTime) / speed;
     const secondsToMute = secondsLeft - this.getLatency();
-    const isEnding = secondsToMute < MUTE_AHEAD_SECONDS && !runsOn(inputs, segment);
+    const isEnding = secondsToMute < MUTE_AHEAD_SECONDS && !continuesInNextSegment(inputs, segment);
     if (isEnding && secondsLeft <= 0) {
       // Sound that is ahead of the picture reaches the cut first and waits there.
       media.pause();

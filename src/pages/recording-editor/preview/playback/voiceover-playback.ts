@@ -46,16 +46,16 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   const isInside = elapsed >= -EDGE_SECONDS && elapsed <= length + EDGE_SECONDS;
   const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
   const lead = element.currentTime - fileTime;
-  const isHeard = isInside && at.isSounding;
+  const isAudible = isInside && at.isSounding;
   // A voice that has continued without the picture waits for it. After a seek back, it would be heard twice.
-  const isWaiting = isHeard && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
+  const isWaiting = isAudible && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
   const hasJumped = player.lead - lead > JUMP_SECONDS;
-  const isLate = isHeard && !hasJumped && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);
+  const isLate = isAudible && !hasJumped && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);
   const isOff = !isWaiting && !isLate && Math.abs(lead) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
   player.lead = isOff ? 0 : lead;
   if (isOff && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
 
-  if (!isHeard || isWaiting) {
+  if (!isAudible || isWaiting) {
     if (!element.paused) element.pause();
     return;
   }

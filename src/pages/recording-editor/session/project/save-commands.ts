@@ -2,7 +2,7 @@ import type { SerialQueue } from '#contracts/base/serial-queue';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingProjectState } from '../../document/recording-project';
-import { untilBackgroundIsComplete } from '../../presets/desktop-wallpaper';
+import { waitForBackground } from '../../presets/desktop-wallpaper';
 import { watchState } from '../media/watch-state';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { MissingMediaError, SAVE_AFTER_EXPORT_ERROR, SAVE_AS_ERROR, SAVE_ERROR } from '../session-errors';
@@ -45,7 +45,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
     try {
       projectDir = await chooseFolder();
       if (!projectDir) return null;
-      await untilBackgroundIsComplete(editor);
+      await waitForBackground(editor);
       editor.finishPendingWork();
       const isNew = editor.getDocument().projectDir === null;
       // A project that already has a folder keeps it, so the project beside the exported video is a copy.

@@ -1,6 +1,6 @@
 import { clsx } from 'clsx';
 import { type CSSProperties, type MouseEvent, type ReactElement, useState } from 'react';
-import { getStagger, type LabelMode } from '../geometry/block-metrics';
+import { getToleranceFactor, type LabelMode } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
 import { formatBlockDurationLabel } from '../time-labels';
 import { TrimScissorsIcon } from '../timeline-icons';
@@ -87,7 +87,7 @@ const toBarUnits = (percent: number) => Math.round(percent * BAR_UNITS_PER_PERCE
 
 const BARS_IN_PATH = 40;
 /** Tolerance for the position of bars. Within it, an edit moves a whole path of them, or nothing at all. */
-const HELD_WITHIN_PX = 0.5;
+const POSITION_TOLERANCE_PX = 0.5;
 
 interface BarPath {
   /** Positions at which the bars were drawn. `shift` is the path's movement since then. Both are in percent. */
@@ -122,11 +122,11 @@ export function RowBars({ boxes, contentWidth, className }: RowBarsProps) {
     shown.contentWidth = contentWidth;
     shown.paths.clear();
   }
-  const widestSlack = boxes.length > BARS_IN_PATH ? (100 * HELD_WITHIN_PX) / contentWidth : 0;
+  const widestSlack = boxes.length > BARS_IN_PATH ? (100 * POSITION_TOLERANCE_PX) / contentWidth : 0;
   const paths = Array.from({ length: Math.ceil(boxes.length / BARS_IN_PATH) }, (_, index) => {
     const first = index * BARS_IN_PATH;
     const members = boxes.slice(first, first + BARS_IN_PATH);
-    const slack = widestSlack * getStagger(index);
+    const slack = widestSlack * getToleranceFactor(index);
     const known = shown.paths.get(first);
     if (known && isMovedBy(known.shift, known.boxes, members, slack)) return known.element;
     const shift = known ? members[0]!.left - known.boxes[0]!.left : 0;

@@ -23,7 +23,7 @@ const getMoveInset = (widthPx: number) =>
  * Returns a clip path with holes for the bars of trim handles below the block. Above and below the bars, even a short
  * block can still be pressed.
  */
-export function leaveOutBars(leftPx: number, widthPx: number, barsPx: readonly number[]): string | undefined {
+export function cutOutTrimBars(leftPx: number, widthPx: number, barsPx: readonly number[]): string | undefined {
   const insetPx = BORDER_PX + getMoveInset(widthPx);
   const holes = barsPx.flatMap((barPx) => {
     const start = barPx - leftPx - insetPx - BAR_SLACK_PX;

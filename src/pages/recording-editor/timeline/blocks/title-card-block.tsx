@@ -1,6 +1,6 @@
 import { clsx } from 'clsx';
 import { memo } from 'react';
-import { getHoldPadding, getLabelMode } from '../geometry/block-metrics';
+import { getHandlePadding, getLabelMode } from '../geometry/block-metrics';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { BLOCK_RADIUS, BlockLabel, boxStyle, TrimHandle } from './block-parts';
 import shared from './blocks.module.css';
@@ -23,7 +23,7 @@ interface TitleCardBlockProps {
 export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlockProps) {
   const { id, widthPx, leftInsetPx, rightInsetPx, seconds, isSelected, isBeingDragged } = props;
   const { pressCard, clickCard, pressCardEdge } = useTimelineInteractions();
-  const paddingPx = getHoldPadding(widthPx - leftInsetPx - rightInsetPx - 8);
+  const paddingPx = getHandlePadding(widthPx - leftInsetPx - rightInsetPx - 8);
   const borderRadius = props.isBetweenSegments ? 8 : BLOCK_RADIUS;
 
   return (

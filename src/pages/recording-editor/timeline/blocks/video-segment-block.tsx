@@ -68,7 +68,7 @@ export function getTrimBars(block: VideoSegmentBlockProps, contentWidth: number)
 }
 
 /** Returns a press handler that picks the segment up after the button was held for a while. */
-function useHold(id: string) {
+function usePressAndHold(id: string) {
   const { holdSegment } = useTimelineInteractions();
   const cancel = useRef<(() => void) | null>(null);
   useEffect(() => () => cancel.current?.(), []);
@@ -88,7 +88,7 @@ function useHold(id: string) {
 export const VideoSegmentBlock = memo(function VideoSegmentBlock(props: VideoSegmentBlockProps) {
   const { id, left, width, widthPx, leftInsetPx, rightInsetPx, trimSide, trimmedPercent, splitFraction } = props;
   const { clickBlock, openBlockMenu, pressSegmentEdge } = useTimelineInteractions();
-  const startHold = useHold(id);
+  const startHold = usePressAndHold(id);
   const handles = getSegmentHandles(props);
   const stripSide = trimmedPercent > 0 ? trimSide : null;
   const leftRadius = stripSide === 'start' ? '0px' : props.leftEdgeRadius;

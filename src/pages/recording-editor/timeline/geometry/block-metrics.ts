@@ -32,7 +32,7 @@ export function snapToPixels({ left, width }: Box, contentWidth: number, origin 
  * Returns a factor from 0.5 to 1 for the tolerance of a group of blocks or bars. With equal tolerances, a series of
  * short trims would cause all groups to be drawn again at the same moment.
  */
-export const getStagger = (group: number): number => 0.5 + ((group * 5) % 8) / 14;
+export const getToleranceFactor = (group: number): number => 0.5 + ((group * 5) % 8) / 14;
 
 export function getLabelMode(widthPx: number, fullPx: number, timePx: number): LabelMode {
   if (widthPx >= fullPx) return 'full';
@@ -58,13 +58,13 @@ export function getBlockHandleMetrics(blockWidthPx: number) {
 }
 
 /** Returns the padding around a handle's bar. In a very narrow block it shrinks, so that the handles never overlap. */
-export const getHoldPadding = (blockWidthPx: number): number =>
+export const getHandlePadding = (blockWidthPx: number): number =>
   blockWidthPx < WIDE_HANDLES_FROM_PX ? clamp(Math.floor(blockWidthPx / 4) - 3, 1, 8) : 24;
 
 /** Returns the two trim handles of a block and the space that they leave for its label. */
 export function getTrimHandles(blockWidthPx: number, isStartTrimmed: boolean, isEndTrimmed: boolean) {
   const handle = (hasGrip: boolean) => {
-    const paddingPx = hasGrip ? 12 : getHoldPadding(blockWidthPx);
+    const paddingPx = hasGrip ? 12 : getHandlePadding(blockWidthPx);
     return { hasGrip, paddingPx, widthPx: 2 * paddingPx + BAR_WIDTH_PX + (hasGrip ? GRIP_WIDTH_PX : 0) };
   };
   const gripsFit = handle(isStartTrimmed).widthPx + handle(isEndTrimmed).widthPx <= blockWidthPx;

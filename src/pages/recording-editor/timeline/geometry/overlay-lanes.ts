@@ -13,7 +13,7 @@ export const overlaps = (a: Span, b: Span): boolean =>
   a.startTime < b.endTime - EPSILON && a.endTime > b.startTime + EPSILON;
 
 /** Finds the items that a chain of overlaps links to the first. Each gets the side opposite the one it overlaps. */
-function splitGroup(first: LaneItem, items: readonly LaneItem[]): Map<LaneItem, boolean> {
+function assignSides(first: LaneItem, items: readonly LaneItem[]): Map<LaneItem, boolean> {
   const sides = new Map([[first, true]]);
   for (const [member, side] of sides) {
     for (const item of items) if (!sides.has(item) && overlaps(member, item)) sides.set(item, !side);
@@ -30,7 +30,7 @@ export function assignOverlayLanes(
   const lanes = new Map<string, OverlayLane>();
   for (const first of items) {
     if (lanes.has(first.id)) continue;
-    const group = [...splitGroup(first, items)];
+    const group = [...assignSides(first, items)];
     if (group.length === 1) {
       lanes.set(first.id, 'full');
       continue;

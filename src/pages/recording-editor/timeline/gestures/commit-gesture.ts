@@ -4,7 +4,7 @@ import { getActions } from '../../actions/editor-actions';
 import { percentToPixels } from '../geometry/block-metrics';
 import { EPSILON } from '../geometry/timeline-layout';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
-import { settleVoiceover } from './drag-ranges';
+import { placeDroppedVoiceover } from './drag-ranges';
 import type { Gesture, SegmentTrimGesture, TimelineScene } from './gesture';
 
 /** Distance from the end of the content at which an edge is hard to drag out again. The trim is confirmed first. */
@@ -68,7 +68,7 @@ export function commitGesture(scene: TimelineScene, gesture: Gesture): void {
       if (hasRangeChanged(gesture)) zooms.update(gesture.id, gesture.live);
       break;
     case 'voiceover': {
-      const live = settleVoiceover(scene.voiceoverClips, layout.effectiveDuration, gesture, gesture.live);
+      const live = placeDroppedVoiceover(scene.voiceoverClips, layout.effectiveDuration, gesture, gesture.live);
       if (hasRangeChanged({ ...gesture, live })) audio.moveVoiceover(gesture.id, live);
       break;
     }

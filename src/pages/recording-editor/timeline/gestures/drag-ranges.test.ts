@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { rangesOf } from '../../testing/sample-editor';
 import { card, item, SWAPPED, scaleOf, span } from '../testing/sample-scale';
-import { dragOverlay, dragSegmentEdge, dragVoiceover, dragZoom, settleVoiceover } from './drag-ranges';
+import { dragOverlay, dragSegmentEdge, dragVoiceover, dragZoom, placeDroppedVoiceover } from './drag-ranges';
 
 /** Timeline on which one second is ten pixels wide. */
 const plain = scaleOf([item('a', 0, 100)]);
@@ -56,7 +56,7 @@ test.each([
   ['reopens its end as far as it was recorded', 'end', 9, [5, 10]],
 ] as const)('a voiceover %s', (_name, part, by, to) => {
   const drag = { id: 'clip', part, original: span(5, 9) };
-  expect(rangesOf([settleVoiceover(clips, 100, drag, dragVoiceover(plain, clips, drag, by))])).toEqual([to]);
+  expect(rangesOf([placeDroppedVoiceover(clips, 100, drag, dragVoiceover(plain, clips, drag, by))])).toEqual([to]);
 });
 
 test.each([
@@ -68,13 +68,15 @@ test.each([
     baseline: index === 1 ? span(2, 10) : range,
   }));
   const drag = { id: '1', part, original: span(5, 9) };
-  expect(rangesOf([settleVoiceover(touching, 100, drag, dragVoiceover(plain, touching, drag, by))])).toEqual([to]);
+  expect(rangesOf([placeDroppedVoiceover(touching, 100, drag, dragVoiceover(plain, touching, drag, by))])).toEqual([
+    to,
+  ]);
 });
 
 test('a voiceover dropped where it has no room returns', () => {
   const drag = { id: 'first', part: 'move', original: span(1, 3) } as const;
   const tight = [...clips, { clip: { ...item('next', 9.5, 11), audioUrl: '' }, baseline: span(9.5, 11) }];
-  expect(settleVoiceover(tight, 100, drag, span(11.5, 13.5))).toEqual(span(1, 3));
+  expect(placeDroppedVoiceover(tight, 100, drag, span(11.5, 13.5))).toEqual(span(1, 3));
 });
 
 test.each([

@@ -44,7 +44,7 @@ function dragWithin({ startTime, endTime }: Span, part: DragPart, delta: number,
 }
 
 /** Returns the bounds around a range, shortened so that they are free of obstacles. */
-function narrow(bounds: Span, range: Span, obstacles: readonly Span[], gap = 0): Span {
+function limitToFreeRange(bounds: Span, range: Span, obstacles: readonly Span[], gap = 0): Span {
   const before = obstacles.filter(({ endTime }) => endTime <= range.startTime + EPSILON);
   const after = obstacles.filter(({ startTime }) => startTime >= range.endTime - EPSILON);
   return {
@@ -66,7 +66,9 @@ export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: Ran
       original.startTime >= startTime - SPAN_SLACK_SECONDS && original.endTime <= endTime + SPAN_SLACK_SECONDS,
   );
   const others = zooms.filter((zoom) => zoom.id !== id);
-  const bounds = span ? toOutput(narrow(span, original, others)) : { startTime: 0, endTime: layout.effectiveDuration };
+  const bounds = span
+    ? toOutput(limitToFreeRange(span, original, others))
+    : { startTime: 0, endTime: layout.effectiveDuration };
   const shown = dragWithin(toOutput(original), part, delta, {
     ...bounds,
     minimum: Math.max(0.25, pixelsToSeconds(scale, 16)),
@@ -110,7 +112,7 @@ function listObstacles(clips: readonly VoiceoverClip[], { id, part, original }: 
   return isTouched ? [] : others;
 }
 
-/** Drags a voiceover. A moved clip may cover its neighbours until `settleVoiceover` finds its final place. */
+/** Drags a voiceover. A moved clip may cover its neighbours until `placeDroppedVoiceover` finds its final place. */
 export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverClip[], drag: RangeDrag, delta: number) {
   const { id, part, original } = drag;
   const timeline = { startTime: 0, endTime: scale.layout.effectiveDuration };
@@ -120,13 +122,13 @@ export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverCli
     startTime: Math.max(0, baseline.startTime),
     endTime: Math.min(timeline.endTime, baseline.endTime),
   };
-  const bounds = narrow(recorded, original, listObstacles(clips, drag), VOICEOVER_GAP_SECONDS);
+  const bounds = limitToFreeRange(recorded, original, listObstacles(clips, drag), VOICEOVER_GAP_SECONDS);
   const minimum = Math.min(original.endTime - original.startTime, Math.max(0.05, pixelsToSeconds(scale, 16)));
   return dragWithin(original, part, delta, { ...bounds, minimum });
 }
 
 /** Returns the final place of a dropped voiceover: beside a clip that it would cover, or else where it was before. */
-export function settleVoiceover(
+export function placeDroppedVoiceover(
   clips: readonly VoiceoverClip[],
   effectiveDuration: number,
   drag: RangeDrag,
@@ -171,7 +173,7 @@ export function dragOverlay(
   const others = (kind: OverlayKind) => overlays[kind].filter((overlay) => overlay.id !== id);
   const stacked = findOverlayOverlapRanges({ blur: others('blur'), image: others('image'), text: others('text') });
   const minimum = Math.max(1, Math.min(pixelsToSeconds(scale, 64), shown.endTime - shown.startTime));
-  return dragWithin(shown, part, delta, { ...narrow(host, shown, stacked), minimum });
+  return dragWithin(shown, part, delta, { ...limitToFreeRange(host, shown, stacked), minimum });
 }
 
 /** Returns a title card's new duration, which changes in whole seconds. */

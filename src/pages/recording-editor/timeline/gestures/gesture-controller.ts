@@ -19,7 +19,7 @@ export interface GestureState {
 }
 
 /** Whether the click after a press still counts. These gestures become a drag only when the pointer moves. */
-const keepsItsClick = (gesture: Gesture, travelPx: number) =>
+const allowsClick = (gesture: Gesture, travelPx: number) =>
   gesture.kind === 'card-press' ||
   (gesture.kind === 'overlay' && gesture.part === 'move' && !hasRangeChanged(gesture) && travelPx <= CLICK_TRAVEL_PX);
 
@@ -37,7 +37,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
   const listeners = new Set<() => void>();
   let tracking: AbortController | null = null;
   let travelPx = 0;
-  let swallowsNextClick = false;
+  let ignoresNextClick = false;
   let suppressedUntilMs = 0;
   let passThroughTimer: number | undefined;
   /** Playhead position before the press. */
@@ -69,14 +69,14 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
       const { time, timelineTime } = playheadAtPress;
       transport.seekFromTimeline(time, { timelineTime });
     }
-    swallowsNextClick = true;
+    ignoresNextClick = true;
   }
 
   function finish() {
     const { gesture } = state;
     if (!gesture) return;
     end();
-    swallowsNextClick = !keepsItsClick(gesture, travelPx);
+    ignoresNextClick = !allowsClick(gesture, travelPx);
     if (gesture.kind === 'segment-trim' || (gesture.kind === 'overlay' && hasRangeChanged(gesture))) {
       suppressedUntilMs = performance.now() + CLICK_SUPPRESSION_MS;
     }
@@ -124,14 +124,14 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
       if (state.heldTrim) update({ heldTrim: null });
     },
     /** Resets the state at each press. A drag that ends outside the timeline causes no click that would do so. */
-    notePress() {
-      swallowsNextClick = false;
+    resetClickState() {
+      ignoresNextClick = false;
       playheadAtPress = readPlayhead();
     },
     /** Whether the next click must be ignored. */
-    takesClick(): boolean {
-      const takes = swallowsNextClick || isSuppressed();
-      swallowsNextClick = false;
+    shouldIgnoreClick(): boolean {
+      const takes = ignoresNextClick || isSuppressed();
+      ignoresNextClick = false;
       return takes;
     },
     dispose() {

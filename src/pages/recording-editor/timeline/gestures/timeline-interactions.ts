@@ -56,7 +56,7 @@ export function createTimelineInteractions(
     return pending !== null && pending.segmentId !== segmentId;
   };
 
-  function takePress(event: MouseEvent, segmentId?: string): boolean {
+  function consumePress(event: MouseEvent, segmentId?: string): boolean {
     if (!isDragPress(event) || isLocked(segmentId)) return false;
     event.stopPropagation();
     return true;
@@ -133,7 +133,7 @@ export function createTimelineInteractions(
     pressSegmentEdge(event: MouseEvent, id: string, part: Side) {
       const scene = getScene();
       const placed = scene.scale.layout.segmentsById.get(id);
-      if (!placed || !takePress(event, id)) return;
+      if (!placed || !consumePress(event, id)) return;
       select('segment', id);
       const ghostTime = seekToPointer(scene, event.clientX) ?? editor.store.getSnapshot().currentTime;
       const drag = dragOf(event, id, scene.scale.trim ?? placed.segment);
@@ -145,21 +145,21 @@ export function createTimelineInteractions(
 
     pressZoom(event: MouseEvent, id: string, part: DragPart) {
       const zoom = findById(editor.getDocument().zoomPoints, id);
-      if (!zoom || !takePress(event)) return;
+      if (!zoom || !consumePress(event)) return;
       select('zoom', id);
       gestures.begin({ kind: 'zoom', ...dragOf(event, id, zoom), part }, pointOf(event));
     },
 
     pressVoiceover(event: MouseEvent, id: string, part: DragPart) {
       const clip = findById(editor.getDocument().voiceoverSegments, id);
-      if (!clip || !takePress(event)) return;
+      if (!clip || !consumePress(event)) return;
       select('audio', id);
       gestures.begin({ kind: 'voiceover', ...dragOf(event, id, clip), part }, pointOf(event));
     },
 
     pressOverlay(event: MouseEvent, overlayKind: OverlayKind, id: string, part: DragPart) {
       const overlay = findById(getOverlays(editor.getDocument(), overlayKind), id);
-      if (!overlay || !takePress(event)) return;
+      if (!overlay || !consumePress(event)) return;
       if (part === 'move') gestures.passThrough();
       overlays[overlayKind].select(id);
       gestures.begin({ kind: 'overlay', overlayKind, ...dragOf(event, id, overlay), part }, pointOf(event));
@@ -183,7 +183,7 @@ export function createTimelineInteractions(
     },
 
     pressCard(event: MouseEvent, id: string) {
-      if (!takePress(event)) return;
+      if (!consumePress(event)) return;
       cards.select(id);
       gestures.begin({ kind: 'card-press', id, pressedAt: pointOf(event) }, pointOf(event));
     },
@@ -196,7 +196,7 @@ export function createTimelineInteractions(
     },
 
     pressCardEdge(event: MouseEvent, id: string, side: Side, startDuration: number) {
-      if (!takePress(event)) return;
+      if (!consumePress(event)) return;
       const scene = getScene();
       cards.select(id);
       seekToPointer(scene, event.clientX);

@@ -24,10 +24,10 @@ export interface AddAssetMenuProps {
 
 interface AssetListProps extends AddAssetMenuProps {
   /** Returns a click handler that closes the list before it runs the action. */
-  closing: (action: () => void) => () => void;
+  closeThen: (action: () => void) => () => void;
 }
 
-function AssetList({ editor, session, onStartVoiceover, closing }: AssetListProps) {
+function AssetList({ editor, session, onStartVoiceover, closeThen }: AssetListProps) {
   const { cards, overlays } = getActions(editor);
   const [showsDevices, setShowsDevices] = useState(false);
   const isImporting = useView(editor, (view) => view.isImportingProjectClip);
@@ -38,23 +38,23 @@ function AssetList({ editor, session, onStartVoiceover, closing }: AssetListProp
   );
   return (
     <>
-      <AssetMenuItem icon={iconOf('transition')} label="Transition" onClick={closing(cards.addAtPlayhead)} />
-      <AssetMenuItem icon={iconOf('blur')} label="Blur Overlay" onClick={closing(overlays.blur.addAtPlayhead)} />
-      <AssetMenuItem icon={iconOf('image')} label="Image Overlay" onClick={closing(overlays.image.addAtPlayhead)} />
-      <AssetMenuItem icon={iconOf('text')} label="Text Overlay" onClick={closing(overlays.text.addAtPlayhead)} />
+      <AssetMenuItem icon={iconOf('transition')} label="Transition" onClick={closeThen(cards.addAtPlayhead)} />
+      <AssetMenuItem icon={iconOf('blur')} label="Blur Overlay" onClick={closeThen(overlays.blur.addAtPlayhead)} />
+      <AssetMenuItem icon={iconOf('image')} label="Image Overlay" onClick={closeThen(overlays.image.addAtPlayhead)} />
+      <AssetMenuItem icon={iconOf('text')} label="Text Overlay" onClick={closeThen(overlays.text.addAtPlayhead)} />
       <hr className={styles.divider} />
       <AssetMenuItem
         icon={iconOf('video-clip')}
         label={isImporting ? 'Importing Video Clip…' : 'Video Clip'}
         disabled={isImporting || isRecording}
-        onClick={closing(session.importProjectAsClip)}
+        onClick={closeThen(session.importProjectAsClip)}
       />
       <div className={styles.rowWithButton}>
         <AssetMenuItem
           icon={iconOf('microphone')}
           label="Voiceover"
           disabled={showsVideoSound}
-          onClick={closing(onStartVoiceover)}
+          onClick={closeThen(onStartVoiceover)}
         />
         <IconButton
           title="Microphone settings"
@@ -82,7 +82,7 @@ function AssetList({ editor, session, onStartVoiceover, closing }: AssetListProp
 const BELOW_WINDOW_BUTTONS = { top: 44, right: 8, bottom: 8, left: 8 };
 
 export const AddAssetMenu = memo(function AddAssetMenu(props: AddAssetMenuProps) {
-  const { isOpen, setOpen, trigger, finalFocus, closing } = useAddingMenu();
+  const { isOpen, setOpen, trigger, finalFocus, closeThen } = useAddingMenu();
   return (
     <Popover.Root open={isOpen} onOpenChange={setOpen}>
       <Popover.Trigger ref={trigger} className={styles.addButton}>
@@ -98,7 +98,7 @@ export const AddAssetMenu = memo(function AddAssetMenu(props: AddAssetMenuProps)
           style={{ zIndex: stacking.libraryMenu }}
         >
           <Popover.Popup className={styles.assets} aria-label="Add new asset" finalFocus={finalFocus}>
-            <AssetList {...props} closing={closing} />
+            <AssetList {...props} closeThen={closeThen} />
           </Popover.Popup>
         </Popover.Positioner>
       </Popover.Portal>

@@ -27,7 +27,7 @@ interface MenuRow {
 }
 
 /** Returns the menu rows that only one kind of block has. */
-function getOwnRows(editor: Editor, { kind, id, time }: BlockMenuRequest, layout: TimelineLayout): MenuRow[] {
+function getSpecificRows(editor: Editor, { kind, id, time }: BlockMenuRequest, layout: TimelineLayout): MenuRow[] {
   const { segments, audio, camera } = getActions(editor);
   const project = editor.getDocument();
   const placed = layout.segmentsById.get(id);
@@ -82,7 +82,7 @@ function getSections(editor: Editor, request: BlockMenuRequest, layout: Timeline
       },
       { label: 'Copy Properties', shortcut: '⌘C', onClick: () => properties.copy(id) },
     ],
-    ...getOwnRows(editor, request, layout).map((row) => [row]),
+    ...getSpecificRows(editor, request, layout).map((row) => [row]),
   ];
 }
 

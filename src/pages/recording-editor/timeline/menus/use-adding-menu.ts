@@ -9,7 +9,7 @@ export function useAddingMenu() {
     isOpen,
     setOpen,
     /** Returns a handler that closes the popover before it runs the action. */
-    closing: (add: () => void) => () => {
+    closeThen: (add: () => void) => () => {
       setOpen(false);
       add();
     },

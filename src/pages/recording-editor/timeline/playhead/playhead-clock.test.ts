@@ -4,7 +4,7 @@ import { PlayheadClock } from './playhead-clock';
 /** Creates a clock whose playback starts at 10 seconds. */
 function start() {
   const clock = new PlayheadClock();
-  clock.restAt({ timelineTime: 10, videoTime: 10 });
+  clock.setPosition({ timelineTime: 10, videoTime: 10 });
   const report = (currentTime: number, atMs: number) =>
     clock.report(
       { currentTime, isPlaying: true, isInFillerPeriod: false, seekTimelinePos: 0 },

@@ -24,7 +24,7 @@ const getRate = (behindSeconds: number) =>
  * Ignores reports from slightly before the start of playback, which would pull the playhead back. Reports from much
  * earlier are true: a title card plays from its start, or an edit has shortened the video before the playhead.
  */
-export const holdAtStart = (time: OutputTime, startTime: OutputTime): OutputTime =>
+export const ignoreEarlyReport = (time: OutputTime, startTime: OutputTime): OutputTime =>
   startTime - time <= JUMP_SECONDS ? Math.max(time, startTime) : time;
 
 /** Turns late and irregular position reports into a time that advances smoothly at the display's refresh rate. */
@@ -38,7 +38,7 @@ export class PlayheadClock {
   #tickMs: number | null = null;
 
   /** Sets the position from which playback starts or continues. */
-  restAt(moment: Moment): void {
+  setPosition(moment: Moment): void {
     this.#anchor = moment;
     this.#anchoredAtMs = null;
     this.#startTime = moment.timelineTime;
@@ -48,7 +48,7 @@ export class PlayheadClock {
   }
 
   seekTo(moment: Moment): void {
-    this.restAt(moment);
+    this.setPosition(moment);
     this.#isSeeking = true;
   }
 
@@ -60,7 +60,7 @@ export class PlayheadClock {
       this.#isSeeking = false;
     }
     const reported = isInFillerPeriod ? seekTimelinePos : Math.max(toTimelineTime(currentTime), seekTimelinePos);
-    const moment = { timelineTime: holdAtStart(reported, this.#startTime), videoTime: currentTime };
+    const moment = { timelineTime: ignoreEarlyReport(reported, this.#startTime), videoTime: currentTime };
     if (this.#anchoredAtMs === null && isSameMoment(moment, this.#anchor)) return;
     this.#anchor = moment;
     this.#anchoredAtMs = nowMs;

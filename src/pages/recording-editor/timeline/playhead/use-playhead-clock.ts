@@ -9,7 +9,7 @@ export function usePlayheadClock(editor: Editor, { timelineTime, sourceCurrentTi
   const [clock] = useState(() => new PlayheadClock());
 
   useLayoutEffect(() => {
-    if (!isPlaying) clock.restAt({ timelineTime, videoTime: sourceCurrentTime });
+    if (!isPlaying) clock.setPosition({ timelineTime, videoTime: sourceCurrentTime });
   }, [clock, isPlaying, timelineTime, sourceCurrentTime]);
 
   useEffect(() => {

@@ -5,7 +5,7 @@ import type { TimeMaps } from '#render-model/timeline/time-maps';
 import type { Editor } from '../../editor/editor';
 import { usePlayback } from '../../editor/use-editor-state';
 import { floorToFrameWhilePlaying, type PlaybackSnapshot } from '../../preview/playback-store';
-import { holdAtStart } from './playhead-clock';
+import { ignoreEarlyReport } from './playhead-clock';
 
 const FRAMES_PER_SECOND = 30;
 
@@ -38,6 +38,6 @@ export function usePlayheadTimes(editor: Editor): PlayheadTimes {
   const [startTime, setStartTime] = useState(liveTime);
   if (!isPlaying && startTime !== liveTime) setStartTime(liveTime);
   useEffect(() => (isPlaying ? store.registerSeek(() => setStartTime(0)) : undefined), [store, isPlaying]);
-  const heldTime = Math.min(holdAtStart(liveTime, startTime), getTimeMaps().effectiveDuration);
+  const heldTime = Math.min(ignoreEarlyReport(liveTime, startTime), getTimeMaps().effectiveDuration);
   return { timelineTime: isPlaying ? heldTime : liveTime, sourceCurrentTime, isPlaying };
 }

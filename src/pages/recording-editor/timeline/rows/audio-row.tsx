@@ -79,18 +79,18 @@ const findJoins = (layout: TimelineLayout, deletedIds: ReadonlySet<string>): boo
     );
   });
 
-interface HeardSegment {
+interface AudibleSegment {
   placed: PlacedSegment;
   isMuted: boolean;
   joinsLeft: boolean;
   joinsRight: boolean;
 }
 
-function findHeardSegments(
+function findAudibleSegments(
   layout: TimelineLayout,
   deletedIds: ReadonlySet<string>,
   mutedIds: ReadonlySet<string>,
-): HeardSegment[] {
+): AudibleSegment[] {
   const joinsNext = findJoins(layout, deletedIds);
   const heard = layout.segments.filter(({ segment }) => !deletedIds.has(segment.id));
   return heard.map((placed) => ({
@@ -120,16 +120,16 @@ export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: 
   // Captions don't follow a dragged edge. Hundreds of them stay unchanged during a trim in a long project.
   const captions = useMemo(() => drawCaptions(subtitleCaptions, restingScale), [subtitleCaptions, restingScale]);
 
-  const heardSegments = useMemo(
-    () => findHeardSegments(layout, new Set(deletedIds), new Set(mutedIds)),
+  const audibleSegments = useMemo(
+    () => findAudibleSegments(layout, new Set(deletedIds), new Set(mutedIds)),
     [layout, deletedIds, mutedIds],
   );
   const cutMarkers = useMemo(() => {
-    const joined = heardSegments.filter(({ joinsRight }) => joinsRight);
+    const joined = audibleSegments.filter(({ joinsRight }) => joinsRight);
     const percents = joined.map(({ placed }) => timeToPercent(restingScale, placed.end));
     return <CutMarkers percents={percents} contentWidth={restingScale.contentWidth} />;
-  }, [restingScale, heardSegments]);
-  const hasGaps = layout.cards.length > 0 || heardSegments.length < layout.segments.length;
+  }, [restingScale, audibleSegments]);
+  const hasGaps = layout.cards.length > 0 || audibleSegments.length < layout.segments.length;
   const getLabel = (widthPercent: number) => getLabelMode(percentToPixels(widthPercent, contentWidth), 86, 30);
 
   return (
@@ -137,7 +137,7 @@ export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: 
       {layout.segments.length === 0 && <span className={styles.placeholder}>Audio</span>}
       <BlockGroups
         Block={AudioSegmentBlock}
-        items={heardSegments}
+        items={audibleSegments}
         contentWidth={contentWidth}
         getLeft={({ placed }) => timeToPercent(scale, placed.start)}
         isRaised={({ placed }) => placed.segment.id === selectedId}

@@ -1,6 +1,6 @@
 import { type ComponentType, type ReactElement, useMemo, useState } from 'react';
 import { isSameList } from '../../document/pieces';
-import { getStagger, snapToPixels } from '../geometry/block-metrics';
+import { getToleranceFactor, snapToPixels } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
 import styles from './rows.module.css';
 
@@ -8,7 +8,7 @@ import styles from './rows.module.css';
 export const MAX_SLIDING_BLOCKS = 40;
 const GROUP_SIZE = 8;
 /** Distance from its exact place up to which a block isn't moved. Otherwise many would jitter with every edit. */
-const HELD_WITHIN_PX = 0.75;
+const POSITION_TOLERANCE_PX = 0.75;
 /** Change of a group's width from which its blocks are described again, even if they are otherwise the same. */
 const RESIZED_FROM_PX = 0.2;
 
@@ -93,13 +93,13 @@ const isNear = (box: Box, left: number, width: number, slack: number): boolean =
   Math.abs(left - box.left) < slack && Math.abs(left + width - box.left - box.width) < slack;
 
 /** Returns a function that rounds boxes to pixels. It reuses the previous box of a place if that is near enough. */
-function useHeldBoxes(contentWidth: number) {
+function useStableBoxes(contentWidth: number) {
   const [known] = useState(() => ({ contentWidth, boxes: new Map<number, Box>() }));
   if (known.contentWidth !== contentWidth) {
     known.contentWidth = contentWidth;
     known.boxes.clear();
   }
-  const slack = (100 * HELD_WITHIN_PX) / contentWidth;
+  const slack = (100 * POSITION_TOLERANCE_PX) / contentWidth;
   return (index: number, box: Box, origin: number): Box => {
     const last = known.boxes.get(index);
     if (last && isNear(box, last.left + origin, last.width, slack)) return last;
@@ -127,7 +127,7 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
   const looksSame = isSameList(look, shown.look);
   const isSteady = looksSame && isSameList(layout, shown.layout);
   Object.assign(shown, { layout, look });
-  const held = useHeldBoxes(contentWidth);
+  const getStableBox = useStableBoxes(contentWidth);
   const isLong = items.length > MAX_SLIDING_BLOCKS;
   const size = isLong ? GROUP_SIZE : Math.max(1, items.length);
   return Array.from({ length: Math.ceil(items.length / size) }, (_, group) => {
@@ -148,7 +148,7 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
       isLong &&
       members.length === known.members.length &&
       members.every((item, index) => isSame?.(item, known.members[index]!)) &&
-      Math.abs(reach - known.reach) < ((100 * RESIZED_FROM_PX) / contentWidth) * getStagger(group);
+      Math.abs(reach - known.reach) < ((100 * RESIZED_FROM_PX) / contentWidth) * getToleranceFactor(group);
     if (isUnchanged) {
       const { props } = known.element;
       if (offset !== props.offset) known.element = <BlockGroup key={first} {...props} offset={offset} />;
@@ -157,7 +157,7 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
 
     let place = first;
     const snap = (box: Box) =>
-      isLong && !isRaised(items[place]!) ? held(place, box, origin) : snapToPixels(box, contentWidth, origin);
+      isLong && !isRaised(items[place]!) ? getStableBox(place, box, origin) : snapToPixels(box, contentWidth, origin);
     const groupPlace = { origin, snap };
     const props: BlockGroupProps<Props> = {
       Block,

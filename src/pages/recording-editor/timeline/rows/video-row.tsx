@@ -2,7 +2,7 @@ import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { getConnectableCuts } from '../../document/segment-joins';
 import type { Editor } from '../../editor/editor';
 import { useDocument, usePlayback, useShallowEditorState } from '../../editor/use-editor-state';
-import { leaveOutBars, TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
+import { cutOutTrimBars, TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
 import { TitleCardBlock } from '../blocks/title-card-block';
 import { VideoSegmentBlock } from '../blocks/video-segment-block';
 import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
@@ -138,7 +138,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
         <TimelineOverlayBlock
           key={block.id}
           {...block}
-          pressArea={leaveOutBars(percentToPixels(block.left, contentWidth), block.widthPx, trimBars)}
+          pressArea={cutOutTrimBars(percentToPixels(block.left, contentWidth), block.widthPx, trimBars)}
         />
       ))}
       {cardBlocks.map(({ card: { id, sequenceIndex, duration }, left, width }, index) => {

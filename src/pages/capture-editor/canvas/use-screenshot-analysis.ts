@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { CaptureSource } from '../source/capture-bitmap';
 
 /** Returns the result of analysing the screenshot. Null until the result for this revision of the file is available. */
-export function useSourceResult<Result>(
+export function useScreenshotAnalysis<Result>(
   source: CaptureSource,
   analyze: (source: CaptureSource) => Promise<Result>,
   isWanted = true,

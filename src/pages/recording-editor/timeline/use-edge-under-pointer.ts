@@ -19,7 +19,7 @@ function getTravelPx(scale: TimelineScale, { id, part, original, live }: Segment
 }
 
 /** Moves the blocks to their new places without an animation. */
-function skipSlides(content: HTMLElement): void {
+function skipSlideAnimations(content: HTMLElement): void {
   content.setAttribute('data-still', '');
   content.getBoundingClientRect();
   content.removeAttribute('data-still');
@@ -36,7 +36,7 @@ interface SteadyView {
  * Keeps a trimmed edge under the pointer. The scale changes when a trim begins and ends, because hidden footage is
  * revealed, so an enlarged timeline has to scroll.
  */
-export function useSteadyEdge(scale: TimelineScale, { gesture, heldTrim }: GestureState, view: SteadyView): void {
+export function useEdgeUnderPointer(scale: TimelineScale, { gesture, heldTrim }: GestureState, view: SteadyView): void {
   const trim = gesture?.kind === 'segment-trim' ? gesture : null;
   const last = useRef({ scale, trim });
   const pressedAtPx = useRef(0);
@@ -48,7 +48,7 @@ export function useSteadyEdge(scale: TimelineScale, { gesture, heldTrim }: Gestu
     if (!edge || (trim && lastTrim)) return;
     if (trim) pressedAtPx.current = view.offsetPx + getEdgePx(lastScale, edge);
     if (!view.isEnlarged) return;
-    if (!trim) skipSlides(view.content.current!);
+    if (!trim) skipSlideAnimations(view.content.current!);
     // After a cancelled trim, the edge is back in its old place.
     const travelPx = !trim && heldTrim ? getTravelPx(lastScale, edge) : 0;
     view.scrollBy(view.offsetPx + getEdgePx(scale, edge) - pressedAtPx.current - travelPx);
