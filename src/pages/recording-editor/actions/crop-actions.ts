@@ -15,7 +15,7 @@ export function createCropActions(editor: Editor) {
   const setRegion = (region: CropRegion | null) =>
     editor.getView().cropTarget === 'canvas'
       ? editor.edit((document) => merge(document, { canvasCropRegion: region && boxOf(region) }))
-      : // Items that follow the crop stop at the canvas's edge, so each move of a drag starts from their first position.
+      : // Items that follow the crop stop at the canvas's edge. Each move of a drag must start from the first state.
         editor.edit((document) => cropVideo(document, region), { isFromDragStart: true });
 
   return {

@@ -72,7 +72,7 @@ const goBack: KeyCommand = (editor, { cards, segments, closePanel }) => {
   const { selection, view } = editor.getState();
   if (selection.selectedFillerLayer !== WHOLE_CARD) cards.clearLayerSelection();
   else if (view.isCropMode || hasSelection(selection)) {
-    segments.giveUpPendingTrim();
+    segments.discardPendingTrim();
     closePanel();
   } else return false;
   return true;

@@ -73,11 +73,11 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     return isSplit;
   }
 
-  const giveUpPendingTrim = () => editor.setView({ pendingSegmentTrim: null, allowedTrimRange: null });
+  const discardPendingTrim = () => editor.setView({ pendingSegmentTrim: null, allowedTrimRange: null });
 
   function resetTrim(id: string): void {
     editor.edit((document) => resetSegmentTrim(document, id));
-    if (editor.getView().pendingSegmentTrim?.segmentId === id) giveUpPendingTrim();
+    if (editor.getView().pendingSegmentTrim?.segmentId === id) discardPendingTrim();
   }
 
   return {
@@ -136,6 +136,6 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
       const trim = editor.getView().pendingSegmentTrim;
       if (trim) editor.setView({ pendingSegmentTrim: merge(trim, patch) });
     },
-    giveUpPendingTrim,
+    discardPendingTrim,
   };
 }

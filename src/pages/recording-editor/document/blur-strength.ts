@@ -58,8 +58,8 @@ export function chooseCellSize(document: Project, area: BlurOverlay): number {
   const getPixelsPerPoint = (clip: VideoSegment) => {
     // Clips of the same size count as the same recording. For other clips, the pixels per point are unknown.
     const size = sourceDimensions[getSegmentSourceIndex(clip)] ?? video;
-    const isAlike = size?.width === video?.width && size?.height === video?.height;
-    return isAlike ? pixelsPerPoint : Math.max(pixelsPerPoint, MOST_PIXELS_PER_POINT);
+    const hasSameSize = size?.width === video?.width && size?.height === video?.height;
+    return hasSameSize ? pixelsPerPoint : Math.max(pixelsPerPoint, MOST_PIXELS_PER_POINT);
   };
   return Math.max(USUAL_CELL_PX, SMALLEST_CELL_POINTS * createScaleFinder(document, getPixelsPerPoint)(area));
 }

@@ -16,16 +16,16 @@ const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop
  */
 export function cropVideo(document: Project, cropRegion: CropRegion | null): Project {
   const [before, after] = [partOf(document.cropRegion), partOf(cropRegion)];
-  const [growX, growY] = [before.width / after.width, before.height / after.height];
+  const [scaleX, scaleY] = [before.width / after.width, before.height / after.height];
   const toNewCrop = ({ x, y }: Point): Point => ({
-    x: x * growX + (before.x - after.x) / after.width,
-    y: y * growY + (before.y - after.y) / after.height,
+    x: x * scaleX + (before.x - after.x) / after.width,
+    y: y * scaleY + (before.y - after.y) / after.height,
   });
   const keepPlace = (overlay: BlurOverlay): BlurOverlay =>
     merge(overlay, {
       ...toNewCrop(overlay),
-      width: overlay.width * growX,
-      height: overlay.height * growY,
+      width: overlay.width * scaleX,
+      height: overlay.height * scaleY,
     });
   const keepShape = (overlay: ImageOverlay) =>
     changeFrame(overlay, before.width / before.height, after.width / after.height);

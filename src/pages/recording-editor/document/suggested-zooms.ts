@@ -37,7 +37,7 @@ function getSpread(points: readonly Point[]): number {
 }
 
 /** Returns the times at which the cursor is inside the cropped video. */
-function findShownStretches(positions: readonly CursorPoint[], crop: CropRegion | null): Span[] {
+function findShownSpans(positions: readonly CursorPoint[], crop: CropRegion | null): Span[] {
   const stretches: Span[] = [];
   let startTime: number | null = 0;
   for (const point of positions) {
@@ -60,7 +60,7 @@ function findRegions(
 ): Span[] {
   const usableEnd = Math.max(0, positions.at(-1)!.timestamp / 1000 - IGNORED_END_SECONDS);
   const jumps = discontinuityTimestamps.map((ms) => ms / 1000).sort((a, b) => a - b);
-  const stretches = findShownStretches(positions, crop);
+  const stretches = findShownSpans(positions, crop);
   const shownSpans = spans.flatMap((span) =>
     stretches
       .filter((stretch) => spansOverlap(stretch, span))

@@ -27,11 +27,11 @@ function joinPieces(pieces: readonly Piece[]): Piece[] {
   const joined: Piece[] = [];
   for (const { startTime, endTime, recordingStartTime } of pieces) {
     const last = joined.at(-1);
-    const runsOn =
+    const continuesLast =
       last &&
       isSameTime(last.endTime, startTime) &&
       isSameTime(last.recordingStartTime + last.endTime - last.startTime, recordingStartTime);
-    if (runsOn) last.endTime = endTime;
+    if (continuesLast) last.endTime = endTime;
     else joined.push({ startTime, endTime, recordingStartTime });
   }
   return joined;
@@ -221,12 +221,12 @@ function joinSplitTakes(cameras: readonly CameraSegment[], settingsById: ById<Ca
   const joined: CameraSegment[] = [];
   for (const camera of sortByStartTime(cameras)) {
     const last = joined.at(-1);
-    const runsOn =
+    const continuesLast =
       last !== undefined &&
       last.voiceoverSegmentId === camera.voiceoverSegmentId &&
       continuesCameraTake(last, camera) &&
       isSameValue(getOwn(settingsById, last.id), getOwn(settingsById, camera.id));
-    if (runsOn) joined[joined.length - 1] = { ...last, endTime: camera.endTime };
+    if (continuesLast) joined[joined.length - 1] = { ...last, endTime: camera.endTime };
     else joined.push(camera);
   }
   return joined;

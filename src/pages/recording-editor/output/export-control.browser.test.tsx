@@ -49,7 +49,7 @@ async function open(answers: BridgeAnswers = {}, width = 1920) {
   });
   const overlays = createStore<SessionOverlayState>({
     answerDiscard: null,
-    isRecordingAtStake: false,
+    deletesRecording: false,
     recoveryNotice: null,
     proxyProgress: null,
   });

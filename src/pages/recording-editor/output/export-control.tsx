@@ -48,7 +48,7 @@ export function ExportControl({ editor, session }: ExportControlProps) {
   const isAllowed = useEditorState(editor, canExport);
   const projectId = useDocument(editor, (document) => document.projectId);
   const isExporting = phase.name === 'exporting';
-  const act = () => (isExporting ? controller.cancel() : void controller.start());
+  const toggleExport = () => (isExporting ? controller.cancel() : void controller.start());
 
   return (
     <>
@@ -56,7 +56,7 @@ export function ExportControl({ editor, session }: ExportControlProps) {
         resolution={settings.format === 'gif' ? GIF_WIDTH_LABEL : settings.resolution}
         progress={isExporting ? phase.percent : null}
         disabled={!isAllowed}
-        onAct={act}
+        onToggleExport={toggleExport}
         isOpen={isPopoverOpen}
         onOpenChange={controller.setPopoverOpen}
       >
@@ -65,7 +65,7 @@ export function ExportControl({ editor, session }: ExportControlProps) {
           controller={controller}
           settings={settings}
           isExporting={isExporting}
-          onAct={act}
+          onToggleExport={toggleExport}
         />
       </ExportSettingsPopover>
       {isExporting && (
@@ -100,7 +100,7 @@ interface ConnectedFormProps {
   controller: ExportController;
   settings: ExportSettings;
   isExporting: boolean;
-  onAct: () => void;
+  onToggleExport: () => void;
 }
 
 /** Renders after every edit, so it must be mounted only while the popover is open. */

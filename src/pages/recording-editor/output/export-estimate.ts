@@ -67,7 +67,7 @@ const showsCamera = ({ cameraSegments, cameraSettingsById }: ExportInput): boole
   cameraSegments.some(({ id }) => getOwn(cameraSettingsById, id)?.showCamera);
 
 /** Returns the pixels per second, relative to a video of the given width at 30 frames per second. */
-const pixelRateTo = (width: number, { exportSettings: { resolution, frameRate } }: ExportInput): number =>
+const getRelativePixelRate = (width: number, { exportSettings: { resolution, frameRate } }: ExportInput): number =>
   (EXPORT_RESOLUTION_WIDTHS[resolution] / width) ** 2 * (frameRate / 30);
 
 function getExportEngineTier(input: ExportInput, fastPathSupported: boolean): ExportEngineTier {
@@ -85,7 +85,7 @@ function estimateExportSeconds(input: ExportInput, tier: ExportEngineTier): numb
   const { camera, titleCards } = EXPORT_ESTIMATE_SURCHARGES;
   const charge = ({ baseSeconds, perMinuteSeconds }: typeof camera) => baseSeconds + (duration / 60) * perMinuteSeconds;
   const seconds =
-    duration * pixelRateTo(1280, input) * EXPORT_ESTIMATE_FACTORS[tier][input.exportSettings.compression] +
+    duration * getRelativePixelRate(1280, input) * EXPORT_ESTIMATE_FACTORS[tier][input.exportSettings.compression] +
     (input.includeAudioTrack
       ? audioBase + duration * bases.perSecondWithAudio
       : bases.baseNoAudioSeconds + duration * bases.perSecondNoAudio) +
@@ -99,7 +99,7 @@ function estimateExportSecondsByResolution(input: ExportInput): number {
   if (duration <= 0) return LEAST_SECONDS.native;
   const { factor, baseSeconds, audioSeconds, camera, titleCardSeconds } = NATIVE_ESTIMATE;
   const seconds =
-    duration * pixelRateTo(1920, input) * factor +
+    duration * getRelativePixelRate(1920, input) * factor +
     baseSeconds +
     (input.includeAudioTrack ? audioSeconds : 0) +
     (showsCamera(input) ? camera.baseSeconds + camera.perSecond * duration : 0) +

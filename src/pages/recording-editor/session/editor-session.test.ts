@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { recordExportFailure, trackPreparation } from '../output/start/preparations';
+import { rememberExportFailure, trackPreparation } from '../output/start/preparations';
 import { SAVE_ERROR } from './session-errors';
 import { createSampleWork, SAMPLE_FILES, SAMPLE_LAUNCH } from './testing/sample-work';
 import { createDelay, createSessionBench, video } from './testing/session-bench';
@@ -19,7 +19,7 @@ async function askToClose() {
 
 test.each([
   ['closes once the main process has it', () => {}, true],
-  ['comes back when it fails', () => recordExportFailure(SAVE_ERROR), false],
+  ['comes back when it fails', () => rememberExportFailure(SAVE_ERROR), false],
 ])('an editor that prepares an export hides and %s', async (_name, finish, closes) => {
   const { closing, answer, isHidden, editor, stopVoiceover } = await askToClose();
   const converted = createDelay();
@@ -36,7 +36,7 @@ test.each([
 
 test('an export that fails behind the question keeps the recording, and the editor that has to tell it', async () => {
   const { closing, answer, isHidden } = await askToClose();
-  recordExportFailure();
+  rememberExportFailure();
   answer(true);
   expect([await closing, isHidden()]).toEqual([[false], false]);
 });

@@ -19,12 +19,12 @@ async function openEditor(payload: object | null = SAMPLE_LAUNCH, bench = create
       bridge.push('dashboard:file-changed', filePath, newFilePath),
     crop: () => page.change({ cropRegion: CROP }),
     /** Requests to close the editor. Returns the question that it asks, or null if it closes without one. */
-    async askToClose(): Promise<{ isRecordingAtStake: boolean } | null> {
-      let question: { isRecordingAtStake: boolean } | null = null;
+    async askToClose(): Promise<{ deletesRecording: boolean } | null> {
+      let question: { deletesRecording: boolean } | null = null;
       const stop = session.overlays.subscribe(() => {
-        const { answerDiscard, isRecordingAtStake } = session.overlays.getState();
+        const { answerDiscard, deletesRecording } = session.overlays.getState();
         if (!answerDiscard) return;
-        question = { isRecordingAtStake };
+        question = { deletesRecording };
         answerDiscard(false);
       });
       expect(await bridge.requestClose()).toEqual([question === null]);
@@ -89,19 +89,19 @@ test.each<[what: string, isAsked: boolean, happen: (editor: OpenEditor) => unkno
 
 test('the question warns of the end of a recording, and not of a video or project that stays', async () => {
   const recording = await openEditor();
-  expect(await recording.askToClose()).toEqual({ isRecordingAtStake: true });
+  expect(await recording.askToClose()).toEqual({ deletesRecording: true });
   await recording.session.save();
   recording.crop();
-  expect(await recording.askToClose()).toEqual({ isRecordingAtStake: false });
+  expect(await recording.askToClose()).toEqual({ deletesRecording: false });
 
   const video = await openEditor({ ...SAMPLE_LAUNCH, isImported: true });
   video.crop();
-  expect(await video.askToClose()).toEqual({ isRecordingAtStake: false });
+  expect(await video.askToClose()).toEqual({ deletesRecording: false });
   await video.exportTo('/Walk.mp4');
   video.change('/Walk.mp4', null);
-  expect(await video.askToClose()).toEqual({ isRecordingAtStake: false });
+  expect(await video.askToClose()).toEqual({ deletesRecording: false });
   video.session.undo();
   expect(await video.askToClose()).toBeNull();
   video.change(SAMPLE_LAUNCH.videoFilePath, null);
-  expect(await video.askToClose()).toEqual({ isRecordingAtStake: true });
+  expect(await video.askToClose()).toEqual({ deletesRecording: true });
 });

@@ -39,13 +39,13 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
     /** Whether the open video is a copy of a file that the user has. */
     isVideoImported: (): boolean => importedKey !== null,
 
-    noteProject(document: RecordingProjectState): void {
+    rememberProject(document: RecordingProjectState): void {
       saved = document;
       videos.clear();
       importedKey = null;
     },
 
-    noteExport(filePath: string, document: RecordingProjectState): void {
+    rememberExport(filePath: string, document: RecordingProjectState): void {
       videos.set(keyOf(filePath), document);
     },
 
@@ -53,7 +53,7 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
      * Records which file the video was imported from. `document` is omitted for recovered work, which that file doesn't
      * contain.
      */
-    noteImport(filePath: string, document?: RecordingProjectState): void {
+    rememberImport(filePath: string, document?: RecordingProjectState): void {
       importedKey = keyOf(filePath);
       if (document) videos.set(importedKey, document);
     },

@@ -19,7 +19,7 @@ export interface SessionOverlays {
   /** Answers the open question about unsaved work. Null if no question is open. */
   answerDiscard: ((isDiscarded: boolean) => void) | null;
   /** True if the recording exists only in this editor, and would be deleted with the unsaved work. */
-  isRecordingAtStake: boolean;
+  deletesRecording: boolean;
   recoveryNotice: string | null;
   proxyProgress: { phase: string; progress: number } | null;
 }
@@ -35,7 +35,7 @@ export function createWorkspace(editor: Editor) {
   const keptCopies = createKeptCopies(editor, history.isRestoring);
   const overlays = createStore<SessionOverlays>({
     answerDiscard: null,
-    isRecordingAtStake: false,
+    deletesRecording: false,
     recoveryNotice: null,
     proxyProgress: null,
   });
@@ -172,8 +172,8 @@ export function createWorkspace(editor: Editor) {
           overlays.update({ answerDiscard: null });
           resolve(isDiscarded);
         };
-        const isRecordingAtStake = editor.getDocument().projectDir === null && !keptCopies.isVideoImported();
-        overlays.update({ answerDiscard, isRecordingAtStake });
+        const deletesRecording = editor.getDocument().projectDir === null && !keptCopies.isVideoImported();
+        overlays.update({ answerDiscard, deletesRecording });
       });
       question = asked;
       return asked;

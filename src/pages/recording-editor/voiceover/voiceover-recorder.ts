@@ -121,14 +121,14 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
   async function recordVoiceover(take: Take, startTime: OutputTime): Promise<void> {
     // Cameras need some seconds to adjust, so the camera is opened before the countdown.
     const cameraId = editor.getView().selectedVoiceoverCameraId;
-    const warmCamera = cameraId === null ? null : openForTake(take, openCamera(cameraId));
+    const openingCamera = cameraId === null ? null : openForTake(take, openCamera(cameraId));
     for (const count of COUNTDOWN) {
       editor.setView({ voiceover: { phase: 'countdown', count } });
       await delay(1000);
       if (take.signal.aborted) return;
     }
     const microphone = await openForTake(take, openMicrophone(editor.getView().selectedMicrophoneId));
-    const camera = microphone && (await warmCamera);
+    const camera = microphone && (await openingCamera);
     if (take.signal.aborted) return;
     if (!microphone) return showNotice(NOTICES.noMicrophone);
 

@@ -14,7 +14,7 @@ import { estimateExport } from '../export-estimate';
 import { canExport, getExportInput } from '../export-input';
 import { DEFAULT_EXPORT_SETTINGS, listAvailableResolutions, resolveExportSettings } from '../export-settings';
 import type { ExportInput } from '../start/export-scene';
-import { recordExportFailure, trackPreparation } from '../start/preparations';
+import { rememberExportFailure, trackPreparation } from '../start/preparations';
 import { resolveExportOutputPath, startVideoExport } from '../start/start-video-export';
 import type { ExportOutcome, ExportRun } from './export-outcome';
 import { watchExportJobs } from './follow-export-job';
@@ -154,7 +154,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     if (outcome.status === 'completed') return succeed(outcome.filePath, attempt);
     if (outcome.status === 'failed') {
       console.error('Export failed:', outcome.cause);
-      recordExportFailure();
+      rememberExportFailure();
       return { name: 'failed', error: createExportError(outcome.detail) };
     }
     console.info('[export] Export cancelled by user.');

@@ -8,7 +8,7 @@ import { createStore } from '#page-services/store';
 import { libraryErrorMessage } from '#shared/sharing/share-messages.ts';
 import { announce } from '#ui-kit/layout/announcer.tsx';
 import type { ExportInput } from '../start/export-scene';
-import { recordExportFailure, trackPreparation } from '../start/preparations';
+import { rememberExportFailure, trackPreparation } from '../start/preparations';
 import { ShareExportUnavailableError, type ShareOptions, startShareExport } from './start-share-export';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -137,7 +137,7 @@ export function createShareController(
     const failed = jobs.find(({ jobId, stage }) => jobId === startedJobId && stage === 'failed');
     if (failed) {
       startedJobId = null;
-      recordExportFailure(createAppUiError('Sharing failed', failed.error?.message || 'Please try again.'));
+      rememberExportFailure(createAppUiError('Sharing failed', failed.error?.message || 'Please try again.'));
     }
     const wasAwaited = shownJob !== null && shownJob.stage !== 'ready';
     if (wasAwaited && getTrackedJob(store.getState())?.stage === 'ready')
@@ -242,7 +242,7 @@ export function createShareController(
         const reason = error instanceof ShareExportUnavailableError ? 'export_unavailable' : 'unknown';
         trackEvent('share_action_failed', { action: link.intent, reason });
         const shownError = describeStartFailure(error);
-        recordExportFailure(shownError);
+        rememberExportFailure(shownError);
         store.update({ error: shownError, submitting: false });
         if (!isShown) reportLateFailure(shownError);
       }

@@ -37,7 +37,7 @@ export async function deleteTemporaryExportAssets(
  * Processes all items at once, and rejects only when all have ended. A file that is written later would never be
  * deleted.
  */
-async function mapAll<Item, Result>(
+async function mapUntilAllSettle<Item, Result>(
   items: readonly Item[],
   work: (item: Item, index: number) => Promise<Result>,
 ): Promise<Result[]> {
@@ -74,7 +74,7 @@ async function persistFiller(filler: FillerBlock, persist: Persist): Promise<Fil
     ...filler,
     ...(url && { backgroundUploadUrl: await persist(`filler-background-${id}`, 'filler-background', url, 'png') }),
     ...(layers && {
-      layers: await mapAll(layers, async (layer) =>
+      layers: await mapUntilAllSettle(layers, async (layer) =>
         layer.type === 'image' && layer.src
           ? { ...layer, src: await persist(`filler-layer-${id}-${layer.id}`, 'filler-layer-image', layer.src, 'png') }
           : layer,
@@ -86,7 +86,7 @@ async function persistFiller(filler: FillerBlock, persist: Persist): Promise<Fil
 /** Stores images that have no asset kind of their own. */
 async function persistOtherPictures<Holder extends object>(holder: Holder, persist: Persist): Promise<Holder> {
   const paths = new Map<string, string>();
-  await mapAll(listMediaUrls(holder, 'image'), async (url, index) => {
+  await mapUntilAllSettle(listMediaUrls(holder, 'image'), async (url, index) => {
     paths.set(url, await persist(`picture-${index}`, 'picture', url, 'png'));
   });
   return mapMediaUrls(holder, ({ url }) => paths.get(url) ?? url);
@@ -98,18 +98,18 @@ async function persistScene(scene: ExportScene, persist: Persist): Promise<Expor
   return {
     ...(await persistOtherPictures(others, persist)),
     videoSrc: await persist('primary-video', 'primary-video', scene.videoSrc, 'mp4'),
-    videoSources: await mapAll(scene.videoSources, (source, index) =>
+    videoSources: await mapUntilAllSettle(scene.videoSources, (source, index) =>
       persist(`video-source-${index}`, index === 0 ? 'primary-video' : 'secondary-video', source, 'mp4'),
     ),
-    voiceoverSegments: await mapAll(scene.voiceoverSegments, async (clip, index) => ({
+    voiceoverSegments: await mapUntilAllSettle(scene.voiceoverSegments, async (clip, index) => ({
       ...clip,
       audioUrl: await persist(`voiceover-${clip.id}`, 'voiceover-audio', clip.audioUrl, 'm4a', `voiceover-${index}`),
     })),
-    cameraSegments: await mapAll(scene.cameraSegments, async (clip, index) => ({
+    cameraSegments: await mapUntilAllSettle(scene.cameraSegments, async (clip, index) => ({
       ...clip,
       videoUrl: await persist(`camera-${clip.id}`, 'camera-video', clip.videoUrl, 'mp4', `camera-${index}`),
     })),
-    imageOverlays: await mapAll(imageOverlays, async (overlay) =>
+    imageOverlays: await mapUntilAllSettle(imageOverlays, async (overlay) =>
       overlay.src
         ? { ...overlay, src: await persist(`image-overlay-${overlay.id}`, 'image-overlay', overlay.src, 'png') }
         : overlay,
@@ -118,7 +118,7 @@ async function persistScene(scene: ExportScene, persist: Persist): Promise<Expor
     ...(backgroundRasterUrl && {
       backgroundRasterUrl: await persist(rasterKind, rasterKind, backgroundRasterUrl, 'png'),
     }),
-    fillerBlocks: await mapAll(fillerBlocks, (filler) => persistFiller(filler, persist)),
+    fillerBlocks: await mapUntilAllSettle(fillerBlocks, (filler) => persistFiller(filler, persist)),
   };
 }
 

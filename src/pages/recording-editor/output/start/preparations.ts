@@ -39,7 +39,7 @@ export async function untilExportsArePrepared(): Promise<void> {
 }
 
 /** Records the failure of an export or share that only this page knows of. */
-export function recordExportFailure(error: AppUiError | null = null): void {
+export function rememberExportFailure(error: AppUiError | null = null): void {
   lastFailure = { error };
 }
 

@@ -41,11 +41,11 @@ interface ExportSettingsFormProps {
   isExporting: boolean;
   disabled: boolean;
   onChange: (changes: Partial<ExportSettings>) => void;
-  onAct: () => void;
+  onToggleExport: () => void;
 }
 
 export function ExportSettingsForm(props: ExportSettingsFormProps) {
-  const { settings, resolutions, estimate, isExporting, disabled, onChange, onAct } = props;
+  const { settings, resolutions, estimate, isExporting, disabled, onChange, onToggleExport } = props;
   const isGif = settings.format === 'gif';
   const frameRates = isGif ? [GIF_SETTINGS.frameRate] : VIDEO_FRAME_RATES;
 
@@ -78,7 +78,7 @@ export function ExportSettingsForm(props: ExportSettingsFormProps) {
         />
       )}
       <Divider tone="soft" />
-      <PrimaryButton disabled={disabled && !isExporting} onClick={onAct}>
+      <PrimaryButton disabled={disabled && !isExporting} onClick={onToggleExport}>
         {isExporting ? 'Cancel Export' : 'Export File'}
       </PrimaryButton>
       <ExportEstimateInfo time={formatEstimatedTime(estimate.seconds)} size={formatEstimatedSize(estimate.megabytes)} />

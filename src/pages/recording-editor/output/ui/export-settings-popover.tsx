@@ -14,7 +14,7 @@ interface ExportSettingsPopoverProps {
   /** Disables starting an export, but not cancelling one. */
   disabled: boolean;
   /** Starts an export, or cancels the running one. */
-  onAct: () => void;
+  onToggleExport: () => void;
   isOpen: boolean;
   onOpenChange: (isOpen: boolean) => void;
   children: ReactNode;
@@ -22,7 +22,7 @@ interface ExportSettingsPopoverProps {
 
 /** The Export button, with a round button inside that opens the export settings. */
 export function ExportSettingsPopover(props: ExportSettingsPopoverProps) {
-  const { resolution, progress, disabled, onAct, isOpen, onOpenChange, children } = props;
+  const { resolution, progress, disabled, onToggleExport, isOpen, onOpenChange, children } = props;
   const anchor = useRef<HTMLDivElement>(null);
   const { trigger, finalFocus } = useTriggerFocusReturn();
   const isExporting = progress !== null;
@@ -35,7 +35,7 @@ export function ExportSettingsPopover(props: ExportSettingsPopoverProps) {
         data-export-trigger
         data-disabled={(disabled && !isExporting) || undefined}
       >
-        <button type="button" className={styles.export} disabled={disabled && !isExporting} onClick={onAct}>
+        <button type="button" className={styles.export} disabled={disabled && !isExporting} onClick={onToggleExport}>
           {isExporting ? 'Cancel' : 'Export'}
           <span className={styles.dot} />
           <span className={styles.detail}>{isExporting ? `${Math.round(progress)}%` : resolution}</span>

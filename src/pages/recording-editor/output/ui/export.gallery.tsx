@@ -24,7 +24,7 @@ const popover = (settings: ExportSettings, disabled = false): Picture => ({
           resolution={settings.resolution}
           progress={null}
           disabled={disabled}
-          onAct={nothing}
+          onToggleExport={nothing}
           isOpen
           onOpenChange={nothing}
         >
@@ -35,7 +35,7 @@ const popover = (settings: ExportSettings, disabled = false): Picture => ({
             isExporting={false}
             disabled={disabled}
             onChange={nothing}
-            onAct={nothing}
+            onToggleExport={nothing}
           />
         </ExportSettingsPopover>
       </div>

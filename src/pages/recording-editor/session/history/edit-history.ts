@@ -101,7 +101,7 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     undo(): void {
       if (isVoiceoverRunning() || areStepsBlocked()) return;
       steps.endStep();
-      if (trim.pending && trim.before === getAdjacentSteps().before) getActions(editor).segments.giveUpPendingTrim();
+      if (trim.pending && trim.before === getAdjacentSteps().before) getActions(editor).segments.discardPendingTrim();
       else steps.undo();
     },
     redo: () => isVoiceoverRunning() || areStepsBlocked() || isRedoBlockedByTrim() || steps.redo(),

@@ -67,7 +67,7 @@ async function openNewRecording(
     if (!data.initialFrameStyle) setup.applyStartupPreset();
     if (preferences.autoGenerateZooms) setup.applySuggestedZooms();
   });
-  if (data.isImported) workspace.keptCopies.noteImport(getOriginalPath(data), editor.getDocument());
+  if (data.isImported) workspace.keptCopies.rememberImport(getOriginalPath(data), editor.getDocument());
   if (preferences.autoGenerateTranscript && data.hasMicAudio) {
     editor.setView({ autoTranscriptGeneration: editor.getView().loadGeneration });
   }
@@ -92,7 +92,7 @@ async function openPayload(
   if (isRecordingCheckpoint(checkpoint)) {
     workspace.replaceDocument(await restoreCheckpoint(checkpoint));
     for (const entry of Object.entries(checkpoint.media.originalPaths)) workspace.originalPaths.set(...entry);
-    if ('videoFilePath' in payload && payload.isImported) workspace.keptCopies.noteImport(getOriginalPath(payload));
+    if ('videoFilePath' in payload && payload.isImported) workspace.keptCopies.rememberImport(getOriginalPath(payload));
     metrics.mark('metadata');
   } else if ('projectDir' in payload) {
     await openRecordingProject(workspace, metrics, payload.projectDir);
@@ -127,25 +127,25 @@ export async function launchEditor(launch: Launch): Promise<void> {
   launch.metrics.start();
   let payload: RecordingEditorLaunchPayload | null = null;
   try {
-    const given = takeLaunch();
+    const launchData = takeLaunch();
     // The main process may have to copy a large video first, so the empty editor is shown after a delay.
     const waiting = setTimeout(reveal, NEW_RECORDING_WAIT_MS);
-    payload = await given.payload.catch((error) => reportLostPayload(launch.workspace, error));
+    payload = await launchData.payload.catch((error) => reportLostPayload(launch.workspace, error));
     editor.setView({ recoveryMode: payload?.recoveryMode === true });
     if (payload && 'projectDir' in payload) {
       clearTimeout(waiting);
       render();
     } else if (!payload || payload.recoveryMode) void reveal();
-    const beginning = launch.checkpoints.begin();
+    const sessionStart = launch.checkpoints.begin();
     // If a checkpoint crashes the page, the main process must know its session, so the session has to start first. A
     // new recording has no checkpoint and needn't wait.
-    if (payload?.recoveryMode) await beginning;
-    await Promise.all([beginning, payload && openPayload(launch, payload, given.files)]);
+    if (payload?.recoveryMode) await sessionStart;
+    await Promise.all([sessionStart, payload && openPayload(launch, payload, launchData.files)]);
   } catch (error) {
     console.error('Failed to open recording:', error);
     // A newly imported video can't be lost: the user still has the file, and there are no edits yet.
-    const isAtStake = !(payload && 'videoFilePath' in payload && payload.isImported && !payload.recoveryMode);
-    editor.setView({ error: describeOpenFailure(error), hasFailedToLaunch: isAtStake });
+    const mayLoseWork = !(payload && 'videoFilePath' in payload && payload.isImported && !payload.recoveryMode);
+    editor.setView({ error: describeOpenFailure(error), hasFailedToLaunch: mayLoseWork });
   } finally {
     editor.setView({ isOpeningMedia: false });
     await reveal();

@@ -32,8 +32,8 @@ function layOutPauses(duration: number, pauseMarks: readonly unknown[]): VideoSe
 function layOutSources(durations: readonly number[]): VideoSegment[] {
   const segments: VideoSegment[] = [];
   for (const [sourceIndex, duration] of durations.entries()) {
-    const isRest = segments.length > 0 && duration < SHORTEST_CLIP_SECONDS && sourceIndex === durations.length - 1;
-    if (duration <= 0 || isRest) continue;
+    const isLeftover = segments.length > 0 && duration < SHORTEST_CLIP_SECONDS && sourceIndex === durations.length - 1;
+    if (duration <= 0 || isLeftover) continue;
     const startTime: number = segments.at(-1)?.endTime ?? 0;
     segments.push({
       id: crypto.randomUUID(),

@@ -86,7 +86,7 @@ export async function openRecordingProject(
   }
   if (!(await workspace.confirmDiscard())) return 'declined';
   workspace.replaceDocument({ ...reading.document, activePresetId: editor.getDocument().activePresetId });
-  workspace.keptCopies.noteProject(editor.getDocument());
+  workspace.keptCopies.rememberProject(editor.getDocument());
   if (!reading.isComplete) editor.setView({ error: INCOMPLETE_PROJECT_NOTICE });
   return 'opened';
 }
@@ -145,7 +145,7 @@ export function createOpenCommands(
     if (!(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
     workspace.files.adoptVideo(url, file);
     workspace.replaceDocument({ ...project, hasRecordedAudio: isHeard, audioTrackEnabled: isHeard });
-    workspace.keptCopies.noteImport(offeredBridge().getPathForFile?.(file) ?? '', editor.getDocument());
+    workspace.keptCopies.rememberImport(offeredBridge().getPathForFile?.(file) ?? '', editor.getDocument());
     void checkpoints.flush();
   }
 

@@ -50,12 +50,12 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       const isNew = editor.getDocument().projectDir === null;
       // A project that already has a folder keeps it, so the project beside the exported video is a copy.
       const isCopy = !isNew && FAILURES[action] === AFTER_EXPORT;
-      const isOther = isCopy || action === 'save_as';
+      const needsNewId = isCopy || action === 'save_as';
       const isSaved = await saveRecordingProject(workspace, checkpoints, {
         isCopy,
         projectDir,
-        ...(isOther && { projectId: crypto.randomUUID() }),
-        ...((isOther || isNew) && { projectName: nameOfBundle(projectDir) }),
+        ...(needsNewId && { projectId: crypto.randomUUID() }),
+        ...((needsNewId || isNew) && { projectName: nameOfBundle(projectDir) }),
       });
       if (!isSaved) {
         await getPageBridge().abortProjectSave(projectDir);
@@ -105,7 +105,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
       // For an opened project, an export doesn't count as a saved copy, because the project itself still lacks the
       // edits.
-      if (!document.projectDir) workspace.keptCopies.noteExport(exportedFilePath ?? '', exported ?? document);
+      if (!document.projectDir) workspace.keptCopies.rememberExport(exportedFilePath ?? '', exported ?? document);
       // Waits for an open question about unsaved work. A second question from `shouldSave` would take its keyboard
       // input.
       if (await workspace.isWorkDiscarded()) return { projectSaved: false };

@@ -178,12 +178,13 @@ async function rememberOriginals(
  * Finds `blob:` URLs, which are invalid once the page is closed. Text of the user can't match, because its quotation
  * marks are escaped.
  */
-const pageAddress = /"(\w*Url|src)":"blob:/;
+const blobUrlField = /"(\w*Url|src)":"blob:/;
 
 function toProjectJson({ file }: SavePlan): string {
   const projectJson = JSON.stringify(file);
-  const left = pageAddress.exec(projectJson);
-  if (left) throw new Error(`The media in "${left[1]}" would be lost: \`media-urls.ts\` doesn't list that field.`);
+  const leftover = blobUrlField.exec(projectJson);
+  if (leftover)
+    throw new Error(`The media in "${leftover[1]}" would be lost: \`media-urls.ts\` doesn't list that field.`);
   return projectJson;
 }
 
@@ -229,7 +230,7 @@ export async function saveRecordingProject(
   // Edits made during the save stay in the document and count as unsaved.
   const current = editor.getDocument();
   const hasSameSources = pieces.videoSources.every((url, index) => url === current.videoSources[index]);
-  workspace.keptCopies.noteProject({ ...document, ...place });
+  workspace.keptCopies.rememberProject({ ...document, ...place });
   workspace.replaceUrls(newUrls, {
     ...pieces,
     // The same arrays keep the preview from loading its videos again after a save into the same folder.

@@ -75,14 +75,14 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
   const flush = () => enqueue(write);
   const pause = createEditPause(CHECKPOINT_DELAY_MS, flush);
 
-  function noteChange(): void {
+  function markChanged(): void {
     isUnwritten = true;
     pause.awaitAfterEdit();
   }
   editor.onEdit(({ previous, next }) => {
-    if (WATCHED_PIECES.some((key) => previous[key] !== next[key])) noteChange();
+    if (WATCHED_PIECES.some((key) => previous[key] !== next[key])) markChanged();
   });
-  watchState(editor, ({ view }) => [view.pendingSegmentTrim], noteChange);
+  watchState(editor, ({ view }) => [view.pendingSegmentTrim], markChanged);
 
   return {
     flush,

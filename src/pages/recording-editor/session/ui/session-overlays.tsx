@@ -25,7 +25,7 @@ function ProxyStatus({ progress, onCancel }: { progress: number; onCancel: () =>
 
 /** Notices and dialogs of the session, shown above the editor. */
 export function SessionOverlays({ editor, session }: { editor: Editor; session: EditorSession }) {
-  const { answerDiscard, isRecordingAtStake, recoveryNotice, proxyProgress } = useStore(
+  const { answerDiscard, deletesRecording, recoveryNotice, proxyProgress } = useStore(
     session.overlays,
     (overlays) => overlays,
   );
@@ -45,7 +45,7 @@ export function SessionOverlays({ editor, session }: { editor: Editor; session: 
       {answerDiscard && (
         <UnsavedChangesDialog
           kind={isProject ? 'project' : 'recording'}
-          detail={isRecordingAtStake && 'The recording itself will be deleted, too.'}
+          detail={deletesRecording && 'The recording itself will be deleted, too.'}
           onDiscard={() => answerDiscard(true)}
           onCancel={() => answerDiscard(false)}
         />

@@ -23,7 +23,7 @@ export const copyBlursOver = (document: Project, stretch: Span<VideoTime>): Blur
       animationStyle: 'none',
     }));
 
-const hides = (one: BlurOverlay, other: BlurOverlay): boolean =>
+const covers = (one: BlurOverlay, other: BlurOverlay): boolean =>
   one.startTime <= other.startTime + TIME_TOLERANCE_SECONDS &&
   one.endTime >= other.endTime - TIME_TOLERANCE_SECONDS &&
   one.x <= other.x + ROUNDING_ERROR &&
@@ -38,7 +38,7 @@ const hides = (one: BlurOverlay, other: BlurOverlay): boolean =>
 export function restoreBlurs(document: Project, taken: readonly BlurOverlay[]): readonly BlurOverlay[] {
   const { blurOverlays, cropRegion } = document;
   const placed = cropVideo({ ...document, cropRegion: null, blurOverlays: taken }, cropRegion).blurOverlays;
-  const missing = placed.filter((overlay) => !blurOverlays.some((other) => hides(other, overlay)));
+  const missing = placed.filter((overlay) => !blurOverlays.some((other) => covers(other, overlay)));
   if (missing.length === 0) return blurOverlays;
   return [
     ...blurOverlays,

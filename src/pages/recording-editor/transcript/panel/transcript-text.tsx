@@ -26,7 +26,7 @@ import { DeletedParagraph, PauseLine, TextParagraph } from './paragraphs';
 import { SelectionToolbar } from './selection-toolbar';
 import { type TextFocus, useTextFocus } from './text-focus';
 import styles from './transcript-text.module.css';
-import { useReadingPlace } from './use-reading-place';
+import { useTranscriptScroll } from './use-transcript-scroll';
 import { WordCorrection } from './word-correction';
 
 const getPlacesById = rememberFor(
@@ -77,7 +77,7 @@ export function TranscriptText({ editor, view }: { editor: Editor; view: Transcr
   const playedUntil = usePlayback(editor, ({ currentTime }) => getLatestWordStart(view, currentTime));
 
   const bodyRef = useRef<HTMLDivElement>(null);
-  useReadingPlace(editor, view.transcriptId, bodyRef);
+  useTranscriptScroll(editor, view.transcriptId, bodyRef);
   const [focus, setFocus] = useTextFocus(bodyRef);
   const [previewKind, setPreviewKind] = useState<CleanupKind | null>(null);
   const [showsSimilars, setShowsSimilars] = useState(false);

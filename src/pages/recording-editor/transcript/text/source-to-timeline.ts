@@ -20,7 +20,7 @@ export interface VideoRange {
   timelineEnd: VideoTime;
 }
 
-export interface SourceStretch {
+export interface SourceSpan {
   start: SourceTime;
   end: SourceTime;
 }
@@ -54,7 +54,7 @@ function getSegmentsNear({ sourceIndex, start, end }: TranscriptAnchor, segments
 }
 
 /** Returns the range of source times that two versions of the segments may show at different video times. */
-export function findChangedStretch(before: readonly VideoSegment[], after: readonly VideoSegment[]): SourceStretch {
+export function findChangedSpan(before: readonly VideoSegment[], after: readonly VideoSegment[]): SourceSpan {
   const shorter = Math.min(before.length, after.length);
   let first = 0;
   while (first < shorter && before[first] === after[first]) first++;
@@ -119,11 +119,11 @@ export function mapTranscriptAnchorToTimeline(
   return whole;
 }
 
-const sortRecent = rememberRecent((segments: readonly VideoSegment[]) => sortByStartTime(segments));
+const sortSegments = rememberRecent((segments: readonly VideoSegment[]) => sortByStartTime(segments));
 
 /** Returns the seconds of footage in a range of video time. Footage that was cut out leaves a gap there. */
 export function measureFootage(start: VideoTime, end: VideoTime, segments: readonly VideoSegment[]): number {
-  const ordered = sortRecent(segments);
+  const ordered = sortSegments(segments);
   let seconds = 0;
   let index = firstIndexWhere(ordered, ({ endTime }) => endTime > start);
   for (let segment = ordered[index]; segment && segment.startTime < end; segment = ordered[++index]) {

@@ -155,7 +155,7 @@ interface RowDrafts {
 }
 
 /** Returns a function that creates a row's captions. It caches them, because most edits don't change most captions. */
-const getDraftSource = rememberFor((row: TextRow) => {
+const getCaptionBuilder = rememberFor((row: TextRow) => {
   let last: RowDrafts | undefined;
   return (
     mutedRanges: readonly VideoRange[],
@@ -239,7 +239,7 @@ export function buildSubtitleCaptions(
 ): SubtitleCaption[] {
   const rows = getTextRows(view);
   const font = ruler && chooseFont(rows, mutedRanges, wordEdits, ruler);
-  const draftsOfRows = rows.map((row) => getDraftSource(row)(mutedRanges, wordEdits, grouping, font));
+  const draftsOfRows = rows.map((row) => getCaptionBuilder(row)(mutedRanges, wordEdits, grouping, font));
   const drafts = ([] as DraftCaption[]).concat(...draftsOfRows);
   // If segments were moved, the captions play in another order than in the transcript.
   drafts.sort((a, b) => a.caption.startTime - b.caption.startTime);

@@ -9,10 +9,10 @@ import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { changeEach } from '../../document/pieces';
 import type { DeletedTranscriptMarker } from '../../document/recording-project';
 import {
-  findChangedStretch,
+  findChangedSpan,
   mapTranscriptAnchorToTimeline,
   measureFootage,
-  type SourceStretch,
+  type SourceSpan,
   type VideoRange,
 } from './source-to-timeline';
 
@@ -90,7 +90,7 @@ export const getViewWords = rememberFor((view: TranscriptView) =>
 );
 
 /** Returns a range of source times that contains all words of a paragraph, whatever their source. */
-function getStretch(segments: readonly TranscriptSegment[]): SourceStretch {
+function getSourceSpan(segments: readonly TranscriptSegment[]): SourceSpan {
   const anchors = segments.flatMap(({ anchor, words = [] }) => [anchor, ...words.map((word) => word.anchor)]);
   return { start: Math.min(...anchors.map(({ start }) => start)), end: Math.max(...anchors.map(({ end }) => end)) };
 }
@@ -99,15 +99,15 @@ function getStretch(segments: readonly TranscriptSegment[]): SourceStretch {
  * Gives words without a duration some time of the next word. The speech recognition returns such words, which could
  * otherwise be neither cut nor muted.
  */
-function giveTimeToEachWord(segments: readonly TranscriptSegment[]): readonly TranscriptSegment[] {
-  let lent: TranscriptAnchor | undefined;
+function ensureWordDurations(segments: readonly TranscriptSegment[]): readonly TranscriptSegment[] {
+  let lengthened: TranscriptAnchor | undefined;
   return changeEach(segments, (segment) => {
     const words = changeEach(segment.words ?? [], (word) => {
       const { sourceIndex, start, end } = word.anchor;
-      const from = lent?.sourceIndex === sourceIndex ? Math.max(start, lent.end) : start;
+      const from = lengthened?.sourceIndex === sourceIndex ? Math.max(start, lengthened.end) : start;
       if (from === start && end > start) return word;
-      lent = { sourceIndex, start: from, end: Math.max(end, from + SHORTEST_WORD_SECONDS) };
-      return { ...word, anchor: lent };
+      lengthened = { sourceIndex, start: from, end: Math.max(end, from + SHORTEST_WORD_SECONDS) };
+      return { ...word, anchor: lengthened };
     });
     return words === segment.words || !segment.words ? segment : { ...segment, words: [...words] };
   });
@@ -115,7 +115,7 @@ function giveTimeToEachWord(segments: readonly TranscriptSegment[]): readonly Tr
 
 const getParagraphs = rememberFor((transcript: TranscriptResult) => {
   const groups: { gap: number | undefined; segments: TranscriptSegment[] }[] = [];
-  const allSegments = giveTimeToEachWord(transcript.segments);
+  const allSegments = ensureWordDurations(transcript.segments);
   for (const [index, segment] of allSegments.entries()) {
     const previous = allSegments[index - 1];
     const gap = previous && (segment.gapBefore ?? Math.max(0, segment.start - previous.end));
@@ -132,7 +132,7 @@ const getParagraphs = rememberFor((transcript: TranscriptResult) => {
       anchors: segments.flatMap((segment) => wordsOrWhole(segment).map(({ anchor }) => anchor)),
     };
     const pauseBefore: PauseRow = { kind: 'pause', id: `pause:${paragraph.id}`, beforeRowId: paragraph.id };
-    return { paragraph, segments, stretch: getStretch(segments), pauseBefore };
+    return { paragraph, segments, stretch: getSourceSpan(segments), pauseBefore };
   });
 });
 
@@ -140,12 +140,12 @@ const getParagraphs = rememberFor((transcript: TranscriptResult) => {
  * Returns a function that creates the row of each paragraph, or null if all of it was cut out. Rows are cached until a
  * segment near them changes, because most edits affect only a small part.
  */
-const getTextRowSource = rememberFor((transcript: TranscriptResult) => {
+const getRowBuilder = rememberFor((transcript: TranscriptResult) => {
   const paragraphs = getParagraphs(transcript);
   let latestSegments: readonly VideoSegment[] = [];
   let rows: readonly (TextRow | null)[] = paragraphs.map(() => null);
   return (videoSegments: readonly VideoSegment[]) => {
-    const changed = findChangedStretch(latestSegments, videoSegments);
+    const changed = findChangedSpan(latestSegments, videoSegments);
     rows = paragraphs.map(({ paragraph, segments, stretch }, index) => {
       if (stretch.end < changed.start || stretch.start > changed.end) return rows[index]!;
       const text = buildText(segments, videoSegments);
@@ -236,7 +236,7 @@ export function buildTranscriptView(
 ): TranscriptView | null {
   if (!transcript) return null;
   const markedIds = new Set(markers.map(({ paragraphId }) => paragraphId));
-  const textRows = getTextRowSource(transcript)(videoSegments);
+  const textRows = getRowBuilder(transcript)(videoSegments);
   const rows: TranscriptViewRow[] = [];
   let previous: TextRow | DeletedRow | undefined;
 

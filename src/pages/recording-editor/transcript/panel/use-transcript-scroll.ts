@@ -3,7 +3,7 @@ import { rememberFor } from '#render-model/base/remember';
 import { firstIndexWhere } from '#render-model/base/search';
 import type { Editor } from '../../editor/editor';
 
-interface ReadingPlace {
+interface ScrollPlace {
   transcriptId: string;
   /** Index of the first visible paragraph. If an edit removes the paragraph, the next one replaces it. */
   orderIndex: number;
@@ -12,12 +12,16 @@ interface ReadingPlace {
 }
 
 /** Last position for each editor. Kept while the sidebar shows the settings of a clip instead of the transcript. */
-const getLastPlace = rememberFor((_editor: Editor): { place: ReadingPlace | null } => ({ place: null }));
+const getLastPlace = rememberFor((_editor: Editor): { place: ScrollPlace | null } => ({ place: null }));
 
 const topOf = (element: Element) => element.getBoundingClientRect().top;
 
 /** Restores the transcript's last scroll position. Paragraphs need the attribute `data-order-index`. */
-export function useReadingPlace(editor: Editor, transcriptId: string, bodyRef: RefObject<HTMLElement | null>): void {
+export function useTranscriptScroll(
+  editor: Editor,
+  transcriptId: string,
+  bodyRef: RefObject<HTMLElement | null>,
+): void {
   useLayoutEffect(() => {
     const body = bodyRef.current!;
     const scroller = body.closest('[data-scroller]');
