@@ -58,7 +58,7 @@ export function startAreaOverlay(overlay: AreaOverlay): () => void {
     followShortcutHelp(overlay),
     followKeys(overlay),
   ];
-  // Must come after all listeners, because the main process replies with an event.
+  // Tells the main process that all listeners are registered. Its reply is an event.
   bridge.areaOverlayReady?.();
   return () => {
     overlay.reportDrawing(false);

@@ -28,7 +28,7 @@ async function obtainCaptchaToken(captcha: Captcha): Promise<string | null> {
   try {
     return await captcha.getToken();
   } catch (error) {
-    // Asks again, since a broken captcha may have been turned off.
+    // The error doesn't matter if the captcha isn't required any more, maybe because it is broken.
     if (await isRequired(true)) throw error;
     return null;
   }

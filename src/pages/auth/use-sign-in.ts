@@ -74,7 +74,7 @@ export function useSignIn() {
         () => {},
       );
       subscriptions.push(bridge.onAuthCallbackCode((code) => void completeSignIn(() => exchangeCode(code), true)));
-      // Must come after the subscription, because a code may already be waiting.
+      // Asks for a code that may have arrived before the subscription.
       bridge.authNotifyReady();
     }
     return () => {

@@ -64,7 +64,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
 
   const isUsedByKeys = state.barTakesKeys && !state.pendingRecordingBar && !state.stopping;
   useEffect(() => {
-    // Not "Stop recording", so that a key press by mistake doesn't end the recording.
+    // Focuses "More controls" and not "Stop recording", so that a key press by mistake doesn't end the recording.
     if (isUsedByKeys) moreButton.current!.focus();
   }, [isUsedByKeys]);
 

@@ -154,7 +154,7 @@ export async function handleDockShortcutCommand(
   // The main process has hidden the dock for this command, but the user must be able to stop the recording. With
   // `reveal`, the dock is only transparent and reappears with the acknowledgement.
   if (isCounting || isRecording) await (options.reveal ? acknowledgeReveal() : quietly(getPageBridge().showDock()));
-  // Checked again, since the recording may have ended in the meantime.
+  // The recording may have ended in the meantime.
   if (isRecording && command === 'show-recording-dock' && showsRecording(dock.state)) {
     dock.update({ barTakesKeys: true });
   }

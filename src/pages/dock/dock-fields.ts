@@ -100,7 +100,7 @@ interface RecordingFields {
 
 interface CameraFields {
   warmCamera: WarmCamera | null;
-  /** Closes the warm camera if no recording starts. */
+  /** Timer that closes the warm camera if no recording starts. */
   warmCameraTimer: Timer | undefined;
   /** Whether a recording is about to use the warm camera, which must not be closed then. */
   cameraArming: boolean;

@@ -13,7 +13,7 @@ export function surfaceOf({ view, intent }: Pick<DockState, 'view' | 'intent'>):
 }
 
 const viewsOfSurfaces: Record<DockShortcutSurface, Partial<Pick<DockState, 'view' | 'intent'>>> = {
-  // No intent: the user chooses it in this view.
+  // The intent isn't set, because the user chooses it in this view.
   'mode-picker': { view: 'picker' },
   bar: { view: 'recording' },
   'capture-dock': { view: 'controls', intent: 'capture' },

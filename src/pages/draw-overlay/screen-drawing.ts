@@ -52,7 +52,7 @@ export class ScreenDrawing {
     const listening = new AbortController();
     const { signal } = listening;
     canvas.addEventListener('pointerdown', this.begin, { signal });
-    // On the window, because the button may be released outside of the canvas.
+    // Listens on the window, because the button may be released outside of the canvas.
     addEventListener('pointermove', this.follow, { signal });
     addEventListener('pointerup', this.lift, { signal });
     addEventListener('keydown', this.askToClose, { signal });

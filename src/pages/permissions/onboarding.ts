@@ -57,7 +57,7 @@ export class Onboarding {
   start(): () => void {
     const checkConflicts = () => ignoreFailure(this.checkConflicts());
     let isRefreshing = false;
-    // Never runs twice at once. Each refresh starts several programs, which would time out on a busy machine.
+    // Refreshes never overlap. Each starts several programs, which would time out on a busy machine.
     const refresh = async () => {
       if (isRefreshing) return;
       isRefreshing = true;

@@ -25,7 +25,7 @@ export function PresetList({ overlay, isLeaving, presets: { presets, remove } }:
     remove(presets[slot]!.id);
     // An empty list isn't shown.
     if (presets.length === 1) overlay.update({ presetPanel: null });
-    // Adjusts the index of the selected area.
+    // Adjusts the index of the selected area after an earlier one was deleted.
     if (presetSlot !== null && slot <= presetSlot) {
       overlay.update({ presetSlot: slot === presetSlot ? null : presetSlot - 1 });
     }

@@ -186,7 +186,7 @@ export async function beginRecordingOrCountdown(dock: Dock, request: RecordingSt
   const isCurrent = dock.fields.countdownGeneration.begin();
   beginPerformanceRun(dock, request);
   dock.fields.pendingCountdownRequest = request;
-  // Set even without a countdown, so that Escape can cancel the preparation.
+  // `countdownActive` is set even without a countdown, so that Escape can cancel the preparation.
   dock.update({
     ...modalsClosed,
     countdownActive: true,

@@ -84,7 +84,7 @@ export async function startScreenRecording(dock: Dock, request: RecordingStartRe
     cameraStream = cameraId === null ? null : await prepareCamera(dock, cameraId);
     const backend = await startScreenRecorder(dock, request, handleStarted, preflight);
     await startAnnotations(dock, windowId);
-    // Not awaited, because a stop waits for the end of this function.
+    // Opens a window in the background, without delaying the end of the start, for which a stop would have to wait.
     void quietly(bridge.prepareDrawOverlay());
     return backend;
   } catch (error) {

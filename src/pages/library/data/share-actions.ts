@@ -28,7 +28,7 @@ export function createShareActions(store: LibraryStore) {
     const shares = [...newerShares, ...page.filter(({ id }) => !newerIds.has(id))];
     const ids = new Set(shares.map(({ id }) => id));
     const oldestMs = Date.parse(shares.at(-1)?.createdAt ?? '');
-    // Keeps only shares that are older than the page. Any other missing share was deleted.
+    // Whether a share is older than the loaded pages. A newer one that isn't in them was deleted.
     const isBeyondPage = ({ id, createdAt }: ShareSummary) => Date.parse(createdAt) <= oldestMs && !ids.has(id);
     const staleShares = nextCursor === null ? [] : knownShares().filter(isBeyondPage);
     store.update({ shares, staleShares, nextCursor, pageRequest: 'done' });
@@ -50,7 +50,7 @@ export function createShareActions(store: LibraryStore) {
   }
 
   async function loadMore(): Promise<void> {
-    // Waits instead of ignoring the call, because the end of the list calls this only once.
+    // Waits for a running reload. The call can't be ignored, because the end of the list makes it only once.
     await lastReload;
     const { nextCursor, pageRequest } = store.getState();
     if (nextCursor === null || pageRequest === 'loading') return;

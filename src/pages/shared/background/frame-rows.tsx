@@ -88,7 +88,7 @@ export function InsetRow({
   const lacksColor = isEnabled && !inset?.color;
   const edgeColor = useEdgeColor(sourcePath, lacksColor);
   useEffect(() => {
-    // Not an undo step of its own, which would be added again after each undo.
+    // Written without an undo step, which would be added again after each undo.
     if (lacksColor && edgeColor) writeInset(writeAutomatically, edgeColor, { color: edgeColor });
   }, [lacksColor, edgeColor, writeAutomatically]);
 

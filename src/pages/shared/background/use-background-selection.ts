@@ -15,7 +15,7 @@ export function useBackgroundSelection(background: BackgroundSettings) {
   if (followed.source !== inDocument.source || followed.category !== inDocument.category) {
     // The tab stays open if the document has only caught up with the user's choice.
     const hasCaughtUp = selection.source === inDocument.source;
-    // Also stays open when the desktop's wallpaper arrives late, since switching would close a picker in use.
+    // The tab doesn't change when the desktop's wallpaper arrives late, because that would close a picker in use.
     const hasImportArrived = followed.source === PLACEHOLDER.source && isDesktopWallpaperBackground(background);
     const { category } = hasCaughtUp || hasImportArrived ? selection : inDocument;
     setState({ followed: inDocument, selection: { source: inDocument.source, category } });

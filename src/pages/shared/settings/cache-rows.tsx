@@ -28,7 +28,7 @@ function ClearButton({
   const [isClearing, setClearing] = useState(false);
   const run = async () => {
     setClearing(true);
-    // Rejected while the main process generates media. The displayed sizes then stay unchanged.
+    // The main process refuses to clear a cache while it generates media. The displayed size then stays unchanged.
     await clear().catch(() => {});
     setClearing(false);
   };

@@ -104,7 +104,7 @@ export class ScreenMediaRecorder {
     }
     const { takenAtEpochMs } = this.pictureTimes;
     this.probe = new HiddenVideo(this.stream, (time, { captureTime = time }) => {
-      // Not calculated from `performance.timeOrigin`, because the page's clock stops while the machine sleeps.
+      // The conversion can't use `performance.timeOrigin`, because the page's clock stops while the machine sleeps.
       takenAtEpochMs.push(Date.now() - (performance.now() - captureTime));
       if (takenAtEpochMs.length === TIMED_PICTURES) this.endProbe();
     });
