@@ -16,7 +16,7 @@ const FIELDS_WITH_UNDONE_TYPING = '[data-holds-typing="undone"]';
  * A sheet beside a panel edits the document as the panel does. The pickers of a preset's dialog edit a copy. A field of the
  * sheet that Enter has left leaves the focus to the page.
  */
-const isForSheetOfPanel = (target: EventTarget | null): boolean =>
+const belongsToPanelSheet = (target: EventTarget | null): boolean =>
   target instanceof Element &&
   (target === document.body || target.closest(SHEET) !== null) &&
   !document.querySelector(`[role$="dialog"]:not(${SHEET})`);
@@ -26,7 +26,7 @@ export function isUndoForEditor(event: KeyboardEvent): boolean {
   const { target, metaKey, ctrlKey, altKey, shiftKey } = event;
   const letter = letterOfKey(event);
   if (!(metaKey || ctrlKey) || altKey || !/^[yz]$/.test(letter)) return false;
-  if (isForPopup(target) && !isForSheetOfPanel(target)) return false;
+  if (isForPopup(target) && !belongsToPanelSheet(target)) return false;
   const isRedo = shiftKey || letter === 'y';
   return (
     !isEditableElement(target) ||

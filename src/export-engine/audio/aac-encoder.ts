@@ -4,7 +4,7 @@ export const AAC_BITRATE = 192_000;
 
 let ready: Promise<void> | undefined;
 
-async function loadWhereMissing(): Promise<void> {
+async function registerIfMissing(): Promise<void> {
   if (await canEncodeAudio('aac', { bitrate: AAC_BITRATE })) return;
   const { registerAacEncoder } = await import('@mediabunny/aac-encoder');
   registerAacEncoder();
@@ -12,6 +12,6 @@ async function loadWhereMissing(): Promise<void> {
 
 /** Registers our own AAC encoder if the platform has none. */
 export function ensureAacEncoder(): Promise<void> {
-  ready ??= loadWhereMissing();
+  ready ??= registerIfMissing();
   return ready;
 }

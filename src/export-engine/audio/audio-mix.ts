@@ -44,7 +44,7 @@ const isSameMoment = (a: number, b: number) => Math.abs(a - b) <= TIME_TOLERANCE
  * Whether a clip continues the sound of the previous clip without a gap. Clips with another speed don't, since they are
  * stretched separately.
  */
-const runsOn = (before: AudioClip | undefined, after: AudioClip | undefined): boolean =>
+const continuesSound = (before: AudioClip | undefined, after: AudioClip | undefined): boolean =>
   before !== undefined &&
   after !== undefined &&
   before.source === after.source &&
@@ -68,12 +68,12 @@ function shapeVolume(volume: AudioParam, clip: AudioClip, length: number, { befo
   const points = [edge, fadeStart, length - edge]
     .filter((seconds) => seconds >= edge && seconds <= length - edge)
     .sort((a, b) => a - b);
-  const startGain = runsOn(before, clip) ? gain : 0;
+  const startGain = continuesSound(before, clip) ? gain : 0;
   // The player starts on a whole sample, which may be the one before `start`.
   volume.value = startGain;
   volume.setValueAtTime(startGain, start);
   for (const seconds of points) volume.linearRampToValueAtTime(gainAt(seconds), start + seconds);
-  volume.linearRampToValueAtTime(runsOn(clip, after) ? endGain : 0, start + length);
+  volume.linearRampToValueAtTime(continuesSound(clip, after) ? endGain : 0, start + length);
 }
 
 async function addClip(

@@ -43,7 +43,7 @@ export class FramePainter {
   }
 
   async paint(frame: VideoFrame): Promise<void> {
-    if (await this.repeatsPicture(frame)) return;
+    if (await this.hasSamePixels(frame)) return;
     this.pictureId++;
     const { width, height } = this.size;
     const isUpright = this.rotationDegrees === 0 && !this.isFlipped;
@@ -54,7 +54,7 @@ export class FramePainter {
   }
 
   /** Whether the frame has exactly the same pixels as the drawn one, which is common in screen recordings. */
-  private async repeatsPicture(frame: VideoFrame): Promise<boolean> {
+  private async hasSamePixels(frame: VideoFrame): Promise<boolean> {
     const length = frame.format === 'I420' ? Math.ceil(frame.allocationSize() / Int32Array.BYTES_PER_ELEMENT) : 0;
     const planes = this.sparePlanes.length === length ? this.sparePlanes : new Int32Array(length);
     if (length > 0) await frame.copyTo(planes);

@@ -35,7 +35,12 @@ const addColors = (one: Colors, other: Colors): Colors => ({
 });
 
 /** Calculates four rounded levels. */
-function weigh({ outer, inner }: Colors, [first, second, third]: Weights, zeroLevel: number, bits: number): Code {
+function calculateLevels(
+  { outer, inner }: Colors,
+  [first, second, third]: Weights,
+  zeroLevel: number,
+  bits: number,
+): Code {
   const sum = i32x4.add(i32x4.dot(outer, pairs(first, third)), i32x4.dot(inner, pairs(second, 0)));
   return i32x4.shiftRight(i32x4.add(sum, v128.of(new Int32Array(4).fill((zeroLevel + 0.5) * 2 ** bits))), bits);
 }
@@ -55,10 +60,10 @@ function writeRowPair([luma, blue, red]: PlaneLayout[], isBlueFirst: boolean): C
   const inByteOrder = (weights: Weights) => (isBlueFirst ? (weights.toReversed() as Weights) : weights);
   const load = (local: number, pixels: number) =>
     set(local, v128.load(i32.multiply(get(PIXEL), i32.of(4)), 4 * pixels));
-  const lumaOf = (local: number) => weigh(colorsOf(get(local)), inByteOrder(LUMA), 16, WEIGHT_BITS);
+  const lumaOf = (local: number) => calculateLevels(colorsOf(get(local)), inByteOrder(LUMA), 16, WEIGHT_BITS);
   const blocks = addColors(addNeighbours(TOP_LEFT, TOP_RIGHT), addNeighbours(BOTTOM_LEFT, BOTTOM_RIGHT));
   // The two additional bits divide by four, for the mean of a block's four pixels.
-  const chromaOf = (weights: Weights) => toBytes(weigh(blocks, inByteOrder(weights), 128, WEIGHT_BITS + 2));
+  const chromaOf = (weights: Weights) => toBytes(calculateLevels(blocks, inByteOrder(weights), 128, WEIGHT_BITS + 2));
   return doWhile(
     [
       load(TOP_LEFT, 0),

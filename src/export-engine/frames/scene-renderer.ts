@@ -83,7 +83,7 @@ export class SceneRenderer {
 
   /** Returns false if the canvas already showed this picture. */
   async draw(frameIndex: number): Promise<boolean> {
-    while (this.position < frameIndex) this.passOver(this.takeFrame());
+    while (this.position < frameIndex) this.skipFrame(this.takeFrame());
     const isChanged = await this.drawFrame(this.takeFrame());
     if (isChanged) this.encoded.update();
     return isChanged;
@@ -119,7 +119,7 @@ export class SceneRenderer {
     return value;
   }
 
-  private passOver(frame: OutputFrame): void {
+  private skipFrame(frame: OutputFrame): void {
     if (!('segmentIndex' in frame)) return;
     const moment = frameAt(this.plan, frame.segmentIndex, frame.indexInPart);
     stageFrame(this.composition, moment, this.getSourceRect(moment));

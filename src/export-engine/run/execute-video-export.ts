@@ -23,7 +23,7 @@ const AUDIO_PATH = 'signalsmith_stretch_mediabunny_aac';
 type ProgressCallback = (fraction: number) => void;
 
 /** Never reports less progress than before, because another renderer may start over. */
-function onlyRising(onProgress: ProgressCallback): ProgressCallback {
+function preventDecrease(onProgress: ProgressCallback): ProgressCallback {
   let highest = 0;
   return (fraction) => {
     const value = clamp(fraction, 0, 1);
@@ -95,7 +95,7 @@ export async function executeVideoExport(
   const { outputTarget = { kind: 'memory' }, outputBridge, abortSignal } = options;
   const { includeAudioTrack, audioTrackMode } = scene;
   const telemetry = startTelemetry(scene, options);
-  const report = onlyRising(onProgress);
+  const report = preventDecrease(onProgress);
   try {
     const { bytes, finalPath } = await encodeScene(scene, report, options, telemetry);
     throwIfAborted(abortSignal);
@@ -105,8 +105,8 @@ export async function executeVideoExport(
     return result;
   } catch (cause) {
     // The platform also throws abort errors for other reasons, such as a script that fails to load.
-    const isMistakable = isExportAbortError(cause) && !abortSignal?.aborted;
-    const error = isMistakable ? new Error(`The export was interrupted. ${messageOf(cause)}`, { cause }) : cause;
+    const isUnexpectedAbort = isExportAbortError(cause) && !abortSignal?.aborted;
+    const error = isUnexpectedAbort ? new Error(`The export was interrupted. ${messageOf(cause)}`, { cause }) : cause;
     if (outputTarget.kind === 'file') await outputBridge?.deleteFilePath(outputTarget.tempPath).catch(() => {});
     telemetry.finish('error', { includeAudioTrack, audioTrackMode, errorMessage: messageOf(error) });
     throw error;

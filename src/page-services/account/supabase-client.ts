@@ -64,7 +64,7 @@ function followRefreshOwner({ auth }: SupabaseClient): void {
 /**
  * Whether an error response comes from the backend itself and not from a proxy. The backend has used several formats.
  */
-async function isRefusalOfBackend(response: Response): Promise<boolean> {
+async function isBackendError(response: Response): Promise<boolean> {
   const body = await response
     .clone()
     .json()
@@ -80,7 +80,7 @@ async function fetchFromBackend(input: RequestInfo | URL, init?: RequestInit): P
   // Refuses redirects, which could send the tokens to another host.
   const response = await fetch(input, { ...init, redirect: 'error' });
   if (response.ok || !String(input).includes('grant_type=refresh_token')) return response;
-  const isFinal = response.status !== 429 && (await isRefusalOfBackend(response));
+  const isFinal = response.status !== 429 && (await isBackendError(response));
   return isFinal ? response : new Response(null, { status: 503 });
 }
 

@@ -40,7 +40,7 @@ function setCapture(next: EditorPerformanceCaptureSession | null): void {
 
 const elapsedMs = (session: EditorPerformanceCaptureSession) => Math.max(0, performance.now() - session.startedAtMs);
 
-function keepSample(
+function addSample(
   session: EditorPerformanceCaptureSession,
   measurement: EditorPerformanceMeasurement,
   capturedAtMs?: number,
@@ -82,8 +82,8 @@ export function startEditorPerformanceCapture(
     if (report && autoDownload) downloadReport(report);
   };
   const stopTimer = durationMs !== null && durationMs > 0 ? setTimeout(stopOnTime, durationMs) : undefined;
-  const stopProbes = startPerformanceProbes((...measured) => keepSample(session, ...measured));
-  const stopCollecting = collectEditorPerformanceSamples((measurement) => keepSample(session, measurement));
+  const stopProbes = startPerformanceProbes((...measured) => addSample(session, ...measured));
+  const stopCollecting = collectEditorPerformanceSamples((measurement) => addSample(session, measurement));
   const session: EditorPerformanceCaptureSession = {
     startedAtMs: performance.now(),
     startedAt: new Date(),

@@ -46,14 +46,14 @@ export const snapshotsOf = (samples: Samples) =>
     snapshot: details?.snapshot as PerformanceDiagnosisSnapshot,
   }));
 
-function fallsBack(status: string): boolean {
+function isSoftwareFallback(status: string): boolean {
   if (status.includes('software') || status.includes('unavailable')) return true;
   return status.includes('disabled') && !status.startsWith('disabled_off');
 }
 
 function classifyGpu(snapshot: PerformanceDiagnosisSnapshot | undefined) {
   const statuses = GPU_FEATURES.flatMap((feature) => snapshot?.gpu.featureStatus[feature]?.toLowerCase() ?? []);
-  const fallbackCount = statuses.filter(fallsBack).length;
+  const fallbackCount = statuses.filter(isSoftwareFallback).length;
   if (statuses.length === 0) return 'unknown';
   if (fallbackCount === 0) return 'hardware';
   return fallbackCount === statuses.length ? 'software' : 'mixed';

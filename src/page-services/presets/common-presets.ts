@@ -29,7 +29,7 @@ export function recallCommonPresets(kind: PresetKind): ((preset: RemotePreset) =
   return stored === null ? null : ({ clientId }) => stored.includes(JSON.stringify(clientId));
 }
 
-export const isNotIn = (presets: readonly RemotePreset[]) => {
+export const isMissingFrom = (presets: readonly RemotePreset[]) => {
   const ids = new Set(presets.map(({ clientId }) => clientId));
   return ({ clientId }: RemotePreset) => !ids.has(clientId);
 };
@@ -45,6 +45,6 @@ export function listUnsentPresets(
   remote: readonly RemotePreset[],
 ): RemotePreset[] {
   const isCommon = recallCommonPresets(kind);
-  const unsent = own.filter((preset) => !isCommon?.(preset)).filter(isNotIn(remote));
+  const unsent = own.filter((preset) => !isCommon?.(preset)).filter(isMissingFrom(remote));
   return isCommon ? unsent : unsent.slice(Math.max(0, unsent.length + remote.length - PRESET_LIMITS[kind]));
 }

@@ -29,15 +29,15 @@ export class PresetRepository<Preset> {
   private status: PresetRepositoryStatus = 'loading';
   private readonly guard: PresetEchoGuard<Preset>;
   /** The newest presets of the cache that this window has seen. */
-  private held: PresetCacheSnapshot | null = null;
+  private latestSnapshot: PresetCacheSnapshot | null = null;
   private changesUnderWay = 0;
   private lastChange: Promise<void> = Promise.resolve();
   /** A change that conflicted with other windows at every attempt. It is repeated after the next update. */
-  private beaten: PresetChange<Preset> | null = null;
+  private conflictingChange: PresetChange<Preset> | null = null;
   /**
    * The last update from another window that arrived while this window was saving. The result of the save may be newer.
    */
-  private heardMeanwhile: PresetCacheSnapshot | null = null;
+  private updateDuringSave: PresetCacheSnapshot | null = null;
 
   constructor(private readonly options: PresetRepositoryOptions<Preset>) {
     const { initialRecords: records, initialStartupPresetId: startupPresetId = DEFAULT_STARTUP_PRESET_ID } = options;
@@ -56,12 +56,12 @@ export class PresetRepository<Preset> {
       onStatusChange(status);
     };
     const unsubscribe = subscribePresetCache(kind, (snapshot) => {
-      if (!isStopped && this.status === 'ready') this.hear(snapshot);
+      if (!isStopped && this.status === 'ready') this.receiveUpdate(snapshot);
     });
     const hydrate = async () => {
       const snapshot = await loadPresetCache(kind, legacy);
       if (isStopped) return;
-      this.held = snapshot;
+      this.latestSnapshot = snapshot;
       const wasEdited = await this.writePending();
       if (isStopped) return;
       // Applied together with the new status. An editor that is ready would report its old list as a change.
@@ -92,14 +92,14 @@ export class PresetRepository<Preset> {
     this.options.applyHydrated(state.records, startupPresetId);
   }
 
-  private hear(snapshot: PresetCacheSnapshot): void {
+  private receiveUpdate(snapshot: PresetCacheSnapshot): void {
     if (this.changesUnderWay > 0) {
-      this.heardMeanwhile = snapshot;
+      this.updateDuringSave = snapshot;
       return;
     }
-    if (this.held && snapshot.revision <= this.held.revision) return;
-    this.held = snapshot;
-    if (this.beaten) this.writeLogged(this.beaten, 'persist failed');
+    if (this.latestSnapshot && snapshot.revision <= this.latestSnapshot.revision) return;
+    this.latestSnapshot = snapshot;
+    if (this.conflictingChange) this.writeAndLogFailure(this.conflictingChange, 'persist failed');
     else this.apply(snapshot);
   }
 
@@ -111,27 +111,27 @@ export class PresetRepository<Preset> {
       .catch(() => {})
       .then(() => {
         this.changesUnderWay -= 1;
-        const heard = this.heardMeanwhile;
-        if (this.changesUnderWay > 0 || !heard) return;
-        this.heardMeanwhile = null;
-        this.hear(heard);
+        const update = this.updateDuringSave;
+        if (this.changesUnderWay > 0 || !update) return;
+        this.updateDuringSave = null;
+        this.receiveUpdate(update);
       });
     return written;
   }
 
   private async replace(change: PresetChange<Preset>): Promise<void> {
-    this.beaten = null;
+    this.conflictingChange = null;
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
-      if (!this.held) return;
+      if (!this.latestSnapshot) return;
       const { records, changedAtMs, startupPresetId } = change;
-      const { ok, snapshot } = await replacePresetCache(this.held, records, changedAtMs, startupPresetId);
-      this.held = snapshot;
+      const { ok, snapshot } = await replacePresetCache(this.latestSnapshot, records, changedAtMs, startupPresetId);
+      this.latestSnapshot = snapshot;
       if (ok) return;
     }
-    this.beaten = change;
+    this.conflictingChange = change;
   }
 
-  private writeLogged(change: PresetChange<Preset>, failure: string): void {
+  private writeAndLogFailure(change: PresetChange<Preset>, failure: string): void {
     this.write(change).catch((error) => console.error(`[preset-cache] ${failure}`, error));
   }
 
@@ -139,20 +139,20 @@ export class PresetRepository<Preset> {
   readonly persistLocalState = (records: Preset[], startupPresetId = DEFAULT_STARTUP_PRESET_ID): void => {
     const state = { records, startupPresetId };
     if (this.guard.observe(state, this.status) === 'skip') return;
-    this.writeLogged({ ...state, changedAtMs: Date.now() }, 'persist failed');
+    this.writeAndLogFailure({ ...state, changedAtMs: Date.now() }, 'persist failed');
   };
 
   /** Saves a list from the backend with the time of its last change there. */
   readonly persistRemoteState = (
     records: Preset[],
     changedAtMs: number | null,
-    startupPresetId = this.held?.startupPresetId ?? DEFAULT_STARTUP_PRESET_ID,
+    startupPresetId = this.latestSnapshot?.startupPresetId ?? DEFAULT_STARTUP_PRESET_ID,
   ): void => {
     const state = { records, startupPresetId };
     this.guard.markApplied(state);
-    if (this.status === 'ready') this.writeLogged({ ...state, changedAtMs }, 'remote persist failed');
+    if (this.status === 'ready') this.writeAndLogFailure({ ...state, changedAtMs }, 'remote persist failed');
     else this.guard.stage(state);
   };
 
-  readonly getLocalUpdatedAtMs = (): number | null => this.held?.localUpdatedAtMs ?? null;
+  readonly getLocalUpdatedAtMs = (): number | null => this.latestSnapshot?.localUpdatedAtMs ?? null;
 }

@@ -1,5 +1,5 @@
 import type { PresetKind } from '#contracts/application/presets';
-import { isNotIn, listUnsentPresets, recallCommonPresets, rememberCommonPresets } from './common-presets';
+import { isMissingFrom, listUnsentPresets, recallCommonPresets, rememberCommonPresets } from './common-presets';
 import {
   decidePresetReconciliation,
   listUserPresets,
@@ -111,12 +111,12 @@ export class RemotePresetSync {
     if (!remote.ok) return false;
     // Null on a new machine. All presets of the account then count as new, even if this machine has a list of its own.
     const isCommon = recallCommonPresets(kind);
-    const added = remote.value.filter((preset) => !isCommon?.(preset)).filter(isNotIn(own));
+    const added = remote.value.filter((preset) => !isCommon?.(preset)).filter(isMissingFrom(own));
     // Another window may have added them in the meantime.
-    const missing = added.filter(isNotIn(currentPresets()));
+    const missing = added.filter(isMissingFrom(currentPresets()));
     if (missing.length > 0) addPresets(missing);
     // Presets that the editor can't read are missing from its list, but must not count as deleted.
-    const isUnknown = isNotIn(currentPresets());
+    const isUnknown = isMissingFrom(currentPresets());
     const { ok } = await replaceUserPresets(kind, [...own, ...added]);
     if (ok) rememberCommonPresets(kind, [...own, ...added.filter((preset) => !isUnknown(preset))]);
     return ok;

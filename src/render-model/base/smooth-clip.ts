@@ -6,8 +6,8 @@ import { createReusableSurface, type ReusableSurface, type ScratchSurface } from
 
 /** A square at one corner, and its position on the canvas with the saved corners. */
 interface Corner extends PixelBox {
-  keptLeft: number;
-  keptTop: number;
+  savedLeft: number;
+  savedTop: number;
 }
 
 /** One canvas for each nested rectangle. */
@@ -46,7 +46,7 @@ const findCorners = (context: DrawingContext, box: PixelBox, side: number): Corn
     [false, true].map((isRight) => {
       const left = isRight ? box.right - side : box.left;
       const top = isBottom ? box.bottom - side : box.top;
-      const kept = { keptLeft: isRight ? side : 0, keptTop: isBottom ? side : 0 };
+      const kept = { savedLeft: isRight ? side : 0, savedTop: isBottom ? side : 0 };
       return { left, top, right: left + side, bottom: top + side, ...kept };
     }),
   );
@@ -54,13 +54,13 @@ const findCorners = (context: DrawingContext, box: PixelBox, side: number): Corn
 };
 
 /** Copies the part of a corner that lies outside the outline. */
-const keepCorner = (from: DrawingContext, to: DrawingContext, outline: Path2D, corner: Corner): void => {
+const saveCorner = (from: DrawingContext, to: DrawingContext, outline: Path2D, corner: Corner): void => {
   const { a, d, e, f } = from.getTransform();
-  const [shiftX, shiftY] = [corner.keptLeft - corner.left, corner.keptTop - corner.top];
+  const [shiftX, shiftY] = [corner.savedLeft - corner.left, corner.savedTop - corner.top];
   const side = corner.right - corner.left;
   to.save();
   to.beginPath();
-  to.rect(corner.keptLeft, corner.keptTop, side, side);
+  to.rect(corner.savedLeft, corner.savedTop, side, side);
   to.clip();
   to.drawImage(from.canvas, shiftX, shiftY);
   to.setTransform(a, 0, 0, d, e + shiftX, f + shiftY);
@@ -70,7 +70,7 @@ const keepCorner = (from: DrawingContext, to: DrawingContext, outline: Path2D, c
 };
 
 /** Restores the pixels outside the outline. Pixels on its edge are blended by the covered share. */
-const putCornerBack = (context: DrawingContext, { canvas }: ScratchSurface, outline: Path2D, corner: Corner): void => {
+const restoreCorner = (context: DrawingContext, { canvas }: ScratchSurface, outline: Path2D, corner: Corner): void => {
   const side = corner.right - corner.left;
   context.save();
   clipToPixels(context, corner);
@@ -81,7 +81,7 @@ const putCornerBack = (context: DrawingContext, { canvas }: ScratchSurface, outl
   context.fill(outline);
   context.setTransform(1, 0, 0, 1, 0, 0);
   context.globalCompositeOperation = 'lighter';
-  context.drawImage(canvas, corner.keptLeft, corner.keptTop, side, side, corner.left, corner.top, side, side);
+  context.drawImage(canvas, corner.savedLeft, corner.savedTop, side, side, corner.left, corner.top, side, side);
   context.restore();
 };
 
@@ -113,11 +113,11 @@ export const drawInRoundedRectangle = (
   const corners = findCorners(context, box, side);
   surfaces[depth] ??= createReusableSurface({ keepsLargest: true });
   const kept = corners.length > 0 ? surfaces[depth]!.take(2 * side, 2 * side) : null;
-  if (kept) for (const corner of corners) keepCorner(context, kept.context, outline, corner);
+  if (kept) for (const corner of corners) saveCorner(context, kept.context, outline, corner);
   clipToPixels(context, box);
   depth++;
   draw();
   depth--;
   context.restore();
-  if (kept) for (const corner of corners) putCornerBack(context, kept, outline, corner);
+  if (kept) for (const corner of corners) restoreCorner(context, kept, outline, corner);
 };

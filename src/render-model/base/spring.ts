@@ -18,7 +18,7 @@ export interface SpringStep {
   velocityFromVelocity: number;
 }
 
-const standStill: SpringStep = {
+const restingStep: SpringStep = {
   distanceFromDistance: 1,
   distanceFromVelocity: 0,
   velocityFromDistance: 0,
@@ -27,7 +27,7 @@ const standStill: SpringStep = {
 
 /** Solves the spring's equation exactly for steps of `dtSeconds`. Use it for many steps of equal length. */
 export const planSpringStep = ({ stiffness, damping, mass }: SpringConfig, dtSeconds: number): SpringStep => {
-  if (!(dtSeconds > 0 && stiffness > 0 && mass > 0)) return standStill;
+  if (!(dtSeconds > 0 && stiffness > 0 && mass > 0)) return restingStep;
   const frequency = Math.sqrt(stiffness / mass);
   const ratio = damping / (2 * Math.sqrt(stiffness * mass));
 
@@ -78,7 +78,7 @@ export const analyticalSpringStep = (
   dtSeconds: number,
 ): SpringState => {
   const step = planSpringStep(springConfig, dtSeconds);
-  if (step === standStill) return { pos: position, vel: velocity };
+  if (step === restingStep) return { pos: position, vel: velocity };
   const distance = position - target;
   return {
     pos: target + step.distanceFromDistance * distance + step.distanceFromVelocity * velocity,

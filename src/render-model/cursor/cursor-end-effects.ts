@@ -58,14 +58,14 @@ export const getCursorEndEffect = (input: EndEffectInput): CursorFrameState | nu
   const timing = timingKeys.every((key) => isFiniteNumber(input.timing?.[key])) ? input.timing : undefined;
   const now: number = timing?.currentTimeMs ?? timeMs;
   const end = timing ? Math.max(firstTimeMs, timing.endTimeMs) : (lastTimeMs as number);
-  const countBack = (seconds: number): number => Math.max(firstTimeMs, end - 1000 * seconds);
+  const getTimeBeforeEnd = (seconds: number): number => Math.max(firstTimeMs, end - 1000 * seconds);
 
   const rest = (cursorTimeMs: RecordingTimeMs, sinceMs: number): CursorFrameState => {
     const state = readCursor(cursorTimeMs, now - sinceMs);
     return settings.hideWhenIdle ? fadeIdleCursor(state, now, sinceMs + 1000 * settings.hideWhenIdleSeconds) : state;
   };
 
-  const loopStart = timing?.loopStartTimeMs ?? countBack(settings.loopSeconds);
+  const loopStart = timing?.loopStartTimeMs ?? getTimeBeforeEnd(settings.loopSeconds);
   if (settings.loopCursorPosition && now >= loopStart) {
     const from = readCursor(timing?.loopStartCursorTimeMs ?? loopStart);
     const wanted = isFiniteNumber(input.loopTargetTimeMs) ? input.loopTargetTimeMs : firstTimeMs;
@@ -85,7 +85,7 @@ export const getCursorEndEffect = (input: EndEffectInput): CursorFrameState | nu
     };
   }
 
-  const freezeStart = timing?.freezeStartTimeMs ?? countBack(settings.freezeSeconds);
+  const freezeStart = timing?.freezeStartTimeMs ?? getTimeBeforeEnd(settings.freezeSeconds);
   if (settings.freezeAtEnd && now >= freezeStart) {
     return rest(timing?.freezeStartCursorTimeMs ?? freezeStart, freezeStart);
   }

@@ -4,7 +4,7 @@ import type { CursorSettings } from '#contracts/project/cursor-settings';
 import { easeOutCubic } from '../base/easing';
 import { rememberFor } from '../base/remember';
 import { type CursorFrameState, GONE_SCALE } from './cursor-frame-state';
-import { findCutBetween, getCursorPath, getCursorPositions, rememberForSamples } from './cursor-track';
+import { cacheForSamples, findCutBetween, getCursorPath, getCursorPositions } from './cursor-track';
 
 const IDLE_FADE_MS = 220;
 const BOUNDARY_FADE_MS = 200;
@@ -32,7 +32,7 @@ export const fadeIdleCursor = (
   timeMs > startMs ? fadeTo(1 - easeOutCubic((timeMs + heldMs - startMs) / IDLE_FADE_MS), state) : state;
 
 /** For each sample, the index of the last sample with a movement or change. */
-const getLastActivity = rememberForSamples((positions): Uint32Array => {
+const getLastActivity = cacheForSamples((positions): Uint32Array => {
   const lastActivity = new Uint32Array(positions.length);
   for (let index = 1; index < positions.length; index++) {
     const before = positions[index - 1]!;
@@ -75,7 +75,7 @@ interface BoundaryCrossing {
 }
 
 /** Indices of the first sample and of those at which the cursor leaves or enters the captured area. */
-const getCrossingIndexes = rememberForSamples((positions): number[] => {
+const getCrossingIndexes = cacheForSamples((positions): number[] => {
   const indexes: number[] = [];
   let wasOutside: boolean | null = null;
   for (let index = 0; index < positions.length; index++) {

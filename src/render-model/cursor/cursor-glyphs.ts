@@ -4,7 +4,7 @@ import { type DrawingContext, getTransformScale } from '../base/canvas';
 import { type CursorGlyphKey, type CursorShape, cursorShapes, GLYPH_BOX, softArrow } from './cursor-shapes';
 
 /** One layer of a glyph: the shape, enlarged and in one colour. */
-interface Coat {
+interface PaintLayer {
   grow: number;
   color: string;
 }
@@ -18,9 +18,9 @@ interface GlyphShadow {
 interface GlyphStyle {
   color: string;
   /** Outer layer, which starts at the hotspot and has the shadow. */
-  outline: Coat;
+  outline: PaintLayer;
   /** Additional layer that separates the outline from a background of the same colour. */
-  rim?: Coat;
+  rim?: PaintLayer;
   shadow?: GlyphShadow;
   shapes?: Partial<Record<CursorGlyphKey, CursorShape>>;
 }
@@ -47,7 +47,11 @@ const glyphStyles: Readonly<Record<CursorStyle, GlyphStyle>> = {
   },
 };
 
-const getCoats = ({ color, outline, rim }: GlyphStyle): Coat[] => [...(rim ? [rim] : []), outline, { grow: 0, color }];
+const listPaintLayers = ({ color, outline, rim }: GlyphStyle): PaintLayer[] => [
+  ...(rim ? [rim] : []),
+  outline,
+  { grow: 0, color },
+];
 
 const DETAIL_WIDTH = 0.75;
 
@@ -83,7 +87,7 @@ const getInset = ({ shape, style }: CursorGlyph): Point => {
 };
 
 /** Thin lines get a thinner outline, which would hide them otherwise. */
-const getPenWidth = ({ penWidth, isOpen }: CursorShape, { grow }: Coat): number =>
+const getPenWidth = ({ penWidth, isOpen }: CursorShape, { grow }: PaintLayer): number =>
   penWidth + 2 * grow * (isOpen ? 0.75 : 1);
 
 const paths = new Map<string, Path2D>();
@@ -115,14 +119,14 @@ export const drawCursorGlyph = (context: DrawingContext, glyph: CursorGlyph): vo
   context.translate(inset.x, inset.y);
   context.lineJoin = 'round';
   context.lineCap = 'round';
-  for (const coat of getCoats(style)) {
-    if (style.shadow && coat === style.outline) castShadow(context, style.shadow);
-    context.strokeStyle = coat.color;
-    context.lineWidth = getPenWidth(shape, coat);
+  for (const layer of listPaintLayers(style)) {
+    if (style.shadow && layer === style.outline) castShadow(context, style.shadow);
+    context.strokeStyle = layer.color;
+    context.lineWidth = getPenWidth(shape, layer);
     context.stroke(path);
     context.shadowColor = 'transparent';
     if (shape.isOpen) continue;
-    context.fillStyle = coat.color;
+    context.fillStyle = layer.color;
     context.fill(path);
   }
   if (shape.details) {
@@ -139,9 +143,9 @@ export const buildCursorGlyphSvg = (glyph: CursorGlyph): string => {
   const inset = getInset(glyph);
   const { hotspot, rotation = 0 } = shape;
   const place = `translate(${hotspot.x} ${hotspot.y}) rotate(${rotation}) translate(${inset.x} ${inset.y})`;
-  const coats = getCoats(style).map(
-    (coat) =>
-      `<path d="${shape.path}" fill="${shape.isOpen ? 'none' : coat.color}" stroke="${coat.color}" stroke-width="${getPenWidth(shape, coat)}"/>`,
+  const layers = listPaintLayers(style).map(
+    (layer) =>
+      `<path d="${shape.path}" fill="${shape.isOpen ? 'none' : layer.color}" stroke="${layer.color}" stroke-width="${getPenWidth(shape, layer)}"/>`,
   );
   const details = shape.details
     ? `<path d="${shape.details}" fill="none" stroke="${style.outline.color}" stroke-width="${DETAIL_WIDTH}"/>`
@@ -153,7 +157,7 @@ export const buildCursorGlyphSvg = (glyph: CursorGlyph): string => {
   return (
     `<svg xmlns="http://www.w3.org/2000/svg" width="${GLYPH_BOX}" height="${GLYPH_BOX}" viewBox="0 0 ${GLYPH_BOX} ${GLYPH_BOX}">` +
     `${shadow}<g${shadow && ' filter="url(#shadow)"'}><g transform="${place}" stroke-linejoin="round" stroke-linecap="round">` +
-    `${coats.join('')}${details}</g></g></svg>`
+    `${layers.join('')}${details}</g></g></svg>`
   );
 };
 

@@ -1,7 +1,7 @@
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import { easeOutCubic } from '../base/easing';
-import { findLastAtOrBefore, rememberForSamples } from './cursor-track';
+import { cacheForSamples, findLastAtOrBefore } from './cursor-track';
 
 const PRESS_MS = 80;
 const RELEASE_MS = 200;
@@ -14,13 +14,13 @@ interface PressIndex {
   starts: Float64Array;
   ends: Float64Array;
   /** For each release, the time of the last sample with the button pressed. */
-  lastHeldBeforeEnds: Float64Array;
+  lastPressedTimes: Float64Array;
 }
 
-export const getPressIndex = rememberForSamples((positions): PressIndex => {
+export const getPressIndex = cacheForSamples((positions): PressIndex => {
   const starts: RecordingTimeMs[] = [];
   const ends: RecordingTimeMs[] = [];
-  const lastHeldBeforeEnds: RecordingTimeMs[] = [];
+  const lastPressedTimes: RecordingTimeMs[] = [];
   for (let current = 1; current < positions.length; current++) {
     const before = positions[current - 1]!;
     const sample = positions[current]!;
@@ -29,13 +29,13 @@ export const getPressIndex = rememberForSamples((positions): PressIndex => {
       starts.push(sample.timestamp);
     } else {
       ends.push(sample.timestamp);
-      lastHeldBeforeEnds.push(before.timestamp);
+      lastPressedTimes.push(before.timestamp);
     }
   }
   return {
     starts: new Float64Array(starts),
     ends: new Float64Array(ends),
-    lastHeldBeforeEnds: new Float64Array(lastHeldBeforeEnds),
+    lastPressedTimes: new Float64Array(lastPressedTimes),
   };
 });
 

@@ -11,13 +11,13 @@ import { SPRING_PRESETS } from './cursor-settings';
 import {
   type CursorPath,
   CursorPathReader,
+  cacheForSamples,
   findCutBetween,
   findLastAtOrBefore,
   flattenSamples,
   getCursorPath,
   getCursorPositions,
   getDiscontinuityTimestamps,
-  rememberForSamples,
   setCursorPath,
 } from './cursor-track';
 
@@ -48,7 +48,7 @@ const FORGETTING_MS = 4500;
  */
 const MAX_REMEMBERED_TRACKS = 3;
 
-const dropJitter = (positions: readonly CursorPoint[]): readonly CursorPoint[] =>
+const removeJitter = (positions: readonly CursorPoint[]): readonly CursorPoint[] =>
   positions.filter((sample, index) => {
     const before = positions[index - 1];
     const after = positions[index + 1];
@@ -57,11 +57,11 @@ const dropJitter = (positions: readonly CursorPoint[]): readonly CursorPoint[] =
       return true;
     }
     const [way, wayOn] = [difference(sample, before), difference(after, sample)];
-    const turnsBack = alignment(way, wayOn) < 0;
-    return !turnsBack || lengthOf(way) >= JITTER_DISTANCE || lengthOf(wayOn) >= JITTER_DISTANCE;
+    const reversesDirection = alignment(way, wayOn) < 0;
+    return !reversesDirection || lengthOf(way) >= JITTER_DISTANCE || lengthOf(wayOn) >= JITTER_DISTANCE;
   });
 
-const thinOut = (positions: readonly CursorPoint[]): CursorPoint[] => {
+const removeRepeatedSamples = (positions: readonly CursorPoint[]): CursorPoint[] => {
   const kept: CursorPoint[] = [];
   for (const sample of positions) {
     const last = kept.at(-1);
@@ -73,7 +73,7 @@ const thinOut = (positions: readonly CursorPoint[]): CursorPoint[] => {
 };
 
 /** The track without tremors and repeated samples, which the spring follows. */
-const getSteadySamples = rememberForSamples((positions) => flattenSamples(thinOut(dropJitter(positions))));
+const getSteadySamples = cacheForSamples((positions) => flattenSamples(removeRepeatedSamples(removeJitter(positions))));
 
 /** Makes the preset's spring faster for less smoothing, without changing how much it overshoots. */
 const scaleSpring = ({ stiffness, damping, mass }: SpringConfig, smoothing: number): SpringConfig => {
@@ -88,13 +88,13 @@ const scaleSpring = ({ stiffness, damping, mass }: SpringConfig, smoothing: numb
 const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: SpringStep) => {
   const positions = getCursorPositions(cursorData);
   const rawTimes = getCursorPath(cursorData).times;
-  const { starts, ends, lastHeldBeforeEnds } = getPressIndex(cursorData);
+  const { starts, ends, lastPressedTimes } = getPressIndex(cursorData);
   const { cuts } = steady;
   const lastTime = steady.times.at(-1)!;
   const pressedSpring = planSpringStep(PRESSED_SPRING, STEP_MS / 1000);
   const snapSpring = planSpringStep(SNAP_SPRING, STEP_MS / 1000);
-  const here = new CursorPathReader(steady);
-  const elsewhere = new CursorPathReader(steady);
+  const currentReader = new CursorPathReader(steady);
+  const lookAheadReader = new CursorPathReader(steady);
   let rawIndex = 0;
   let cutIndex = 0;
   let startIndex = 0;
@@ -112,14 +112,14 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
   const findRelease = (time: number, windowStart: number): number | undefined => {
     endIndex = findLastAtOrBefore(ends, time, Math.max(0, endIndex));
     for (let index = endIndex; index >= 0 && ends[index]! >= windowStart; index--) {
-      if (findCutBetween(cuts, lastHeldBeforeEnds[index]!, ends[index]!) === undefined) return ends[index];
+      if (findCutBetween(cuts, lastPressedTimes[index]!, ends[index]!) === undefined) return ends[index];
     }
     return undefined;
   };
 
   return (time: number, target: Point): SpringStep => {
     if (isHeld(time)) {
-      here.readInto(target, time);
+      currentReader.writePositionTo(target, time);
       return pressedSpring;
     }
     cutIndex = findLastAtOrBefore(cuts, time, Math.max(0, cutIndex));
@@ -127,18 +127,22 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
 
     const release = findRelease(time, cuts[cutIndex] ?? 0);
     if (release !== undefined && time - release <= RELEASE_MS && time - release >= RELEASE_MS * RELEASE_START_SHARE) {
-      const from = elsewhere.read(release);
-      elsewhere.readInto(target, Math.min(lastTime, windowEnd, release + RELEASE_LOOK_AHEAD_MS), 'backward');
+      const from = lookAheadReader.read(release);
+      lookAheadReader.writePositionTo(
+        target,
+        Math.min(lastTime, windowEnd, release + RELEASE_LOOK_AHEAD_MS),
+        'backward',
+      );
       if (distanceBetween(from, target) >= RELEASE_DISTANCE) return snapSpring;
     }
 
     startIndex = findLastAtOrBefore(starts, time, Math.max(0, startIndex));
     const press = starts[startIndex + 1];
     if (press !== undefined && press < windowEnd && press <= time + PRESS_LOOK_AHEAD_MS) {
-      elsewhere.readInto(target, press);
+      lookAheadReader.writePositionTo(target, press);
       return press - time <= PRESS_HURRY_MS ? snapSpring : defaultSpring;
     }
-    here.readInto(target, time);
+    currentReader.writePositionTo(target, time);
     return defaultSpring;
   };
 };
@@ -262,7 +266,7 @@ interface SmoothedTrack {
 }
 
 const smoothedTracks = rememberFor((_: CursorData) => new Map<string, SmoothedTrack | null>());
-const lastSimulations = rememberForSamples(() => ({
+const lastSimulations = cacheForSamples(() => ({
   last: null as { key: string; path: CursorPath; owner: CursorData } | null,
   formerOwners: new WeakSet<CursorData>(),
 }));

@@ -20,7 +20,7 @@ const isUsable = ({ x, y, timestamp }: CursorPoint): boolean =>
 
 const NO_SAMPLES: readonly CursorPoint[] = [];
 
-const keepUsable = rememberFor((samples: readonly CursorPoint[]): readonly CursorPoint[] => {
+const sanitizeSamples = rememberFor((samples: readonly CursorPoint[]): readonly CursorPoint[] => {
   const isSound = samples.every(
     (sample, index) => isUsable(sample) && !(index > 0 && sample.timestamp < samples[index - 1]!.timestamp),
   );
@@ -29,10 +29,10 @@ const keepUsable = rememberFor((samples: readonly CursorPoint[]): readonly Curso
 
 /** Returns the samples sorted by time, without damaged ones. */
 export const getCursorPositions = ({ positions }: CursorData): readonly CursorPoint[] =>
-  keepUsable(positions ?? NO_SAMPLES);
+  sanitizeSamples(positions ?? NO_SAMPLES);
 
 /** Caches results that depend only on the samples. Each cut in an editor creates a new track with the same samples. */
-export function rememberForSamples<Result>(
+export function cacheForSamples<Result>(
   build: (positions: readonly CursorPoint[]) => Result,
 ): (cursorData: CursorData) => Result {
   const remembered = rememberFor(build);
@@ -57,7 +57,7 @@ export const flattenSamples = (positions: readonly CursorPoint[]): Omit<CursorPa
   return path;
 };
 
-const getFlatSamples = rememberForSamples(flattenSamples);
+const getFlatSamples = cacheForSamples(flattenSamples);
 const builtPaths = new WeakMap<CursorData, CursorPath>();
 
 /** Stores the path from which a track was made, so that it needn't be calculated from the samples. */
@@ -130,14 +130,14 @@ export class CursorPathReader {
 
   /** Returns the position at a time, interpolated unless the track jumps there. */
   read(time: number, direction: ReadingDirection = 'forward'): Point {
-    const point = this.readInto({ x: 0.5, y: 0.5 }, time, direction);
+    const point = this.writePositionTo({ x: 0.5, y: 0.5 }, time, direction);
     return this.crop ? placeInCrop(point, this.crop) : point;
   }
 
   /**
    * Writes the position, without the crop, into an existing point. This saves a simulation an allocation for each step.
    */
-  readInto(point: Point, time: number, direction: ReadingDirection = 'forward'): Point {
+  writePositionTo(point: Point, time: number, direction: ReadingDirection = 'forward'): Point {
     const { times, xs, ys, cuts } = this.path;
     if (times.length === 0) return point;
     const found = findLastAtOrBefore(times, time, this.index);

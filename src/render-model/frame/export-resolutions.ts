@@ -21,7 +21,7 @@ const bitrates: Record<RecordingResolution, Record<ExportCompression, number>> =
   '4k': { minimal: 56, socials: 39, web: 28, share: 17 },
 };
 
-const upTo = (highest: RecordingResolution): RecordingResolution[] =>
+const listResolutionsUpTo = (highest: RecordingResolution): RecordingResolution[] =>
   EXPORT_RESOLUTIONS.slice(0, EXPORT_RESOLUTIONS.indexOf(highest) + 1);
 
 /** Returns the nearest resolution, and the smaller of two at the same distance. */
@@ -38,9 +38,9 @@ export const getExportResolutionsForSourceDimensions = (
   dimensions?: Size | null,
   { maximumResolution }: { maximumResolution?: RecordingResolution | null | undefined } = {},
 ): RecordingResolution[] => {
-  if (maximumResolution) return upTo(maximumResolution);
+  if (maximumResolution) return listResolutionsUpTo(maximumResolution);
   if (!dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return [...EXPORT_RESOLUTIONS];
-  return upTo(resolveExportResolutionForDimensions(dimensions.width, dimensions.height));
+  return listResolutionsUpTo(resolveExportResolutionForDimensions(dimensions.width, dimensions.height));
 };
 
 export const getExportVideoBitrateMbps = (

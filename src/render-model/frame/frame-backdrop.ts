@@ -37,7 +37,7 @@ export const applyCamera = (context: DrawingContext, { centerX, centerY, zoom }:
 };
 
 /** Whether the camera shows nothing outside a part of the canvas. */
-const looksOnlyAt = (inner: Rectangle, { canvas, camera }: FrameView): boolean => {
+const showsOnly = (inner: Rectangle, { canvas, camera }: FrameView): boolean => {
   const reachX = canvas.width / 2 / camera.zoom;
   const reachY = canvas.height / 2 / camera.zoom;
   return (
@@ -92,7 +92,7 @@ export class FrameBackdrop {
 
   draw(context: DrawingContext, view: FrameView): void {
     const inside = growRectangle(view.frame, -Math.max(0, view.borderRadius));
-    if (looksOnlyAt(inside, view)) return;
+    if (showsOnly(inside, view)) return;
     const boxes = findPixelsAround(context, inside, view);
     const still = this.#takeStill(context, view, boxes);
     for (const box of boxes) {
@@ -153,7 +153,7 @@ export class FrameBackdrop {
     const deviceScale = getTransformScale(context);
     const drawBackground = () => drawWallpaperBackground(context, settings.background, canvas, wallpaper);
     // Without this, the previous frame would stay visible where the camera looks beyond the canvas.
-    if (!looksOnlyAt(growRectangle({ x: 0, y: 0, ...canvas }, NONE), view)) drawBackground();
+    if (!showsOnly(growRectangle({ x: 0, y: 0, ...canvas }, NONE), view)) drawBackground();
     context.save();
     applyCamera(context, camera, canvas);
     drawBackground();

@@ -89,7 +89,7 @@ export const layoutMosaic = (
 };
 
 /** Whether the crop of the video cuts the overlay by more than a rounding error. */
-const reachesOut = ({ x, y, width, height }: Rectangle): boolean =>
+const isCutByCrop = ({ x, y, width, height }: Rectangle): boolean =>
   Math.min(x, y, 1 - x - width, 1 - y - height) < -ROUNDING_ERROR;
 
 const findOverlap = (a: Rectangle, b: Rectangle): Rectangle => {
@@ -172,7 +172,7 @@ export const applyBlurOverlaysToCanvas = ({
     const box = placeInside(destination, overlay);
     const cells = layoutMosaic(overlay, box, useOverlayRenderScale);
     const from = placeInside(sourceArea, overlay);
-    const cut = reachesOut(overlay) ? findOverlap(from, sourceArea) : null;
+    const cut = isCutByCrop(overlay) ? findOverlap(from, sourceArea) : null;
     if (cut && !hasArea(cut)) continue;
     context.save();
     if (cut) {

@@ -10,7 +10,7 @@ export interface AnimationRenderState {
   blur: number;
 }
 
-const stillState: Readonly<AnimationRenderState> = { opacity: 1, translateX: 0, translateY: 0, scale: 1, blur: 0 };
+const staticState: Readonly<AnimationRenderState> = { opacity: 1, translateX: 0, translateY: 0, scale: 1, blur: 0 };
 
 export type EntranceSettings = Required<{ [Field in keyof StoredImageAnimationSettings]: number }>;
 
@@ -58,13 +58,13 @@ export const getEntranceState = (
   elapsed: number,
 ): AnimationRenderState => {
   const { type, delay, duration, offsetY, blur, scaleFrom, shakeIntensity, shakeFrequency } = settings;
-  if (type === 'none') return { ...stillState };
+  if (type === 'none') return { ...staticState };
   const progress = clamp((elapsed - delay) / Math.max(SHORTEST_DURATION_SECONDS, duration), 0, 1);
   const left = (1 - progress) ** 3;
   const opacity = elapsed < delay ? 0 : 1 - left;
   if (type === 'shake') {
     const wave = Math.sin(progress * 2 * Math.PI * shakeFrequency) * shakeIntensity * (elapsed < delay ? 0 : left);
-    return { ...stillState, opacity, translateX: wave, translateY: VERTICAL_SHAKE * wave };
+    return { ...staticState, opacity, translateX: wave, translateY: VERTICAL_SHAKE * wave };
   }
   return {
     opacity,
@@ -76,5 +76,7 @@ export const getEntranceState = (
 };
 
 /** Returns the more transparent state, for an entrance and an exit that overlap. */
-export const chooseFainter = (entrance: AnimationRenderState, exit: AnimationRenderState): AnimationRenderState =>
-  exit.opacity < entrance.opacity ? exit : entrance;
+export const chooseMoreTransparent = (
+  entrance: AnimationRenderState,
+  exit: AnimationRenderState,
+): AnimationRenderState => (exit.opacity < entrance.opacity ? exit : entrance);

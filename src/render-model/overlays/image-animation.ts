@@ -3,7 +3,7 @@ import type { ImageOverlay } from '#contracts/project/overlays';
 import { isFiniteNumber } from '../base/numbers';
 import {
   type AnimationRenderState,
-  chooseFainter,
+  chooseMoreTransparent,
   type EntranceSettings,
   type EntranceType,
   getEntranceState,
@@ -63,5 +63,5 @@ export const getBidirectionalImageAnimationRenderState = (
   // Without an entrance, a picture shorter than its exit animation still starts fully visible.
   const isStretched = skipEntrance && length > 0 && length < settings.duration;
   const exitTime = isStretched ? (remaining / length) * settings.duration : remaining;
-  return chooseFainter(entrance, getEntranceState({ ...settings, delay: 0 }, exitTime));
+  return chooseMoreTransparent(entrance, getEntranceState({ ...settings, delay: 0 }, exitTime));
 };

@@ -42,8 +42,8 @@ const isFramedCard = (
       if (isMatch && isBorder) matchingBorder++;
     }
   }
-  const holdsSomething = matching < all || (textBox !== null && containsBounds(inner, textBox));
-  return matching >= 0.25 * all && matchingBorder >= 0.8 * border && holdsSomething;
+  const hasContent = matching < all || (textBox !== null && containsBounds(inner, textBox));
+  return matching >= 0.25 * all && matchingBorder >= 0.8 * border && hasContent;
 };
 
 /** Creates a function that converts bounds in the analysed pixels into boxes on the bitmap, which may be larger. */

@@ -33,9 +33,9 @@ const fitGradient = (pixels: ScreenshotPixels, bounds: PixelBounds): BackgroundM
       (y - top) / (bottom - top),
     );
   };
-  const agrees = (x: number, y: number) => pixels.matches(x, y, colorAt(x, y));
-  for (let x = left; x <= right; x++) if (!agrees(x, top) || !agrees(x, bottom)) return null;
-  for (let y = top; y <= bottom; y++) if (!agrees(left, y) || !agrees(right, y)) return null;
+  const matchesGradient = (x: number, y: number) => pixels.matches(x, y, colorAt(x, y));
+  for (let x = left; x <= right; x++) if (!matchesGradient(x, top) || !matchesGradient(x, bottom)) return null;
+  for (let y = top; y <= bottom; y++) if (!matchesGradient(left, y) || !matchesGradient(right, y)) return null;
   const isGradient = [topRight, bottomLeft, bottomRight].some((corner) => !colorsMatch(corner, topLeft));
   return { colorAt, bounds, isGradient };
 };
@@ -67,8 +67,8 @@ const findFramedGradient = (
   const whole = pixels.bounds;
   const peeled = peelEdges(pixels, stripColor);
   const sides = ['left', 'top', 'right', 'bottom'] as const;
-  const keptSides = sides.filter((side) => peeled[side] === whole[side]).length;
-  if (keptSides !== 2 && keptSides !== 3) return null;
+  const unchangedSideCount = sides.filter((side) => peeled[side] === whole[side]).length;
+  if (unchangedSideCount !== 2 && unchangedSideCount !== 3) return null;
   const inner: PixelBounds = {
     left: peeled.left && peeled.left + STRIP_MARGIN,
     top: peeled.top && peeled.top + STRIP_MARGIN,

@@ -3,7 +3,7 @@ import type { FillerTextLayer } from '#contracts/project/filler-block';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import {
   type AnimationRenderState,
-  chooseFainter,
+  chooseMoreTransparent,
   type EntranceSettings,
   type EntranceType,
   getEntranceState,
@@ -102,5 +102,5 @@ export const getFillerTextAnimationStateForSegment = (
   const entrance = getEntranceState(settings, elapsed - index * stagger);
   const length = settings.duration + Math.max(0, segmentCount - 1) * stagger;
   if (!isFiniteNumber(remaining) || remaining >= length) return entrance;
-  return chooseFainter(entrance, getEntranceState({ ...settings, delay: 0 }, remaining - index * stagger));
+  return chooseMoreTransparent(entrance, getEntranceState({ ...settings, delay: 0 }, remaining - index * stagger));
 };

@@ -58,12 +58,12 @@ export const aimCamera = ({ view, clicks, span, time, cursor, intent, launch, an
   const upcoming = clicks.findUpcoming(time, UPCOMING_CLICK_MS, span, isInView);
   if (upcoming) goal = clampBetween(goal, cursor, upcoming);
 
-  const wayTo = (point: Point) => distanceBetween(view.bound(point), anchor);
+  const getCameraDistance = (point: Point) => distanceBetween(view.bound(point), anchor);
   const { click, strength } = clicks.findStrongestPull(time, span, {
     cursor,
     heading: intent.heading,
     isInView,
-    wayTo,
+    getCameraDistance,
   });
   const pulling = click && !isInView(click) ? click : null;
   const pull = pulling ? strength : 0;

@@ -2,7 +2,7 @@ import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import { alignment, difference, lengthOf } from '../base/vectors';
-import { findLastAtOrBefore, isInVideo, placeInCrop, rememberForSamples } from '../cursor/cursor-track';
+import { cacheForSamples, findLastAtOrBefore, isInVideo, placeInCrop } from '../cursor/cursor-track';
 import { smoothstep } from './auto-zoom-view';
 
 /** Time before a click during which it attracts the camera. */
@@ -19,7 +19,7 @@ export interface Span {
   end: RecordingTimeMs;
 }
 
-const getClicks = rememberForSamples((positions): readonly Click[] => {
+const getClicks = cacheForSamples((positions): readonly Click[] => {
   return positions
     .filter((sample, index) => sample.pressed && !positions[index - 1]?.pressed && isInVideo(sample, null))
     .map(({ x, y, timestamp }) => ({ x, y, time: timestamp }));
@@ -79,8 +79,13 @@ export class ClickSchedule {
       cursor,
       heading,
       isInView,
-      wayTo,
-    }: { cursor: Point; heading: Point; isInView: (point: Point) => boolean; wayTo: (click: Click) => number },
+      getCameraDistance,
+    }: {
+      cursor: Point;
+      heading: Point;
+      isInView: (point: Point) => boolean;
+      getCameraDistance: (click: Click) => number;
+    },
   ): ClickPull {
     let strongest = NO_PULL;
     let first = this.indexAt(time);
@@ -93,7 +98,7 @@ export class ClickSchedule {
 
       const way = difference(click, cursor);
       const aimed = lengthOf(way) < 0.045 || lengthOf(heading) < 0.014 ? 0 : smoothstep(alignment(way, heading) / 0.34);
-      const isReachable = until <= Math.max(420, 380 + 1300 * wayTo(click));
+      const isReachable = until <= Math.max(420, 380 + 1300 * getCameraDistance(click));
       const gate = until <= 0 ? 1 : Math.max(aimed, isReachable ? 1 : 0);
       const nearness = until <= 900 ? 1 : 1 - smoothstep(until / AHEAD_MS);
       const fade = until <= 0 ? 1 - smoothstep(-until / BEHIND_MS) : 1;

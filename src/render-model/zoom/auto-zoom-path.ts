@@ -24,7 +24,7 @@ const FRESH_CLICK_MS = 400;
 /** Time for which the camera stays still after a click, unless there is a reason to move. */
 const QUIET_AFTER_CLICK_MS = 1100;
 const SLOWEST_GOAL_RATE = 1 - Math.exp(-0.08);
-const LEASH_RATE = 1 - Math.exp(-0.025);
+const CATCH_UP_RATE = 1 - Math.exp(-0.025);
 
 export interface FollowRequest {
   /** The smoothed track, as the viewer sees it. The camera follows it. */
@@ -59,7 +59,7 @@ class Anchor {
     this.candidateSince = time;
   }
 
-  consider(aim: CameraAim, time: RecordingTimeMs, tolerance: number, keepsStill: (way: number) => boolean): void {
+  updateTarget(aim: CameraAim, time: RecordingTimeMs, tolerance: number, keepsStill: (way: number) => boolean): void {
     const { target, urgency, edge, pull, isLocked } = aim;
     if (Math.abs(target.x - this.candidate.x) > tolerance || Math.abs(target.y - this.candidate.y) > tolerance) {
       this.candidate = target;
@@ -85,14 +85,14 @@ interface MoveStrength {
 class FollowCamera {
   private velocity: Point = { x: 0, y: 0 };
   private goal: Point;
-  private readonly leash: number;
+  private readonly maxCursorDistance: number;
 
   constructor(
     private readonly view: ZoomedView,
     public position: Point,
   ) {
     this.goal = position;
-    this.leash = Math.max(0.97 * view.half, 0.05);
+    this.maxCursorDistance = Math.max(0.97 * view.half, 0.05);
   }
 
   jump(position: Point): void {
@@ -123,16 +123,16 @@ class FollowCamera {
       };
     }
     if (distanceBetween(this.position, this.goal) < 0.00055 && lengthOf(this.velocity) < 0.0035) this.jump(this.goal);
-    this.pullOnLeash(cursor, 'x');
-    this.pullOnLeash(cursor, 'y');
+    this.limitDistanceToCursor(cursor, 'x');
+    this.limitDistanceToCursor(cursor, 'y');
     this.position = this.view.bound(this.position);
   }
 
-  private pullOnLeash(cursor: Point, axis: 'x' | 'y'): void {
+  private limitDistanceToCursor(cursor: Point, axis: 'x' | 'y'): void {
     const offset = cursor[axis] - this.position[axis];
-    if (Math.abs(offset) <= this.leash) return;
-    const end = cursor[axis] - Math.sign(offset) * this.leash;
-    this.position = { ...this.position, [axis]: lerp(this.position[axis], end, LEASH_RATE) };
+    if (Math.abs(offset) <= this.maxCursorDistance) return;
+    const end = cursor[axis] - Math.sign(offset) * this.maxCursorDistance;
+    this.position = { ...this.position, [axis]: lerp(this.position[axis], end, CATCH_UP_RATE) };
     this.velocity = { ...this.velocity, [axis]: 0.72 * this.velocity[axis] };
   }
 }
@@ -189,7 +189,7 @@ class FollowSimulation {
       aim.pull <= 0.12 &&
       aim.edge <= 0 &&
       view.contains(cursor, anchor.position);
-    anchor.consider(aim, time, view.targetTolerance, (way) => isQuiet && way <= 0.07);
+    anchor.updateTarget(aim, time, view.targetTolerance, (way) => isQuiet && way <= 0.07);
     camera.move(anchor.position, cursor, aim, { burst: intent.burst, launch });
     return camera.position;
   }

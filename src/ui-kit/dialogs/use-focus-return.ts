@@ -27,7 +27,7 @@ function listControls(control: Element | null): readonly HTMLElement[] {
  * after a mouse click the control only marks where the Tab key continues, unless it is in another popup. With the
  * keyboard or VoiceOver, it gets the focus.
  */
-function giveBackTo(control: HTMLElement, isForPointer: boolean): HTMLElement | false {
+function returnFocusTo(control: HTMLElement, isForPointer: boolean): HTMLElement | false {
   if (control.closest(POPUP) || !document.querySelector('[data-editor]')) return control;
   queueMicrotask(() => {
     const { activeElement } = document;
@@ -60,7 +60,7 @@ export function useFocusReturn(returnsFocus: () => boolean = () => true) {
       const control = returnsFocus() && controls.find(({ isConnected }) => isConnected);
       if (!control) return false;
       // The menu may have been opened with the mouse, but its item chosen with the keyboard.
-      return control === typedInto ? control : giveBackTo(control, isForPointer || wasPressedByPointer(control));
+      return control === typedInto ? control : returnFocusTo(control, isForPointer || wasPressedByPointer(control));
     },
   };
 }
@@ -70,7 +70,7 @@ export function useTriggerFocusReturn() {
   const trigger = useRef<HTMLButtonElement>(null);
   const finalFocus = () => {
     const { current: button } = trigger;
-    return button !== null && giveBackTo(button, wasPressedByPointer(button));
+    return button !== null && returnFocusTo(button, wasPressedByPointer(button));
   };
   return { trigger, finalFocus };
 }

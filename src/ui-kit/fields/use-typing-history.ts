@@ -66,8 +66,8 @@ function keepTypingHistory(
   });
   listen('beforeinput', (event) => {
     const { selectionStart, selectionEnd } = field;
-    const goesOn = isTyping(event) && selectionStart === selectionEnd && selectionStart === endOfRun;
-    if (!goesOn && !isComposing) remember();
+    const continuesRun = isTyping(event) && selectionStart === selectionEnd && selectionStart === endOfRun;
+    if (!continuesRun && !isComposing) remember();
     isComposing = event.isComposing;
     future = [];
     endOfRun = null;

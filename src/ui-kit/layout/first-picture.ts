@@ -21,7 +21,7 @@ function decodePictures(page: Element): Promise<unknown> {
  * elements that may take as long as the network have `data-comes-later` and aren't awaited. The time limit starts when
  * `opened` settles.
  */
-export async function keepBlankUntilComplete(page: HTMLElement, opened?: Promise<unknown>): Promise<void> {
+export async function hideUntilComplete(page: HTMLElement, opened?: Promise<unknown>): Promise<void> {
   page.style.opacity = '0';
   let isLate = false;
   const limit = Promise.allSettled([opened])
@@ -29,11 +29,11 @@ export async function keepBlankUntilComplete(page: HTMLElement, opened?: Promise
     .then(() => {
       isLate = true;
     });
-  async function untilComplete(): Promise<void> {
+  async function waitUntilComplete(): Promise<void> {
     await Promise.allSettled([document.fonts.load(FONT)]);
     while (!isLate && isUnfinished(page)) await nextFrame();
     await decodePictures(page);
   }
-  await Promise.race([untilComplete(), limit]);
+  await Promise.race([waitUntilComplete(), limit]);
   page.style.opacity = '';
 }

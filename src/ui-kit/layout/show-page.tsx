@@ -7,7 +7,7 @@ import { GlobalErrorListeners } from '#page-services/diagnostics/global-error-li
 import { TooltipLayer } from '../menus/tooltip';
 import { Announcer } from './announcer';
 import { ErrorBoundary } from './error-boundary';
-import { keepBlankUntilComplete } from './first-picture';
+import { hideUntilComplete } from './first-picture';
 
 /**
  * Renders a page with everything that all pages need: styles, font, tooltips and error reports. Icons of all sizes get
@@ -27,5 +27,5 @@ export function showPage(page: ReactNode, opened?: Promise<unknown>): Promise<vo
       {createPortal(<Announcer />, announcements)}
     </LucideProvider>,
   );
-  return keepBlankUntilComplete(main, opened);
+  return hideUntilComplete(main, opened);
 }

@@ -50,7 +50,7 @@ function useOpenSubmenu() {
     clearTimeout(timer.current);
     setOpenSubmenu(name);
   };
-  const showSoon = (name: SubmenuName | null) => {
+  const showAfterDelay = (name: SubmenuName | null) => {
     clearTimeout(timer.current);
     timer.current = setTimeout(setOpenSubmenu, SUBMENU_DELAY_MS, name);
   };
@@ -62,7 +62,7 @@ function useOpenSubmenu() {
   return {
     openSubmenu,
     show,
-    closeSoon: () => showSoon(null),
+    closeSoon: () => showAfterDelay(null),
     forgetPointer: () => {
       pointer.current = null;
     },
@@ -73,8 +73,8 @@ function useOpenSubmenu() {
     reach(name: SubmenuName, event?: PointerEvent): void {
       if (event) followPointer(event);
       const { wayX, wayY } = pointer.current ?? { wayX: 0, wayY: 0 };
-      const isPassing = openSubmenu !== null && openSubmenu !== name && wayX > Math.abs(wayY) / 2;
-      (isPassing ? showSoon : show)(name);
+      const isMovingToOpenSubmenu = openSubmenu !== null && openSubmenu !== name && wayX > Math.abs(wayY) / 2;
+      (isMovingToOpenSubmenu ? showAfterDelay : show)(name);
     },
   };
 }

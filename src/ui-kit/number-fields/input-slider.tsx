@@ -52,7 +52,7 @@ export function InputSlider({
   maxDecimalPlaces,
 }: InputSliderProps) {
   const [isDragging, setIsDragging] = useState(false);
-  const settleOnStep = (raw: number) => clamp(roundToStep(raw, step), min, max);
+  const snapToStep = (raw: number) => clamp(roundToStep(raw, step), min, max);
 
   const editing = useNumberEditing({
     value,
@@ -60,7 +60,7 @@ export function InputSlider({
     takesFractions: true,
     read: (text) => readTypedNumber(text, maxDecimalPlaces),
     settle: (typed) => clamp(typed, min, max),
-    step: (from, direction) => settleOnStep(from + direction * step),
+    step: (from, direction) => snapToStep(from + direction * step),
     filter: (text, before) => {
       const decimals = text.split(/[.,]/).slice(1).join('.');
       return maxDecimalPlaces !== undefined && decimals.length > maxDecimalPlaces ? before : text;
@@ -76,7 +76,7 @@ export function InputSlider({
     const usableWidth = track.width - 2 * TRACK_INSET_PX;
     const reportValueUnder = ({ clientX }: { clientX: number }) => {
       const offset = clamp(clientX - track.left - TRACK_INSET_PX, 0, usableWidth);
-      latestOnChange.current(settleOnStep(min + (offset / usableWidth) * (max - min)));
+      latestOnChange.current(snapToStep(min + (offset / usableWidth) * (max - min)));
     };
     // Captures the pointer, so that no other element reacts to it during the drag.
     press.currentTarget.setPointerCapture(press.pointerId);

@@ -12,12 +12,12 @@ export function useControlDrag(): (press: DragPress, drag: ControlDrag) => void 
   const startDrag = usePointerDrag();
   const markEdits = useContext(EditMarks);
   return (press, drag) => {
-    const takeBack = markEdits?.();
+    const revertEdits = markEdits?.();
     startDrag(press, {
       ...drag,
       onEscape() {
         drag.onEscape();
-        takeBack?.();
+        revertEdits?.();
       },
     });
   };
