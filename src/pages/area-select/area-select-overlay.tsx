@@ -10,7 +10,7 @@ import { Shade } from './shade';
 import { SizeLabel } from './size-label';
 import { AreaShortcutsPanel } from './toolbar/area-shortcuts-panel';
 import { AreaToolbar } from './toolbar/area-toolbar';
-import { endLeaving, LEAVE_MS } from './toolbar/preset-panel';
+import { finishClosing, LEAVE_MS } from './toolbar/preset-panel';
 import { useAreaPresets } from './toolbar/use-area-presets';
 
 /** Removes the panel below the toolbar after its closing animation, even if the toolbar isn't visible. */
@@ -18,7 +18,7 @@ function usePresetPanelTimer(overlay: AreaOverlay) {
   const { presetPanel } = useAreaOverlayState(overlay);
   useEffect(() => {
     if (!presetPanel?.isLeaving) return;
-    const timer = setTimeout(() => endLeaving(overlay), LEAVE_MS[presetPanel.kind]);
+    const timer = setTimeout(() => finishClosing(overlay), LEAVE_MS[presetPanel.kind]);
     return () => clearTimeout(timer);
   }, [overlay, presetPanel]);
 }

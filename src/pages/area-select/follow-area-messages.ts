@@ -3,23 +3,23 @@ import { offeredBridge } from '#page-services/page-bridge';
 import { afterTwoFrames } from '#page-services/window/animation-frames';
 import { toOverlayRect } from './area-geometry';
 import type { AreaOverlay, AreaOverlayState } from './area-overlay-store';
-import { takeEscape } from './select-by-keys';
+import { handleEscape } from './select-by-keys';
 
 /** Creates a function that confirms a request once its result is painted. */
-function createReceipt(send: (token: number) => void) {
-  let callOff = () => {};
+function createPaintConfirmation(send: (token: number) => void) {
+  let cancel = () => {};
   return {
-    owe(token: number | undefined) {
+    confirmAfterPaint(token: number | undefined) {
       if (typeof token !== 'number') return;
-      callOff();
-      callOff = afterTwoFrames(() => send(token));
+      cancel();
+      cancel = afterTwoFrames(() => send(token));
     },
-    stop: () => callOff(),
+    stop: () => cancel(),
   };
 }
 
 /** Returns the state changes at the start of each selection. */
-const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOverlayState> => ({
+const createStartState = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOverlayState> => ({
   drag: null,
   isLocked: false,
   presetSlot: null,
@@ -34,30 +34,30 @@ const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOv
 /** Handles messages of the main process. Returns a function that stops this. */
 export function followAreaMessages(overlay: AreaOverlay): () => void {
   const bridge = offeredBridge();
-  const resets = createReceipt((token) => bridge.areaResetApplied?.(token));
-  const presets = createReceipt((token) => bridge.areaPresetApplied?.(token));
+  const resets = createPaintConfirmation((token) => bridge.areaResetApplied?.(token));
+  const presets = createPaintConfirmation((token) => bridge.areaPresetApplied?.(token));
 
   const unsubscribe = bridge.onAreaMessage?.((message: AreaOverlayMessage) => {
     switch (message.type) {
       case 'reset':
         overlay.reportDrawing(false);
         overlay.update({
-          ...afresh(overlay.state),
+          ...createStartState(overlay.state),
           selection: null,
           pointerShape: 'crosshair',
           hasInstructions: message.showInstructions !== false,
         });
-        resets.owe(message.token);
+        resets.confirmAfterPaint(message.token);
         break;
       case 'preset':
         overlay.reportDrawing(false);
         overlay.update({
-          ...afresh(overlay.state),
+          ...createStartState(overlay.state),
           selection: toOverlayRect(message.rect),
           presetSlot: message.presetIndex >= 0 ? message.presetIndex : null,
           pointerShape: 'move',
         });
-        presets.owe(message.token);
+        presets.confirmAfterPaint(message.token);
         break;
       case 'lock':
         // Ends the drag, because a locked window receives no further mouse events.
@@ -68,7 +68,7 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
         overlay.update({ isLocked: false });
         break;
       case 'escape':
-        takeEscape(overlay);
+        handleEscape(overlay);
     }
   });
   return () => {

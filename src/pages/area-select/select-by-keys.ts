@@ -7,7 +7,7 @@ import { moveSelection, trimSelection } from './nudge-selection';
 import { closePresetPanel, isPresetPanelOpen } from './toolbar/preset-panel';
 
 /** Whether an event comes from a matching element. Enter may already have moved the focus. */
-const isMeantFor = ({ target }: KeyboardEvent, selector: string) =>
+const isFromElement = ({ target }: KeyboardEvent, selector: string) =>
   target instanceof Element && target.matches(selector);
 
 function pressArrow(overlay: AreaOverlay, event: KeyboardEvent): void {
@@ -26,7 +26,7 @@ function cancel(overlay: AreaOverlay): void {
 }
 
 /** Handles Escape: leaves a field or closes the panel below the toolbar. If there is neither, cancels the selection. */
-export function takeEscape(overlay: AreaOverlay): void {
+export function handleEscape(overlay: AreaOverlay): void {
   const field = document.activeElement;
   if (field instanceof HTMLInputElement && overlay.state.isComposing) {
     // A global shortcut has handled the key instead of the input method. Removing the focus ends the composition.
@@ -42,13 +42,13 @@ export function takeEscape(overlay: AreaOverlay): void {
 export function pressKey(overlay: AreaOverlay, event: KeyboardEvent): void {
   if (event.key === 'Meta') overlay.update({ hasLoupe: true });
   const { isLocked, drag, selection } = overlay.state;
-  if (isLocked || isMeantFor(event, 'input')) return;
+  if (isLocked || isFromElement(event, 'input')) return;
   if (event.key === 'Escape') {
-    takeEscape(overlay);
+    handleEscape(overlay);
     return;
   }
   if (drag) return;
-  if (event.key === 'Enter' && !event.repeat && isValidSelection(selection) && !isMeantFor(event, 'button')) {
+  if (event.key === 'Enter' && !event.repeat && isValidSelection(selection) && !isFromElement(event, 'button')) {
     event.preventDefault();
     offeredBridge().confirmAreaSelection?.();
     return;

@@ -19,7 +19,7 @@ const pointOf = ({ viewport }: AreaOverlay, { clientX, clientY }: PointerPlace):
   y: clamp(clientY, 0, viewport.height),
 });
 
-function sendPreview(selection: PageRectangle): void {
+function reportPreview(selection: PageRectangle): void {
   if (!isValidSelection(selection)) return;
   offeredBridge().sendAreaSelectionPreview?.(toDisplayRect(selection));
 }
@@ -41,7 +41,7 @@ export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
   if (selection && mode !== 'draw') {
     overlay.update({ ...shared, drag: { mode, anchor, selection } });
     // Reported immediately, before the overlay can follow the pointer to another display.
-    sendPreview(selection);
+    reportPreview(selection);
     return;
   }
   overlay.reportDrawing(true);
@@ -65,7 +65,7 @@ export function movePointer(overlay: AreaOverlay, place: PointerPlace): void {
   }
   const dragged = dragSelection(drag, pointer, place, overlay.viewport);
   overlay.update({ ...shared, selection: dragged, pointerShape: cursorForPoint(dragged, pointer) });
-  sendPreview(dragged);
+  reportPreview(dragged);
 }
 
 export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void {

@@ -41,10 +41,10 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
     onTakeFile: takeFile,
   });
 
-  const closeInTime = useEffectEvent(close);
+  const closeAfterTimeout = useEffectEvent(close);
   useEffect(() => {
     const subscriptions = [
-      bridge.onCapturePreviewWillClose(() => closeInTime()),
+      bridge.onCapturePreviewWillClose(() => closeAfterTimeout()),
       bridge.onCapturePreviewDragFinished(() => {
         isFileDragged.current = false;
       }),
@@ -54,7 +54,7 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
     };
   }, [bridge]);
 
-  const meetPointer = ({ buttons }: PointerEvent) => {
+  const handlePointer = ({ buttons }: PointerEvent) => {
     if (isFileDragged.current) {
       // The end of a file drag isn't reported. The first pointer event after it has no pressed button.
       if (buttons !== 0) return;
@@ -78,17 +78,17 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
       data-held={drag.isHeld ? '' : undefined}
       data-exit={exit}
       style={drag.offset === 0 ? undefined : pullBy(drag.offset)}
-      onPointerEnter={meetPointer}
+      onPointerEnter={handlePointer}
       onPointerDown={drag.start}
       onPointerMove={(event) => {
-        meetPointer(event);
+        handlePointer(event);
         drag.move(event);
       }}
       onPointerUp={drag.end}
-      onPointerCancel={drag.breakOff}
+      onPointerCancel={drag.endEarly}
       onPointerLeave={(event) => {
         release();
-        drag.breakOff(event);
+        drag.endEarly(event);
       }}
     >
       <PreviewThumbnail

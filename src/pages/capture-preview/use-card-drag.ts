@@ -28,7 +28,7 @@ export function useCardDrag({ outward, isEnabled, onDismiss, onTakeFile }: CardD
   const [offset, setOffset] = useState(0);
   const outwardDistance = ({ clientX }: PointerEvent) => (press.current ? (clientX - press.current.x) * outward : 0);
 
-  const letGo = () => {
+  const endDrag = () => {
     press.current = null;
     setHeld(false);
     setOffset(0);
@@ -36,7 +36,7 @@ export function useCardDrag({ outward, isEnabled, onDismiss, onTakeFile }: CardD
   const endBeyond = (dismissDistance: number) => (event: PointerEvent) => {
     if (!press.current) return;
     const isDismissed = outwardDistance(event) > dismissDistance;
-    letGo();
+    endDrag();
     if (isDismissed) onDismiss();
   };
 
@@ -60,11 +60,11 @@ export function useCardDrag({ outward, isEnabled, onDismiss, onTakeFile }: CardD
         return;
       }
       event.currentTarget.releasePointerCapture(event.pointerId);
-      letGo();
+      endDrag();
       onTakeFile();
     },
     end: endBeyond(DISMISS_DISTANCE),
     /** Handles a pointer that has left the card with the button still pressed. */
-    breakOff: endBeyond(DISMISS_DISTANCE_ON_LEAVE),
+    endEarly: endBeyond(DISMISS_DISTANCE_ON_LEAVE),
   };
 }

@@ -10,7 +10,7 @@ export function DisplayPicker() {
   return (
     <TargetPicker
       loadTargets={() => getPageBridge().getDisplays()}
-      keepsList
+      keepsPreviousTargets
       nameOf={(display) => `${display.label}, ${sizeOf(display)}`}
       instruction="Move to a display and click to select it"
       fadeMs={500}

@@ -20,7 +20,7 @@ import type { Dock } from './dock-store';
 const MAX_ATTEMPTS = 2;
 
 /** Replaces the stored areas with newer ones from the user's other machines. Returns null if nothing has changed. */
-async function takeRemoteAreas(stored: PresetCacheSnapshot): Promise<PresetCacheSnapshot | null> {
+async function applyRemoteAreas(stored: PresetCacheSnapshot): Promise<PresetCacheSnapshot | null> {
   const remote = await listUserPresets('area');
   if (!remote.ok) return null;
   const remoteUpdatedAtMs = maxRemoteUpdatedAtMs(remote.value);
@@ -50,7 +50,7 @@ export function followAreaPresets(dock: Dock): () => void {
   const load = async () => {
     try {
       const stored = await loadPresetCache('area', AREA_PRESET_LEGACY_SOURCE);
-      takeRemoteAreas(stored).then((newest) => newest && apply(newest), tell);
+      applyRemoteAreas(stored).then((newest) => newest && apply(newest), tell);
       return stored;
     } catch (error) {
       tell(error);

@@ -62,7 +62,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     captureModeShortcutsEnabled:
       state.view === 'controls' && state.dockOnScreen && state.windowFocused && !isDialogOpen(state),
     onPrimaryAction() {
-      dock.fields.isByPointer = wasPressedByPointer();
+      dock.fields.wasStartedByPointer = wasPressedByPointer();
       return state.intent === 'capture' ? takeScreenshot(dock) : handleRecord(dock);
     },
     onCountdownCancel: () => cancelCountdown(dock),

@@ -132,7 +132,7 @@ test('a recording is stopped by keys, and never by the next key alone', async ()
   const dock = createTestDock({ view: 'controls' });
   await render(<CaptureDockPage dock={dock} />);
   await expect.element(page.getByRole('button', { name: 'Record' })).toHaveFocus();
-  dock.update({ view: 'recording', pendingRecordingBar: true, barTakesKeys: true });
+  dock.update({ view: 'recording', pendingRecordingBar: true, barHasKeyboardFocus: true });
   dock.update({ dockState: 'recording', pendingRecordingBar: false });
   await expect.element(page.getByRole('button', { name: 'More controls' })).toHaveFocus();
   await userEvent.keyboard('{Tab}');

@@ -62,11 +62,11 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
     if (dockOnScreen && view === 'controls' && !isDialogOpen(dock.state)) mainButton.current!.focus();
   }, [dock, dockOnScreen, view]);
 
-  const isUsedByKeys = state.barTakesKeys && !state.pendingRecordingBar && !state.stopping;
+  const hasKeyboardFocus = state.barHasKeyboardFocus && !state.pendingRecordingBar && !state.stopping;
   useEffect(() => {
     // Focuses "More controls" and not "Stop recording", so that a key press by mistake doesn't end the recording.
-    if (isUsedByKeys) moreButton.current!.focus();
-  }, [isUsedByKeys]);
+    if (hasKeyboardFocus) moreButton.current!.focus();
+  }, [hasKeyboardFocus]);
 
   const isModalOpen = state.settingsOpen || state.accountOpen;
   const warmCamera = () => warmSelectedCamera(dock);

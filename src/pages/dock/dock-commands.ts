@@ -20,7 +20,7 @@ import { openProject } from './open-project';
 import { quietly } from './quietly';
 import { handleRecordingStartFailure } from './recording/begin-recording';
 import { handleRecord } from './recording/record-action';
-import { captureOrTell, SCREENSHOT_FAILED } from './recording/screenshots';
+import { captureAndReportFailure, SCREENSHOT_FAILED } from './recording/screenshots';
 import { copyArea, isUsableArea } from './remembered-area';
 
 interface CommandRun {
@@ -32,7 +32,7 @@ interface CommandRun {
 type CommandAction = (dock: Dock, run: CommandRun) => Promise<void> | void;
 
 /** Shows the controls for a recording or screenshot of the given target, which is remembered. */
-function aimAt(dock: Dock, intent: DockIntent, target: CaptureMode): void {
+function showTargetControls(dock: Dock, intent: DockIntent, target: CaptureMode): void {
   dock.fields[intent === 'capture' ? 'lastCaptureTarget' : 'lastRecordTarget'] = target;
   resetDockViewState(dock, surfaceOfIntent(intent), { captureMode: target });
 }
@@ -48,18 +48,18 @@ const showControls =
   async (dock, { options, isCurrent }) => {
     const show = () => {
       const target = intent === 'capture' ? dock.fields.lastCaptureTarget : dock.fields.lastRecordTarget;
-      aimAt(dock, intent, target);
+      showTargetControls(dock, intent, target);
     };
     if (await showDockAfterSurfaceReset(dock, show, options, isCurrent)) await openSelection(dock, intent, isCurrent);
   };
 
 const recordDisplay: CommandAction = async (dock, { isCurrent }) => {
-  aimAt(dock, 'record', 'full-screen');
+  showTargetControls(dock, 'record', 'full-screen');
   await handleRecord(dock, isCurrent);
 };
 
 const recordWindow: CommandAction = async (dock, { isCurrent }) => {
-  aimAt(dock, 'record', 'window');
+  showTargetControls(dock, 'record', 'window');
   try {
     await openWindowPicker(dock, 'record', isCurrent);
   } catch (error) {
@@ -73,22 +73,22 @@ const recordArea: CommandAction = async (dock, { options }) => {
 };
 
 const captureDisplay: CommandAction = async (dock, { isCurrent }) => {
-  aimAt(dock, 'capture', 'full-screen');
+  showTargetControls(dock, 'capture', 'full-screen');
   const displays = await getPageBridge().getDisplays();
   if (!isCurrent()) return;
   if (displays.length > 1) await openDisplayPicker(dock, isCurrent);
-  else await captureOrTell(dock, 'display capture', { mode: 'full-screen' });
+  else await captureAndReportFailure(dock, 'display capture', { mode: 'full-screen' });
 };
 
 const captureWindow: CommandAction = async (dock, { isCurrent }) => {
-  aimAt(dock, 'capture', 'window');
+  showTargetControls(dock, 'capture', 'window');
   await openWindowPicker(dock, 'capture', isCurrent);
 };
 
 const captureArea: CommandAction = async (dock) => {
   const bridge = getPageBridge();
   dock.update({ areaCaptureShortcutPending: true });
-  aimAt(dock, 'capture', 'area');
+  showTargetControls(dock, 'capture', 'area');
   void hidePickers();
   bridge.setAreaGrid(dock.state.showAreaGrid);
   try {
@@ -116,7 +116,7 @@ async function selectAreaPreset(dock: Dock, slot: number, { options, isCurrent }
   dock.update({ failure: null, areaDrawingActive: false, areaCaptureShortcutPending: false });
   forgetCaptureSelection(dock);
   await hidePickers();
-  const show = () => aimAt(dock, dock.state.intent, 'area');
+  const show = () => showTargetControls(dock, dock.state.intent, 'area');
   if (!(await showDockAfterSurfaceReset(dock, show, options, isCurrent))) return;
   await bridge.openAreaOverlay({ presetRect: copyArea(preset), presetIndex: slot - 1 });
   bridge.setAreaGrid(dock.state.showAreaGrid);
@@ -139,8 +139,7 @@ const actions: Record<Exclude<DockShortcutCommand, AreaPresetCommand>, CommandAc
   'open-account': (dock) => openAccount(dock, false),
 };
 
-/** Commands that are allowed during a countdown. */
-const commandsBesideCountdown: DockShortcutCommand[] = ['open-project', 'open-settings', 'open-account'];
+const commandsAllowedDuringCountdown: DockShortcutCommand[] = ['open-project', 'open-settings', 'open-account'];
 
 /** Runs a command from a global shortcut, a menu or the library. A newer command cancels an older one. */
 export async function handleDockShortcutCommand(
@@ -156,12 +155,12 @@ export async function handleDockShortcutCommand(
   if (isCounting || isRecording) await (options.reveal ? acknowledgeReveal() : quietly(getPageBridge().showDock()));
   // The recording may have ended in the meantime.
   if (isRecording && command === 'show-recording-dock' && showsRecording(dock.state)) {
-    dock.update({ barTakesKeys: true });
+    dock.update({ barHasKeyboardFocus: true });
   }
-  if (isRecording || (isCounting && !commandsBesideCountdown.includes(command))) return;
+  if (isRecording || (isCounting && !commandsAllowedDuringCountdown.includes(command))) return;
 
   dock.fields.isLaunchViewDue = false;
-  dock.fields.isByPointer = false;
+  dock.fields.wasStartedByPointer = false;
   dock.fields.closeSequence.cancel();
   const isCurrent = dock.fields.commandSequence.begin();
   // Closes the overlays of an older selection, which would cover all applications without reacting to Escape.

@@ -36,9 +36,9 @@ interface TargetFields {
   selectedCaptureDisplay: DisplaySelection | null;
   areaCaptureInFlight: boolean;
   /** Whether the dock was visible before it was hidden for a picker. */
-  isDockBehindPicker: boolean;
+  wasDockVisibleBeforePicker: boolean;
   /** Whether the last recording or screenshot was started with the mouse. */
-  isByPointer: boolean;
+  wasStartedByPointer: boolean;
 }
 
 /** Guards for actions that are cancelled by a newer one of their kind. */
@@ -56,7 +56,7 @@ interface StartFields {
   /** Results of the checks during the countdown, or null if they have failed. */
   preflight: Promise<RecordingPreflight | null> | null;
   /** Settles when all recorders are running, or the start has failed. */
-  startUnderWay: Promise<unknown> | null;
+  runningStart: Promise<unknown> | null;
   performanceRun: PerformanceRun | null;
 }
 
@@ -125,8 +125,8 @@ export const createDockFields = (): DockFields => ({
   selectedCaptureWindowId: null,
   selectedCaptureDisplay: null,
   areaCaptureInFlight: false,
-  isDockBehindPicker: false,
-  isByPointer: false,
+  wasDockVisibleBeforePicker: false,
+  wasStartedByPointer: false,
 
   commandSequence: createLatestWins(),
   closeSequence: createLatestWins(),
@@ -136,7 +136,7 @@ export const createDockFields = (): DockFields => ({
   pendingCountdownRequest: null,
   lastRequest: null,
   preflight: null,
-  startUnderWay: null,
+  runningStart: null,
   performanceRun: null,
 
   cursorPositions: [],

@@ -87,7 +87,7 @@ export interface DockState extends Settings {
   dockOnScreen: boolean;
   windowFocused: boolean;
   /** Whether the recording bar has the keyboard focus, which the user requests with a shortcut. */
-  barTakesKeys: boolean;
+  barHasKeyboardFocus: boolean;
 
   updateBanner: 'restart-required' | 'updated' | null;
   recoverySummary: RecoverySummary | null;
@@ -146,7 +146,7 @@ export const initialDockState: DockState = {
   prefetchedCameraDevices: null,
   dockOnScreen: true,
   windowFocused: false,
-  barTakesKeys: false,
+  barHasKeyboardFocus: false,
   updateBanner: null,
   recoverySummary: null,
   crashReportAvailable: false,

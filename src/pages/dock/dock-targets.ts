@@ -41,21 +41,21 @@ export async function openSelection(dock: Dock, intent: DockIntent, isCurrent = 
 }
 
 /** Hides the dock and all other overlays before a picker opens. */
-async function makeRoomForPicker(dock: Dock): Promise<void> {
+async function hideDockForPicker(dock: Dock): Promise<void> {
   const bridge = getPageBridge();
-  dock.fields.isDockBehindPicker = dock.state.dockOnScreen;
+  dock.fields.wasDockVisibleBeforePicker = dock.state.dockOnScreen;
   dock.update({ sourcePickerOpen: true });
   await Promise.all([quietly(bridge.minimizeDock()), quietly(bridge.closeAreaOverlay()), hidePickers()]);
 }
 
 export async function openDisplayPicker(dock: Dock, isCurrent = () => true): Promise<void> {
-  await makeRoomForPicker(dock);
-  if (isCurrent()) await getPageBridge().openDisplaySelect({ takesKeyboard: !dock.fields.isByPointer });
+  await hideDockForPicker(dock);
+  if (isCurrent()) await getPageBridge().openDisplaySelect({ takesKeyboard: !dock.fields.wasStartedByPointer });
 }
 
 export async function openWindowPicker(dock: Dock, intent: DockIntent, isCurrent = () => true): Promise<void> {
-  await makeRoomForPicker(dock);
-  if (isCurrent()) await getPageBridge().openWindowSelect({ intent, takesKeyboard: !dock.fields.isByPointer });
+  await hideDockForPicker(dock);
+  if (isCurrent()) await getPageBridge().openWindowSelect({ intent, takesKeyboard: !dock.fields.wasStartedByPointer });
 }
 
 /** Changes the target for recordings, and opens the overlay to select it. */

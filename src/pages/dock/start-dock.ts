@@ -37,7 +37,9 @@ function reportState(dock: Dock): (() => void)[] {
       (takesEveryClick) => void quietly(bridge.setDockInteractiveHold?.(takesEveryClick)),
     ),
     dock.watch(
-      (state) => [state.dockOnScreen && (isDialogOpen(state) || state.view === 'controls' || state.barTakesKeys)],
+      (state) => [
+        state.dockOnScreen && (isDialogOpen(state) || state.view === 'controls' || state.barHasKeyboardFocus),
+      ],
       (takesKeyboard) => void quietly(bridge.setDockKeyboardFocus?.(takesKeyboard)),
     ),
   ];
@@ -72,8 +74,8 @@ function followFocus(dock: Dock): () => void {
 }
 
 /** Returns the keyboard focus from the recording bar on Escape, and when the user switches to another window. */
-function releaseKeysOfBar(dock: Dock): () => void {
-  const release = () => dock.update({ barTakesKeys: false });
+function followBarKeyboardFocus(dock: Dock): () => void {
+  const release = () => dock.update({ barHasKeyboardFocus: false });
   // Registered for the capture phase, to run before a dialog closes on the same key press.
   const handleKey = ({ key }: KeyboardEvent) => {
     if (key === 'Escape' && !isDialogOpen(dock.state)) release();
@@ -114,7 +116,7 @@ export function startDock(dock: Dock): () => void {
     ...followBanners(dock),
     followAreaPresets(dock),
     followFocus(dock),
-    releaseKeysOfBar(dock),
+    followBarKeyboardFocus(dock),
     reportControls(dock),
     followRecording(dock),
     offeredBridge().onDockShortcutCommand?.((command, options) => handleDockShortcutCommand(dock, command, options)),

@@ -25,7 +25,7 @@ export function closePresetPanel(overlay: AreaOverlay, next: PresetPanelKind | n
   }
 }
 
-export function endLeaving(overlay: AreaOverlay): void {
+export function finishClosing(overlay: AreaOverlay): void {
   const next = overlay.state.presetPanel?.next;
   if (next) openPresetPanel(overlay, next);
   else overlay.update({ presetPanel: null });

@@ -21,7 +21,7 @@ import { startScreenRecording } from './start-screen-recording';
 const ICONS_LIMIT_MS = 3000;
 
 /** Cancels everything before a recording: the picker, the countdown and the start. */
-function forgetStart(dock: Dock): void {
+function resetStart(dock: Dock): void {
   const { fields } = dock;
   fields.countdownGeneration.cancel();
   fields.pendingCountdownRequest = null;
@@ -39,7 +39,7 @@ function forgetStart(dock: Dock): void {
 
 /** Returns to the controls after a recording was cancelled. */
 export async function restoreDockFromHiddenState(dock: Dock): Promise<void> {
-  forgetStart(dock);
+  resetStart(dock);
   dock.update({ view: 'controls' });
   const bridge = getPageBridge();
   // The icons may still be hidden from a previous recording that was being restarted.
@@ -50,7 +50,7 @@ export async function restoreDockFromHiddenState(dock: Dock): Promise<void> {
 export function handleRecordingStartFailure(dock: Dock, label: string, error: unknown): void {
   console.error(label, error);
   const message = (error instanceof Error && error.message) || label;
-  forgetStart(dock);
+  resetStart(dock);
   dock.fields.isNativeRecording = false;
   resetElapsedTimer(dock);
   resetRecordingBuffers(dock);
@@ -131,7 +131,7 @@ function startRecordingNow(dock: Dock, askedFor: RecordingStartRequest): Promise
   const started = startRecorder(dock, request);
   dock.fields.pendingCountdownRequest = null;
   dock.fields.lastRequest = request;
-  dock.fields.startUnderWay = started;
+  dock.fields.runningStart = started;
   return started;
 }
 
@@ -145,7 +145,7 @@ async function startRecordingAfterCountdown(dock: Dock, request: RecordingStartR
  * Prepares the screen for the recording: closes all overlays except for a recorded area, and waits for the desktop
  * icons.
  */
-async function clearTheScreen(dock: Dock, request: RecordingStartRequest): Promise<void> {
+async function prepareScreen(dock: Dock, request: RecordingStartRequest): Promise<void> {
   const bridge = getPageBridge();
   const iconsChanged = applyIconChoice(dock, request);
   await Promise.all([
@@ -195,7 +195,7 @@ export async function beginRecordingOrCountdown(dock: Dock, request: RecordingSt
     recordingNotice: null,
   });
   try {
-    await clearTheScreen(dock, request);
+    await prepareScreen(dock, request);
   } catch (error) {
     if (!isCurrent()) return;
     if (lockAreaOverlay) await quietly(getPageBridge().unlockAreaOverlay());

@@ -10,7 +10,7 @@ import { followRecorder } from './recorder-events';
 import { followSelections } from './selections';
 
 /** Shows the dock for a message, since another window may have hidden it. */
-const showWithMessages = (dock: Dock) =>
+const showDockForMessages = (dock: Dock) =>
   dock.watch(
     ({ failure, recordingNotice }) => [failure, recordingNotice],
     (...messages) => {
@@ -28,7 +28,7 @@ export function followRecording(dock: Dock): () => void {
     followCountdownEscape(dock),
     keepCameraWarm(dock),
     followCameraBubble(dock),
-    showWithMessages(dock),
+    showDockForMessages(dock),
     () => stopElapsedTicker(dock),
   ];
   return () => {

@@ -2,7 +2,7 @@ import { RECORDER_ENDED, type SCKStatusEvent } from '#contracts/capture/recordin
 import { offeredBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 import { addCursorPoints } from './cursor-track';
-import { pauseAlong, resumeAlong } from './recording-controls';
+import { applyPause, applyResume } from './recording-controls';
 import { clearPendingRecorderAction } from './recording-session';
 import { stopRecording } from './stop-recording';
 
@@ -12,8 +12,8 @@ function confirmAction(dock: Dock, action: 'pause' | 'resume', wallClock?: numbe
   dock.fields.nativePaused = action === 'pause';
   clearPendingRecorderAction(dock);
   if (dock.state.recordingBackend !== 'native-sck' || pendingNativeAction !== action) return;
-  if (action === 'pause') pauseAlong(dock, wallClock);
-  else resumeAlong(dock, wallClock);
+  if (action === 'pause') applyPause(dock, wallClock);
+  else applyResume(dock, wallClock);
 }
 
 function handleStatus(dock: Dock, event: SCKStatusEvent): void {

@@ -4,10 +4,10 @@ import { quietly } from '../quietly';
 import { addSliceMarker, pauseElapsedTimer, startElapsedTimer } from './elapsed-timer';
 import { recordAgain } from './record-action';
 import { clearPendingRecorderAction, discardRecorders, isRecording } from './recording-session';
-import { leaveRecording } from './stop-recording';
+import { returnToControls } from './stop-recording';
 
 /** Pauses everything but the system's recorder, which has already paused at the given time. */
-export function pauseAlong(dock: Dock, pausedAtEpochMs = Date.now()): void {
+export function applyPause(dock: Dock, pausedAtEpochMs = Date.now()): void {
   const { screenRecorder, cameraRecorder } = dock.fields;
   const bridge = offeredBridge();
   dock.fields.screenPausedAtEpochMs = pausedAtEpochMs;
@@ -21,7 +21,7 @@ export function pauseAlong(dock: Dock, pausedAtEpochMs = Date.now()): void {
   dock.update({ isDrawing: false, dockState: 'paused' });
 }
 
-export function resumeAlong(dock: Dock, resumedAtEpochMs = Date.now()): void {
+export function applyResume(dock: Dock, resumedAtEpochMs = Date.now()): void {
   const { fields } = dock;
   const { screenRecorder, cameraRecorder } = fields;
   const bridge = offeredBridge();
@@ -52,23 +52,23 @@ export function pauseRecording(dock: Dock): void {
   const { recordingBackend, dockState, stopping } = dock.state;
   if (recordingBackend === 'idle' || dockState !== 'recording' || stopping) return;
   if (dock.fields.isNativeRecording) askNativeRecorder(dock, 'pause');
-  else pauseAlong(dock);
+  else applyPause(dock);
 }
 
 export function resumeRecording(dock: Dock): void {
   const { recordingBackend, dockState, stopping } = dock.state;
   if (recordingBackend === 'idle' || dockState !== 'paused' || stopping) return;
   if (dock.fields.isNativeRecording) askNativeRecorder(dock, 'resume');
-  else resumeAlong(dock);
+  else applyResume(dock);
 }
 
 /** Stops and deletes the current recording. Resolves with false if there is none. */
-async function dropRecording(dock: Dock): Promise<boolean> {
+async function deleteRecording(dock: Dock): Promise<boolean> {
   if (dock.state.stopping || !isRecording(dock)) return false;
   const bridge = offeredBridge();
   dock.update({ stopping: true, pendingRecordingBar: false, recordingNotice: null });
   clearPendingRecorderAction(dock);
-  await dock.fields.startUnderWay;
+  await dock.fields.runningStart;
   await Promise.all([
     quietly(dock.fields.isNativeRecording ? bridge.sckTerminate?.() : undefined),
     discardRecorders(dock),
@@ -77,13 +77,13 @@ async function dropRecording(dock: Dock): Promise<boolean> {
     quietly(bridge.terminateAnnotationRecording?.()),
   ]);
   await dock.fields.finish?.discard();
-  leaveRecording(dock);
+  returnToControls(dock);
   dock.update({ stopping: false });
   return true;
 }
 
 export async function discardRecording(dock: Dock): Promise<void> {
-  if (!(await dropRecording(dock))) return;
+  if (!(await deleteRecording(dock))) return;
   const bridge = offeredBridge();
   void quietly(bridge.hideDesktopIcons?.(false));
   // A selected area stays visible for the next recording.
@@ -93,5 +93,5 @@ export async function discardRecording(dock: Dock): Promise<void> {
 
 /** Deletes the recording and starts again, without showing the desktop icons in between. */
 export async function restartRecording(dock: Dock): Promise<void> {
-  if (await dropRecording(dock)) await recordAgain(dock);
+  if (await deleteRecording(dock)) await recordAgain(dock);
 }

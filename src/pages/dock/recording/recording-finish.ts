@@ -16,7 +16,7 @@ type Video = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'> & Pick<Reco
 export interface RecordingFinish {
   readonly backend: RecordingBackend;
   /** Reason, for the user, why the recording has ended by itself. Otherwise null. */
-  readonly endedBecause: string | null;
+  readonly endReason: string | null;
   saveScreen(): Promise<Video>;
   /** Resolves with the camera's video, or with null if there is none or it can't be saved. */
   saveCamera(): Promise<RecordedStream | null>;
@@ -24,16 +24,16 @@ export interface RecordingFinish {
   saveAnnotations(): Promise<string | null>;
   saveCursor(): Promise<string>;
   /** Whether to open the recording without the cursor data, which can't be saved. */
-  leavesOutCursor: boolean;
+  omitsCursor: boolean;
   /** Whether an editor may be using the files, even if the request to open it has failed. */
-  isHandedOver: boolean;
+  mayBeOpenInEditor: boolean;
   /** Deletes all saved files, if the user discards the recording after a failed stop. */
   discard(): Promise<void>;
   /** Further data for the editor, from the time when the recording ended. */
   readonly facts: Omit<RecordingHandoff, 'videoPath' | 'annotationPath'>;
 }
 
-function untilDone<Result>(step: () => Promise<Result>): () => Promise<Result> {
+function keepResultOnSuccess<Result>(step: () => Promise<Result>): () => Promise<Result> {
   let outcome: Promise<Result> | null = null;
   return () => {
     outcome ??= step().catch((error) => {
@@ -104,32 +104,34 @@ async function stopNativeRecording(dock: Dock): Promise<NativeRecordingResult> {
  * Stops all recorders and returns the steps to save their files. The screen recorder is first, so that the video
  * doesn't show the desktop changing.
  */
-export function beginRecordingFinish(dock: Dock, endedBecause: string | null): RecordingFinish {
+export function beginRecordingFinish(dock: Dock, endReason: string | null): RecordingFinish {
   const { fields, state } = dock;
   const { screenRecorder, cameraRecorder, captureRect, isRecordingAnnotations } = fields;
   const bridge = getPageBridge();
   // Removes the marker of a pause at the end of the recording.
   if (state.dockState === 'paused') fields.sliceMarkers.pop();
-  const endTrack = untilDone(() => endCursorTrack(dock));
+  const endTrack = keepResultOnSuccess(() => endCursorTrack(dock));
 
   const finish: RecordingFinish = {
     backend: fields.isNativeRecording ? 'native-sck' : 'media-recorder',
-    endedBecause,
-    saveScreen: untilDone(
+    endReason,
+    saveScreen: keepResultOnSuccess(
       async (): Promise<Video> =>
         screenRecorder ? savePageRecording(dock, screenRecorder) : stopNativeRecording(dock),
     ),
-    saveCamera: untilDone(async () => cameraRecorder && saveCamera(dock, cameraRecorder)),
-    saveAnnotations: untilDone(async () => (isRecordingAnnotations ? bridge.stopAnnotationRecording() : null)),
-    saveCursor: untilDone(async () => {
+    saveCamera: keepResultOnSuccess(async () => cameraRecorder && saveCamera(dock, cameraRecorder)),
+    saveAnnotations: keepResultOnSuccess(async () =>
+      isRecordingAnnotations ? bridge.stopAnnotationRecording() : null,
+    ),
+    saveCursor: keepResultOnSuccess(async () => {
       await endTrack();
       const { startedAtEpochMs } = screenRecorder ? await finish.saveScreen() : {};
       return bridge.saveCursorData(JSON.stringify(describeCursorTrack(dock, startedAtEpochMs)));
     }),
-    leavesOutCursor: false,
-    isHandedOver: false,
+    omitsCursor: false,
+    mayBeOpenInEditor: false,
     async discard() {
-      if (finish.isHandedOver) return;
+      if (finish.mayBeOpenInEditor) return;
       const files = await Promise.allSettled([
         finish.saveScreen().then(({ videoPath, videoPaths = [videoPath] }) => videoPaths),
         finish.saveCamera().then((camera) => camera?.filePath),

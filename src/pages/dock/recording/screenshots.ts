@@ -13,7 +13,7 @@ import { describeFailure } from './describe-failure';
 export const SCREENSHOT_FAILED = "Couldn't take the screenshot";
 
 /** Takes a screenshot and shows an error message on failure. Resolves with whether it was saved. */
-export async function captureOrTell(dock: Dock, what: string, options: CaptureTakeOptions): Promise<boolean> {
+export async function captureAndReportFailure(dock: Dock, what: string, options: CaptureTakeOptions): Promise<boolean> {
   // A screenshot of a window has no desktop icons. Hiding them would close the Finder's windows.
   const hideDesktopIcons = !dock.state.showDesktopIcons && options.mode !== 'window';
   let error: string;
@@ -44,7 +44,7 @@ async function captureArea(
 ): Promise<boolean> {
   dock.fields.areaCaptureInFlight = true;
   try {
-    const isTaken = await captureOrTell(dock, what, { mode: 'area', rect: area, ...options });
+    const isTaken = await captureAndReportFailure(dock, what, { mode: 'area', rect: area, ...options });
     if (isTaken) markAreaActionSucceeded(dock, area);
     else rememberAreaRect(dock, area);
     return isTaken;
@@ -77,7 +77,7 @@ async function takeArea(dock: Dock): Promise<boolean> {
 
 async function takeWindow(dock: Dock): Promise<boolean> {
   const { selectedCaptureWindowId: windowId } = dock.fields;
-  if (windowId !== null) return captureOrTell(dock, 'capture', { mode: 'window', windowId });
+  if (windowId !== null) return captureAndReportFailure(dock, 'capture', { mode: 'window', windowId });
   // Opens the picker again, this time with the keyboard focus.
   await openWindowPicker(dock, 'capture');
   return false;
@@ -86,10 +86,10 @@ async function takeWindow(dock: Dock): Promise<boolean> {
 async function takeDisplay(dock: Dock): Promise<boolean> {
   const { selectedCaptureDisplay } = dock.fields;
   if (selectedCaptureDisplay) {
-    return captureOrTell(dock, 'capture', { mode: 'full-screen', rect: selectedCaptureDisplay.bounds });
+    return captureAndReportFailure(dock, 'capture', { mode: 'full-screen', rect: selectedCaptureDisplay.bounds });
   }
   const displays = await getPageBridge().getDisplays();
-  if (displays.length === 1) return captureOrTell(dock, 'capture', { mode: 'full-screen' });
+  if (displays.length === 1) return captureAndReportFailure(dock, 'capture', { mode: 'full-screen' });
   await openDisplayPicker(dock);
   return false;
 }

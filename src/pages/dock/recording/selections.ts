@@ -7,9 +7,9 @@ import { quietly } from '../quietly';
 import { rememberAreaRect } from '../remembered-area';
 import { beginRecordingOrCountdown, handleRecordingStartFailure, restoreDockFromHiddenState } from './begin-recording';
 import { describeRecordingStart, handleRecord } from './record-action';
-import { captureOrTell, captureShortcutArea, takeScreenshot } from './screenshots';
+import { captureAndReportFailure, captureShortcutArea, takeScreenshot } from './screenshots';
 
-function aimAtDisplay(dock: Dock): void {
+function selectDisplayTarget(dock: Dock): void {
   dock.fields[dock.state.intent === 'capture' ? 'lastCaptureTarget' : 'lastRecordTarget'] = 'full-screen';
   dock.update({ captureMode: 'full-screen' });
 }
@@ -28,7 +28,7 @@ function handleAreaConfirmed(dock: Dock): void {
 
 function handleAreaCancelled(dock: Dock): void {
   const { areaCaptureShortcutPending, dockState, view } = dock.state;
-  aimAtDisplay(dock);
+  selectDisplayTarget(dock);
   dock.update({ areaCaptureShortcutPending: false, areaDrawingActive: false });
   if (areaCaptureShortcutPending) resetDockViewState(dock, 'mode-picker');
   else if (dockState === 'idle' && view === 'controls') void quietly(getPageBridge().showDock());
@@ -70,7 +70,7 @@ function handleWindowSelected(dock: Dock, selection: WindowSelection): void {
   const { windowId } = selection;
   dock.fields.selectedCaptureWindowId = windowId;
   dock.update({ sourcePickerOpen: false });
-  void captureOrTell(dock, 'window capture', { mode: 'window', windowId });
+  void captureAndReportFailure(dock, 'window capture', { mode: 'window', windowId });
 }
 
 function handleDisplaySelected(dock: Dock, selection: DisplaySelection): void {
@@ -80,16 +80,16 @@ function handleDisplaySelected(dock: Dock, selection: DisplaySelection): void {
   }
   dock.fields.selectedCaptureDisplay = selection;
   dock.update({ sourcePickerOpen: false });
-  void captureOrTell(dock, 'display capture', { mode: 'full-screen', rect: selection.bounds });
+  void captureAndReportFailure(dock, 'display capture', { mode: 'full-screen', rect: selection.bounds });
 }
 
 function handlePickerCancelled(dock: Dock): void {
   forgetCaptureSelection(dock);
-  aimAtDisplay(dock);
+  selectDisplayTarget(dock);
   dock.update({ sourcePickerOpen: false });
   if (dock.state.intent === 'record') {
     void restoreDockFromHiddenState(dock);
-  } else if (dock.fields.isDockBehindPicker) {
+  } else if (dock.fields.wasDockVisibleBeforePicker) {
     void quietly(getPageBridge().showDock());
   }
 }

@@ -14,7 +14,7 @@ import { clearPendingRecorderAction, isRecording, releaseRecorders, resetRecordi
 class UnsavedCursorError extends Error {}
 
 async function saveCursor(finish: RecordingFinish): Promise<string | null> {
-  if (finish.leavesOutCursor) return null;
+  if (finish.omitsCursor) return null;
   return finish.saveCursor().catch((error) => {
     throw new UnsavedCursorError(describeFailure(error));
   });
@@ -50,7 +50,7 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
     ...(camera && { cameraPath: camera.filePath, ...placeCamera(dock, screen, camera) }),
     ...facts,
   };
-  finish.isHandedOver = true;
+  finish.mayBeOpenInEditor = true;
   await measureRecorderDuration(dock, 'record-open-editor', { backend }, () =>
     getPageBridge().openEditorWindow(JSON.stringify(handoff)),
   );
@@ -71,7 +71,7 @@ function trackRecording({ state, fields }: Dock, { hasMicAudio, cameraPath }: Re
 }
 
 /** Returns to the controls, ready for the next recording. */
-export function leaveRecording(dock: Dock): void {
+export function returnToControls(dock: Dock): void {
   dock.fields.isNativeRecording = false;
   releaseRecorders(dock);
   releaseWarmCamera(dock);
@@ -85,11 +85,11 @@ export function leaveRecording(dock: Dock): void {
  * Returns the notice about the end of a recording. If the recording has ended by itself, the notice gives the reason
  * first, since the user may still be talking, and then `rest`.
  */
-const describeEnd = ({ endedBecause }: RecordingFinish, notice: RecordingNotice, rest: string): RecordingNotice =>
-  endedBecause === null ? notice : { ...notice, title: 'The recording has ended', message: `${endedBecause} ${rest}` };
+const describeEnd = ({ endReason }: RecordingFinish, notice: RecordingNotice, rest: string): RecordingNotice =>
+  endReason === null ? notice : { ...notice, title: 'The recording has ended', message: `${endReason} ${rest}` };
 
 function describeOpened(finish: RecordingFinish, isCameraLost: boolean): RecordingNotice | null {
-  if (finish.endedBecause === null && !isCameraLost) return null;
+  if (finish.endReason === null && !isCameraLost) return null;
   const notice = { title: 'The recording has no camera', message: 'Its video could not be saved.' };
   const exception = isCameraLost ? ", but the camera's video could not be saved" : '';
   return describeEnd(finish, notice, `What was recorded until then is open in the editor${exception}.`);
@@ -98,20 +98,20 @@ function describeOpened(finish: RecordingFinish, isCameraLost: boolean): Recordi
 /** Returns a notice with the possible actions after a failed stop. The recording is kept in any case. */
 function describeStopFailure(dock: Dock, finish: RecordingFinish, error: unknown): RecordingNotice {
   const message = describeFailure(error);
-  const cause = message === finish.endedBecause ? '' : ` ${message}`;
+  const cause = message === finish.endReason ? '' : ` ${message}`;
   const retry = { label: 'Try again', run: () => void stopRecording(dock) };
   if (!(error instanceof UnsavedCursorError)) {
     const notice = { title: "Couldn't finish the recording", message, actions: [retry] };
     return describeEnd(finish, notice, `What was recorded until then could not be opened yet.${cause}`);
   }
-  const leaveOut = () => {
-    finish.leavesOutCursor = true;
+  const omitCursor = () => {
+    finish.omitsCursor = true;
     void stopRecording(dock);
   };
   const notice = {
     title: "Couldn't save the mouse cursor",
     message: `The recording itself is complete. ${message}`,
-    actions: [{ label: 'Open without cursor', run: leaveOut }, retry],
+    actions: [{ label: 'Open without cursor', run: omitCursor }, retry],
   };
   return describeEnd(finish, notice, `What was recorded until then is saved, but not the mouse cursor.${cause}`);
 }
@@ -128,14 +128,14 @@ async function finishRecording(dock: Dock, reason: string | null): Promise<Recor
   try {
     const handoff = await openInEditor(dock, finish);
     trackRecording(dock, handoff);
-    leaveRecording(dock);
+    returnToControls(dock);
     recordRecorderDuration(dock, 'record-stop-total', startMs, { backend });
     fields.performanceRun = null;
     return describeOpened(finish, hasCamera && !handoff.cameraPath);
   } catch (error) {
     console.error('Failed to stop the recording:', error);
     if (!(error instanceof LostRecordingError)) return describeStopFailure(dock, finish, error);
-    leaveRecording(dock);
+    returnToControls(dock);
     const notice = { title: 'The recording is lost', message: error.message };
     return describeEnd(finish, notice, 'Nothing of the recording could be saved.');
   }
@@ -150,7 +150,7 @@ export async function stopRecording(dock: Dock, reason: string | null = null): P
   dock.update({ stopping: true, pendingRecordingBar: false, recordingNotice: null });
   clearPendingRecorderAction(dock);
   try {
-    await dock.fields.startUnderWay;
+    await dock.fields.runningStart;
     if (!isRecording(dock)) return;
     dock.update({ recordingNotice: await finishRecording(dock, reason) });
   } finally {

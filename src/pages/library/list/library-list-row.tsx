@@ -72,7 +72,7 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
   const row = useRef<HTMLDivElement>(null);
   const menuHandle = useRef<LibraryActionMenuHandle>(null);
   // The menu, tooltip and checkbox are slow to render, so they are only created when needed.
-  const [isReached, setIsReached] = useState(false);
+  const [wasHoveredOrFocused, setWasHoveredOrFocused] = useState(false);
   const [hasCheckbox, setHasCheckbox] = useState(false);
   if (checked !== null && !hasCheckbox) setHasCheckbox(true);
   const select = () => store.update({ selectedKey: entryKey });
@@ -110,8 +110,8 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
       aria-label={title.value}
       aria-pressed={selected}
       onClick={({ target }) => !(target as Element).closest('label') && select()}
-      onPointerEnter={() => setIsReached(true)}
-      onFocus={() => setIsReached(true)}
+      onPointerEnter={() => setWasHoveredOrFocused(true)}
+      onFocus={() => setWasHoveredOrFocused(true)}
       onKeyDown={handleKey}
       onContextMenu={openMenuAtPointer}
     >
@@ -124,7 +124,7 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
       <div className={styles.text}>
         <div className={styles.title}>
           {pinned && <PinnedIcon size={13} className={styles.pin} aria-label="Pinned" />}
-          <EditableTitle {...title} identityKey={entryKey} hasTooltip={isReached} style={FILL_ROW} />
+          <EditableTitle {...title} identityKey={entryKey} hasTooltip={wasHoveredOrFocused} style={FILL_ROW} />
         </div>
         <div className={styles.facts}>
           {[...facts.filter(Boolean).entries()].map(([position, fact]) => (
@@ -136,7 +136,7 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
         </div>
       </div>
       <div className={styles.menu}>
-        {isReached && (
+        {wasHoveredOrFocused && (
           <LibraryActionMenu ref={menuHandle} items={groupMenuItems([menu.before, commonItems, ...menu.after])} />
         )}
       </div>

@@ -17,7 +17,7 @@ function describeFailures({ deletedKeys, failed }: BulkDeleteResult): string {
 export function SelectionActions({ entries, onCancel }: { entries: readonly LibraryEntry[]; onCancel: () => void }) {
   const { bulkDelete } = useLibrary();
   /** Rows to delete. A copy, because `entries` becomes shorter during the deletion. */
-  const [doomed, setDoomed] = useState<readonly LibraryEntry[] | null>(null);
+  const [entriesToDelete, setEntriesToDelete] = useState<readonly LibraryEntry[] | null>(null);
 
   async function confirmBulkDelete(chosen: readonly LibraryEntry[]) {
     const result = await bulkDelete(chosen);
@@ -33,17 +33,17 @@ export function SelectionActions({ entries, onCancel }: { entries: readonly Libr
           <Button tone="secondary" onClick={onCancel}>
             Cancel
           </Button>
-          <Button tone="destructive" onClick={() => setDoomed(entries)}>
+          <Button tone="destructive" onClick={() => setEntriesToDelete(entries)}>
             Delete
           </Button>
         </>
       )}
-      {doomed && (
+      {entriesToDelete && (
         <DestructiveDialog
-          title={`Delete ${doomed.length} item${doomed.length === 1 ? '' : 's'}?`}
+          title={`Delete ${entriesToDelete.length} item${entriesToDelete.length === 1 ? '' : 's'}?`}
           description="Local files are removed from disk and shared links stop working immediately. This can't be undone."
-          onConfirm={() => confirmBulkDelete(doomed)}
-          onClose={() => setDoomed(null)}
+          onConfirm={() => confirmBulkDelete(entriesToDelete)}
+          onClose={() => setEntriesToDelete(null)}
         />
       )}
     </>

@@ -75,7 +75,7 @@ export const ShareRow = memo(function ShareRow({ share, job, ...place }: RowPlac
   const src = useShareThumbnail(share, isNear);
   const actions = libraryItemActions({ share, job });
   const { canChangeExpiry } = actions;
-  const opens = (name: ShareDialogName) => () => setDialog(name);
+  const createDialogOpener = (name: ShareDialogName) => () => setDialog(name);
   return (
     <>
       <LibraryListRow
@@ -97,18 +97,22 @@ export const ShareRow = memo(function ShareRow({ share, job, ...place }: RowPlac
               copy(copyTextToClipboard(share!.publicUrl)),
             ),
             menuItem(actions.canOpen, 'Open in browser', () => openShareInBrowser(share!.publicUrl)),
-            menuItem(share && share.state !== 'deleted', 'Manage access', opens('access')),
+            menuItem(share && share.state !== 'deleted', 'Manage access', createDialogOpener('access')),
           ],
-          rename: menuItem(actions.canRename, 'Rename', opens('rename')),
+          rename: menuItem(actions.canRename, 'Rename', createDialogOpener('rename')),
           after: [
-            [canChangeExpiry ? menuItem(true, EXPIRY_TEXTS[canChangeExpiry].title, opens(canChangeExpiry)) : null],
+            [
+              canChangeExpiry
+                ? menuItem(true, EXPIRY_TEXTS[canChangeExpiry].title, createDialogOpener(canChangeExpiry))
+                : null,
+            ],
             [
               menuItem(actions.canRetry, 'Retry', () => shares.retryJob(job!.jobId)),
               menuItem(actions.canCancel, 'Cancel', () => shares.cancelJob(job!.jobId), true),
             ],
             [
-              menuItem(actions.canRevoke, 'Disable', opens('disable')),
-              menuItem(actions.canPermanentDelete, 'Delete', opens('delete'), true),
+              menuItem(actions.canRevoke, 'Disable', createDialogOpener('disable')),
+              menuItem(actions.canPermanentDelete, 'Delete', createDialogOpener('delete'), true),
             ],
           ],
         }}

@@ -63,7 +63,7 @@ export function BackgroundSettingsPanel({
   const isFramed = showsWallpaper(settings);
   const [wallpapers, setWallpapers] = useState({ areOn: isFramed, wasFramed: isFramed });
   if (wallpapers.wasFramed !== isFramed) setWallpapers({ areOn: isFramed || wallpapers.areOn, wasFramed: isFramed });
-  const lookToRestore = useRef(WALLPAPER_RESTORE_DEFAULTS);
+  const settingsToRestore = useRef(WALLPAPER_RESTORE_DEFAULTS);
 
   const wantsDesktop = wallpapers.areOn && (selection.category === 'library' || isPlaceholderBackground(background));
   const desktop = useDesktopWallpaper(background, wantsDesktop, write, writeAutomatically, pictureHolders);
@@ -71,12 +71,12 @@ export function BackgroundSettingsPanel({
   const toggleWallpapers = () => {
     setWallpapers({ ...wallpapers, areOn: !wallpapers.areOn });
     if (wallpapers.areOn) {
-      lookToRestore.current = { padding: video.padding, borderRadius: video.borderRadius, background };
+      settingsToRestore.current = { padding: video.padding, borderRadius: video.borderRadius, background };
       write.video({ padding: 0, borderRadius: 0 });
       write.background(NO_PICTURE);
       return;
     }
-    const { background: restored, ...frame } = lookToRestore.current;
+    const { background: restored, ...frame } = settingsToRestore.current;
     write.video(frame);
     write.replaceBackground(restored);
     selection.select(getBackgroundSelection(restored));

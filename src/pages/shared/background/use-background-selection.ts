@@ -22,16 +22,16 @@ export function useBackgroundSelection(background: BackgroundSettings) {
   }
 
   // Highlights a tile as soon as it is pressed, before the click changes the document.
-  const ringedSource = pressedSource ?? selection.source;
+  const highlightedSource = pressedSource ?? selection.source;
   return useMemo(
     () => ({
       category: selection.category,
-      ringedSource,
+      highlightedSource,
       setPressedSource,
       select: (change: Partial<BackgroundSelection>) =>
         setState((before) => ({ ...before, selection: { ...before.selection, ...change } })),
     }),
-    [selection.category, ringedSource],
+    [selection.category, highlightedSource],
   );
 }
 

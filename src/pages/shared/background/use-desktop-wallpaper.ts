@@ -29,7 +29,7 @@ export function useDesktopWallpaper(
   const importing = useRef<Promise<DesktopImport> | null>(null);
   const hasReplacedPlaceholder = useRef(false);
   /** Background source when the user clicked the desktop tile, or null if no click waits for the import. */
-  const [clickedOver, setClickedOver] = useState<string | null>(null);
+  const [pendingClickSource, setPendingClickSource] = useState<string | null>(null);
 
   const url = state.phase === 'known' ? state.url : null;
   const urlInDocument = isDesktopWallpaperBackground(background) ? background.wallpaperUploadUrl : undefined;
@@ -41,7 +41,7 @@ export function useDesktopWallpaper(
       setState((before) => (before.phase === 'known' ? { ...before, url: getNewUrl(before.url) } : before)),
   });
 
-  const needsImport = state.phase === 'unknown' && (isWanted || clickedOver !== null);
+  const needsImport = state.phase === 'unknown' && (isWanted || pendingClickSource !== null);
   useEffect(() => {
     if (!needsImport) return;
     setState({ phase: 'importing' });
@@ -51,11 +51,11 @@ export function useDesktopWallpaper(
 
   // Runs before the paint. A later effect could overwrite a background that was chosen in the meantime.
   useLayoutEffect(() => {
-    if (!url || clickedOver === null) return;
-    setClickedOver(null);
+    if (!url || pendingClickSource === null) return;
+    setPendingClickSource(null);
     // Ignores the click if the user has picked another background during the import.
-    if (getBackgroundSourceKey(write.latest().background) === clickedOver) apply(write, url);
-  }, [url, clickedOver, write]);
+    if (getBackgroundSourceKey(write.latest().background) === pendingClickSource) apply(write, url);
+  }, [url, pendingClickSource, write]);
 
   useLayoutEffect(() => {
     if (!url || hasReplacedPlaceholder.current || !isPlaceholderBackground(write.latest().background)) return;
@@ -70,7 +70,8 @@ export function useDesktopWallpaper(
   }, [lacksSource, writeAutomatically]);
 
   return useMemo(() => {
-    const choose = () => (url ? apply(write, url) : setClickedOver(getBackgroundSourceKey(write.latest().background)));
+    const choose = () =>
+      url ? apply(write, url) : setPendingClickSource(getBackgroundSourceKey(write.latest().background));
     return { state, choose };
   }, [state, url, write]);
 }

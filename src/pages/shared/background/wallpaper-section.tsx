@@ -21,7 +21,7 @@ const CATEGORIES = [
 ] as const;
 
 /** Animates the height of its content, so that the controls below don't jump. */
-function GlidingHeight({ children }: { children: ReactNode }) {
+function AnimatedHeight({ children }: { children: ReactNode }) {
   const content = useRef<HTMLDivElement>(null);
   const [height, setHeight] = useState<number>();
   useLayoutEffect(() => {
@@ -59,13 +59,13 @@ export function WallpaperSection({ selection, desktop, ...field }: WallpaperSect
     <PanelColumn>
       <div className={styles.sources}>
         <SegmentedControl options={CATEGORIES} value={category} onChange={chooseCategory} />
-        <GlidingHeight>
+        <AnimatedHeight>
           {category === 'custom' ? (
             <CustomBackgroundField {...field} />
           ) : (
             <WallpaperTiles category={category} selection={selection} desktop={desktop} write={write} />
           )}
-        </GlidingHeight>
+        </AnimatedHeight>
         <WallpaperEffectsButton effects={settings.background.effects} onOpen={setEffectsAnchor} />
       </div>
       {effectsAnchor && (

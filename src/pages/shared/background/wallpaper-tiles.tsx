@@ -10,10 +10,10 @@ import type { SettingsWriter } from './use-settings-writer';
 
 function DesktopTile({
   desktop: { state, choose },
-  ringedSource,
+  highlightedSource,
 }: {
   desktop: DesktopWallpaper;
-  ringedSource: string;
+  highlightedSource: string;
 }) {
   if (state.phase === 'failed') return null;
   return (
@@ -22,7 +22,7 @@ function DesktopTile({
         type="button"
         className={styles.tile}
         aria-label="Desktop wallpaper"
-        aria-pressed={state.phase === 'known' && ringedSource === getUploadSourceKey(state.url)}
+        aria-pressed={state.phase === 'known' && highlightedSource === getUploadSourceKey(state.url)}
         aria-busy={state.phase !== 'known'}
         onClick={choose}
       >
@@ -48,11 +48,11 @@ export const WallpaperTiles = memo(function WallpaperTiles({
   desktop,
   write,
 }: WallpaperTilesProps) {
-  const { ringedSource, setPressedSource, select } = selection;
+  const { highlightedSource, setPressedSource, select } = selection;
   const release = () => setPressedSource(null);
   return (
     <div className={styles.tiles}>
-      {category === 'library' && <DesktopTile desktop={desktop} ringedSource={ringedSource} />}
+      {category === 'library' && <DesktopTile desktop={desktop} highlightedSource={highlightedSource} />}
       {(category === 'mac' ? MAC_WALLPAPERS : CUSTOM_WALLPAPERS).map(({ id, thumb }, index) => {
         const source = `${category}:${id}`;
         return (
@@ -61,7 +61,7 @@ export const WallpaperTiles = memo(function WallpaperTiles({
             type="button"
             className={styles.tile}
             aria-label={`Wallpaper ${index + 1}`}
-            aria-pressed={source === ringedSource}
+            aria-pressed={source === highlightedSource}
             onPointerDown={({ button }) => button === 0 && setPressedSource(source)}
             onPointerLeave={release}
             onClick={() => {

@@ -44,7 +44,7 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
   const [lastCountdown, setLastCountdown] = useState(countdown);
   if (countdown !== null && countdown !== lastCountdown) setLastCountdown(countdown);
 
-  const takenAtMs = useRef(Number.NEGATIVE_INFINITY);
+  const acceptedClickAtMs = useRef(Number.NEGATIVE_INFINITY);
   const face = view === 'recording' ? 'stop' : countdown === null ? 'intent' : 'countdown';
   const widths = { stop: STOP_WIDTH, countdown: COUNTING_WIDTH, intent: labelWidths[intent] + WIDTH_BESIDE_LABEL };
   const names = { stop: 'Stop recording', countdown: 'Cancel recording countdown', intent: intentNames[intent] };
@@ -60,8 +60,8 @@ export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick 
       style={{ width: widths[face] }}
       onClick={({ detail, timeStamp }) => {
         // Ignores the second click of a double-click, which would cancel what the first click has started.
-        if (detail > 1 && (face !== 'stop' || timeStamp - takenAtMs.current < DOUBLE_CLICK_MS)) return;
-        takenAtMs.current = timeStamp;
+        if (detail > 1 && (face !== 'stop' || timeStamp - acceptedClickAtMs.current < DOUBLE_CLICK_MS)) return;
+        acceptedClickAtMs.current = timeStamp;
         onClick();
       }}
     >

@@ -15,12 +15,12 @@ export function useCaptureModeKeys(isEnabled: boolean, choose: (mode: CaptureMod
 
   useEffect(() => {
     if (!isEnabled) return;
-    const hear = (event: KeyboardEvent) => {
+    const handleKey = (event: KeyboardEvent) => {
       if (event.metaKey || event.ctrlKey || event.altKey || event.repeat || isTyping(event)) return;
       const target = captureTargets.find(({ shortcut }) => shortcut.toLowerCase() === letterOfKey(event));
       if (target && latestChoose.current(target.mode)) event.preventDefault();
     };
-    addEventListener('keydown', hear);
-    return () => removeEventListener('keydown', hear);
+    addEventListener('keydown', handleKey);
+    return () => removeEventListener('keydown', handleKey);
   }, [isEnabled]);
 }

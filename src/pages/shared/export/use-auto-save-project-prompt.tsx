@@ -19,20 +19,20 @@ interface AutoSaveProjectPrompt {
 }
 
 /** Stores the user's answer. If this fails, the next export asks again. */
-const remember = (patch: Partial<AppPreferences>) => updateAppPreferences(patch).catch(() => {});
+const storeAnswer = (patch: Partial<AppPreferences>) => updateAppPreferences(patch).catch(() => {});
 
 async function decideAutoSave(ask: (folderLabel: string) => Promise<boolean>): Promise<boolean> {
   const preferences = await loadAppPreferences().catch(() => null);
   if (!preferences) return false;
   if (preferences.autoSaveProjectPromptSeen) return preferences.autoSaveProjectAfterExport;
   if (preferences.autoSaveProjectAfterExport) {
-    await remember({ autoSaveProjectPromptSeen: true });
+    await storeAnswer({ autoSaveProjectPromptSeen: true });
     return true;
   }
   trackEvent('auto_save_project_prompt_shown');
   const enabled = await ask(formatHomeRelativePath(preferences.recordingProjectFolder || '~/Lumarek'));
   trackEvent('auto_save_project_prompt_answered', { enabled });
-  await remember({ autoSaveProjectPromptSeen: true, ...(enabled && { autoSaveProjectAfterExport: true }) });
+  await storeAnswer({ autoSaveProjectPromptSeen: true, ...(enabled && { autoSaveProjectAfterExport: true }) });
   return enabled;
 }
 

@@ -19,9 +19,9 @@ const extensions: Record<string, string> = {
 export type RecoverySidecarCache = Map<string, Promise<string>>;
 
 /** URL for images that don't fit into the recovery session. The rest of the work is stored without them. */
-const NO_ROOM = '';
+const URL_WITHOUT_ROOM = '';
 
-const livesInPage = (address: string) => address.startsWith('blob:') || address.startsWith('data:image/');
+const isPageMemoryUrl = (address: string) => address.startsWith('blob:') || address.startsWith('data:image/');
 
 function extensionOf({ headers }: Response): string {
   const [type = ''] = (headers.get('content-type') ?? '').split(';');
@@ -34,7 +34,7 @@ async function storeImage(address: string, sessionId: string): Promise<string> {
   const data = await readBoundedResponseArrayBuffer(response, { maxBytes: MAX_IMAGE_BYTES, label: 'Recovery image' });
   const sidecar = { sessionId, data, extension: extensionOf(response) };
   const { filePath } = await getPageBridge().writeEditorRecoverySidecar(sidecar);
-  return filePath === null ? NO_ROOM : toLocalAssetUrl(filePath);
+  return filePath === null ? URL_WITHOUT_ROOM : toLocalAssetUrl(filePath);
 }
 
 /**
@@ -56,14 +56,14 @@ export async function persistRecoveryImageSidecars<State>(
     cache.set(address, storing);
     // Removes a failed image from the cache, so that the next checkpoint tries again.
     const forget = () => cache.delete(address);
-    storing.then((url) => url === NO_ROOM && forget(), forget);
+    storing.then((url) => url === URL_WITHOUT_ROOM && forget(), forget);
     return storing;
   };
   const copy = async (value: unknown): Promise<unknown> => {
     if (Array.isArray(value)) return Promise.all(value.map(copy));
     if (typeof value !== 'object' || value === null) return value;
     const entries = Object.entries(value).map(async ([key, entry]) => {
-      const isPageImage = typeof entry === 'string' && pictureFields.has(key) && livesInPage(entry);
+      const isPageImage = typeof entry === 'string' && pictureFields.has(key) && isPageMemoryUrl(entry);
       return [key, await (isPageImage ? store(entry) : copy(entry))];
     });
     return Object.fromEntries(await Promise.all(entries));

@@ -15,7 +15,7 @@ interface TargetPickerProps<Target extends PickerTarget> {
   /** Loads the available targets, frontmost first. Called each time the window is shown. */
   loadTargets: () => Promise<readonly Target[]>;
   /** Whether the previous list can be used while a new one is loading. */
-  keepsList?: boolean;
+  keepsPreviousTargets?: boolean;
   /** Content in the middle of the highlighted target. */
   children: (target: Target) => ReactNode;
   /** Returns the accessible name of a target. */
@@ -39,12 +39,22 @@ const pointOf = ({ screenX, screenY }: MouseEvent): Point => ({ x: screenX, y: s
  * display, which the caller must hide.
  */
 export function TargetPicker<Target extends PickerTarget>(props: TargetPickerProps<Target>) {
-  const { loadTargets, keepsList = false, children, nameOf, instruction, loading, fadeMs, onPick, onCancel } = props;
+  const {
+    loadTargets,
+    keepsPreviousTargets = false,
+    children,
+    nameOf,
+    instruction,
+    loading,
+    fadeMs,
+    onPick,
+    onCancel,
+  } = props;
   const [pointer, setPointer] = useState<Point | null>(null);
   const [focused, setFocused] = useState<Target | null>(null);
   const [opening, setOpening] = useState(0);
   const [overlay, setOverlay] = useState<GlobalRectangle | null>(null);
-  const aimAt = (point: Point | null) => {
+  const highlightAt = (point: Point | null) => {
     // Removes the focus from the previous target, so that Enter can't pick it any more.
     (document.activeElement as HTMLElement | null)?.blur();
     setFocused(null);
@@ -54,13 +64,13 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
     const point = pointOf(event);
     // A window that opens under a resting mouse receives a move event, too, which must not replace a target chosen with
     // the keyboard.
-    if (!pointer || Math.hypot(point.x - pointer.x, point.y - pointer.y) > RESTING_POINTS) aimAt(point);
+    if (!pointer || Math.hypot(point.x - pointer.x, point.y - pointer.y) > RESTING_POINTS) highlightAt(point);
   };
   const { targets, isLoading } = usePickerTargets({
     loadTargets,
-    keepsList,
+    keepsPreviousTargets,
     onOpen() {
-      aimAt(null);
+      highlightAt(null);
       setOpening((last) => last + 1);
     },
     // Only sets the pointer, since the user may already have focused a target with the keyboard.
@@ -92,7 +102,7 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
         className={styles.layer}
         data-loading={isLoading ? '' : undefined}
         onMouseMove={followMouse}
-        onMouseLeave={() => aimAt(null)}
+        onMouseLeave={() => highlightAt(null)}
         onClick={pick}
       >
         {target && overlay && overlap(target, overlay) ? (

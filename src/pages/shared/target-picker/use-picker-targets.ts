@@ -7,7 +7,7 @@ import { onWindowShownChange } from '#page-services/window/window-shown';
 
 interface PickerTargetsOptions<Target> {
   loadTargets: () => Promise<readonly Target[]>;
-  keepsList: boolean;
+  keepsPreviousTargets: boolean;
   /** Called when the window is shown or hidden, to reset the highlighted target. */
   onOpen: () => void;
   /** Called with the pointer's position after the window is shown. */
@@ -17,7 +17,7 @@ interface PickerTargetsOptions<Target> {
 /** Loads the targets each time the window is shown, because the window is reused. */
 export function usePickerTargets<Target>({
   loadTargets,
-  keepsList,
+  keepsPreviousTargets,
   onOpen,
   onCursorKnown,
 }: PickerTargetsOptions<Target>) {
@@ -25,7 +25,7 @@ export function usePickerTargets<Target>({
   const [isLoading, setLoading] = useState(true);
 
   /** Requests the pointer's position. The reply is ignored if the mouse has moved in the meantime. */
-  async function aimAtCursor(isCurrent: () => boolean): Promise<void> {
+  async function highlightAtCursor(isCurrent: () => boolean): Promise<void> {
     let hasMoved = false;
     const noteMove = () => {
       hasMoved = true;
@@ -39,8 +39,8 @@ export function usePickerTargets<Target>({
   }
 
   const load = useEffectEvent(async (isCurrent: () => boolean) => {
-    if (!keepsList) setLoading(true);
-    void aimAtCursor(isCurrent);
+    if (!keepsPreviousTargets) setLoading(true);
+    void highlightAtCursor(isCurrent);
     try {
       const next = await loadTargets();
       if (isCurrent()) setTargets(next);
@@ -49,14 +49,14 @@ export function usePickerTargets<Target>({
     }
     if (isCurrent()) setLoading(false);
   });
-  const forgetAim = useEffectEvent(onOpen);
+  const resetHighlight = useEffectEvent(onOpen);
 
   useEffect(() => {
     if (!hasPageBridge()) return;
     const loads = createLatestWins();
     void load(loads.begin());
     const unsubscribe = onWindowShownChange((isShown) => {
-      forgetAim();
+      resetHighlight();
       if (isShown) void load(loads.begin());
     });
     return () => {

@@ -7,7 +7,7 @@ import { ScreenMediaRecorder } from './screen-media-recorder';
 const CAMERA_FRAME_RATE = 30;
 
 /** Informs the user that the recording continues without the camera. */
-function tellOfLostCamera(dock: Dock, message: string): void {
+function reportLostCamera(dock: Dock, message: string): void {
   dock.update({ recordingNotice: { title: 'Recording without the camera', message } });
 }
 
@@ -21,7 +21,7 @@ export async function prepareCamera(dock: Dock, cameraId: string): Promise<Media
     }
   } catch (error) {
     console.warn('Failed to warm camera before recording, continuing without camera:', error);
-    tellOfLostCamera(dock, 'The camera could not be opened. Another application may be using it.');
+    reportLostCamera(dock, 'The camera could not be opened. Another application may be using it.');
   }
   dock.fields.cameraArming = false;
   return null;
@@ -31,7 +31,7 @@ export async function prepareCamera(dock: Dock, cameraId: string): Promise<Media
 async function watchCameraRecorder(dock: Dock, recorder: ScreenMediaRecorder): Promise<void> {
   await recorder.ended;
   if (dock.fields.cameraRecorder !== recorder || dock.state.stopping) return;
-  tellOfLostCamera(dock, `${recorder.problem} What the camera has recorded until now is kept.`);
+  reportLostCamera(dock, `${recorder.problem} What the camera has recorded until now is kept.`);
 }
 
 /** Starts to record the camera. Without video from the camera, the recording continues alone. */
@@ -50,7 +50,7 @@ export function armCameraRecorder(dock: Dock, stream: MediaStream): void {
   } catch (error) {
     console.warn('Failed to arm camera recorder, continuing without camera:', error);
     stopTracks(stream);
-    tellOfLostCamera(dock, 'The camera delivers no picture.');
+    reportLostCamera(dock, 'The camera delivers no picture.');
   }
   fields.cameraArming = false;
   recordRecorderDuration(dock, 'record-camera-start', startMs, { hasCamera: true, success });

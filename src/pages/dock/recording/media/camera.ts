@@ -80,7 +80,7 @@ export function releaseWarmCamera(dock: Dock): void {
 }
 
 /** Opens a camera ahead of a possible recording, and closes it after the given delay. */
-function warmCameraFor(dock: Dock, deviceId: string, delayMs: number): void {
+function warmCameraTemporarily(dock: Dock, deviceId: string, delayMs: number): void {
   warmCamera(dock, deviceId).catch((error) => console.warn('[camera] It could not be opened ahead of time:', error));
   clearTimeout(dock.fields.warmCameraTimer);
   // During a countdown, the camera stays open until the recording starts or the countdown is cancelled.
@@ -101,7 +101,7 @@ export function keepCameraWarm(dock: Dock): () => void {
     (state) => [state.selectedCameraId, isNearRecording(state), state.countdownActive],
     (cameraId, isNear, _isCounting) => {
       if (!isNear || cameraId === null || dock.fields.cameraArming) releaseWarmCamera(dock);
-      else warmCameraFor(dock, cameraId, IDLE_RELEASE_MS);
+      else warmCameraTemporarily(dock, cameraId, IDLE_RELEASE_MS);
     },
   );
   return () => {
@@ -115,7 +115,7 @@ export function keepCameraWarm(dock: Dock): () => void {
 export function warmSelectedCamera(dock: Dock): void {
   const { selectedCameraId, dockOnScreen } = dock.state;
   if (selectedCameraId === null || !dockOnScreen || !isNearRecording(dock.state) || dock.fields.cameraArming) return;
-  warmCameraFor(dock, selectedCameraId, IDLE_RELEASE_MS);
+  warmCameraTemporarily(dock, selectedCameraId, IDLE_RELEASE_MS);
 }
 
 /** Opens the most likely camera when the user opens the camera menu. */
@@ -124,7 +124,7 @@ export function warmCameraForPicker(dock: Dock): void {
   if (selectedCameraId !== null) return;
   const devices = prefetchedCameraDevices ?? [];
   const likeliest = devices.find(({ id }) => id === appPreferences?.lastCameraDeviceId) ?? devices[0];
-  if (likeliest) warmCameraFor(dock, likeliest.id, PICKER_RELEASE_MS);
+  if (likeliest) warmCameraTemporarily(dock, likeliest.id, PICKER_RELEASE_MS);
 }
 
 /** Waits until the camera has a stable frame rate. */

@@ -21,16 +21,16 @@ export async function openLevelMeterStream(id: string, label: string | undefined
   if (!hasPageBridge()) return openInput(id);
   if (!(await offeredBridge().ensureMicrophoneAccess?.())) throw new Error('Microphone access is unavailable.');
 
-  const standIn = await openInput();
+  const defaultInput = await openInput();
   try {
     const devices = await navigator.mediaDevices.enumerateDevices();
     const inputs = devices.filter(({ kind }) => kind === 'audioinput');
     const wanted = findDeviceByLabel(inputs, label ?? '');
-    if (!wanted || wanted.deviceId === standIn.getAudioTracks()[0]?.getSettings().deviceId) return standIn;
-    stopTracks(standIn);
+    if (!wanted || wanted.deviceId === defaultInput.getAudioTracks()[0]?.getSettings().deviceId) return defaultInput;
+    stopTracks(defaultInput);
     return await openInput(wanted.deviceId);
   } catch (error) {
-    stopTracks(standIn);
+    stopTracks(defaultInput);
     throw error;
   }
 }

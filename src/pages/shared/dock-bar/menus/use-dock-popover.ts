@@ -127,16 +127,16 @@ function useDismissal(requested: DockPopoverName | null, close: () => void, leav
     if (!requested) return;
     const listening = new AbortController();
     const { signal } = listening;
-    const hearPress = ({ target }: MouseEvent) => {
+    const handlePress = ({ target }: MouseEvent) => {
       if (!(target as Element).closest('[data-popover-anchor], [data-dock-popover]')) latest.current.close();
     };
-    const hearKey = (event: KeyboardEvent) => {
+    const handleKey = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;
       event.stopPropagation();
       latest.current.leave();
     };
-    setTimeout(() => document.addEventListener('mousedown', hearPress, { signal }), OUTSIDE_PRESS_DELAY_MS);
-    document.addEventListener('keydown', hearKey, { signal });
+    setTimeout(() => document.addEventListener('mousedown', handlePress, { signal }), OUTSIDE_PRESS_DELAY_MS);
+    document.addEventListener('keydown', handleKey, { signal });
     window.addEventListener('blur', () => latest.current.close(), { signal });
     return () => listening.abort();
   }, [requested]);
