@@ -46,7 +46,6 @@ function settingsOf(dock: Dock) {
   } satisfies Partial<RecordCaptureDockShellProps>;
 }
 
-/** Returns the props of the dock's bar. */
 export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
   const { state } = dock;
   return {

@@ -76,7 +76,6 @@ export function createShareActions(store: LibraryStore) {
     return result;
   }
 
-  /** Deletes a share permanently. */
   async function remove(shareId: string): Promise<LibraryActionResult> {
     const result = await change(bridge.libraryDeletePermanently(shareId));
     if (result.ok) editList((shares) => shares.filter(({ id }) => id !== shareId));
