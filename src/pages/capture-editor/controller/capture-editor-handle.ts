@@ -33,7 +33,7 @@ export function createCaptureEditorHandle(launch: CaptureEditorLaunchData) {
     applyStartupPreset: !launch.manifest && launch.defaultSource !== 'area-capture-edit' && !launch.initialFrameStyle,
 
     /** Whether the automatic crop for equal margins is available. Windows, screens and manual crops don't need one. */
-    offersBalance: ({ cropRegionSource }: CaptureManifest): boolean =>
+    canBalance: ({ cropRegionSource }: CaptureManifest): boolean =>
       (launch.captureMode ?? 'area') === 'area' && cropRegionSource !== 'manual',
   };
 }

@@ -31,7 +31,7 @@ export function createFramingCommands({ store }: EditorContext) {
     },
 
     /** Applies changes that the editor makes automatically. They get no undo step. */
-    completeSettings: (patch: Partial<ProjectSettings>, globalColor?: string) =>
+    applyAutomaticSettings: (patch: Partial<ProjectSettings>, globalColor?: string) =>
       store.edit(changeLook(patch, globalColor), null),
 
     changeExportSettings: (patch: Partial<CaptureExportSettings>) =>

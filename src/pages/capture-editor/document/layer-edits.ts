@@ -158,7 +158,12 @@ function keepStrokeThickness(
   return { ...layer, data: { ...data, ...size } };
 }
 
-function mapPair(name: string, x: number | undefined, y: number | undefined, { from, to }: CaptureFrameTransform) {
+function mapCoordinates(
+  name: string,
+  x: number | undefined,
+  y: number | undefined,
+  { from, to }: CaptureFrameTransform,
+) {
   if (!isFiniteNumber(x) || !isFiniteNumber(y)) return {};
   const point = mapPointBetweenRects({ x, y }, from, to);
   return { [`${name}X`]: point.x, [`${name}Y`]: point.y };
@@ -183,7 +188,7 @@ export function findManualPosition({ positionX: x, positionY: y }: CaptureTextLa
 }
 
 /** Functions that move the coordinates of each kind of layer with the screenshot. */
-const LAYER_MAPS: {
+const LAYER_POSITION_MAPPERS: {
   [Kind in CaptureLayerKind]: (
     layer: CaptureLayerRecords[Kind],
     transform: CaptureFrameTransform,
@@ -193,9 +198,9 @@ const LAYER_MAPS: {
   blur: mapBox,
   shape: (shape, transform) => ({
     ...mapBox(shape, transform),
-    ...mapPair('start', shape.startX, shape.startY, transform),
-    ...mapPair('curve', shape.curveX, shape.curveY, transform),
-    ...mapPair('end', shape.endX, shape.endY, transform),
+    ...mapCoordinates('start', shape.startX, shape.startY, transform),
+    ...mapCoordinates('curve', shape.curveX, shape.curveY, transform),
+    ...mapCoordinates('end', shape.endX, shape.endY, transform),
   }),
   text(text, { from, to }) {
     const place = findManualPosition(text);
@@ -217,7 +222,7 @@ const LAYER_MAPS: {
 export function remapLayersForFrame(document: CaptureManifest, transform: CaptureFrameTransform): CaptureManifest {
   if (!isUsableRect(transform.from) || !isUsableRect(transform.to)) return document;
   return replaceLayers(document, (kind) => {
-    const map = LAYER_MAPS[kind] as (layer: Layer, transform: CaptureFrameTransform) => Layer;
+    const map = LAYER_POSITION_MAPPERS[kind] as (layer: Layer, transform: CaptureFrameTransform) => Layer;
     return layersOfKind(document, kind).map((layer) => map(layer, transform));
   });
 }

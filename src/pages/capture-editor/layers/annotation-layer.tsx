@@ -10,7 +10,7 @@ import { pointsOfAnnotation } from '../document/layers';
 import { drawAnnotation } from '../drawing/annotation-drawing';
 import { naturalSizeOf } from '../geometry/canvas-metrics';
 import { LayerRaster } from './layer-raster';
-import { type LayerProps, layerMarks } from './layer-scope';
+import { getLayerAttributes, type LayerProps } from './layer-scope';
 import styles from './layers.module.css';
 import { useLayerGestures } from './use-layer-gestures';
 
@@ -52,11 +52,11 @@ export const CaptureAnnotationLayer = memo(function CaptureAnnotationLayer(props
 
   const box = addInkMargin(bounds, layer.data, metrics);
   // The drawn curve may extend slightly beyond its points, and a dot is wider than a line.
-  const inked = growRectangle(rectToPixels(box, naturalSizeOf(metrics)), 16 / metrics.scaleX);
-  const marks = layerMarks('annotation', layer.id, selected);
+  const inkBounds = growRectangle(rectToPixels(box, naturalSizeOf(metrics)), 16 / metrics.scaleX);
+  const marks = getLayerAttributes('annotation', layer.id, selected);
   return (
     <>
-      <LayerRaster metrics={metrics} bounds={inked} draw={draw} {...marks} />
+      <LayerRaster metrics={metrics} bounds={inkBounds} draw={draw} {...marks} />
       <div className={styles.targets} {...marks} onPointerDown={startMove}>
         <svg
           width="100%"

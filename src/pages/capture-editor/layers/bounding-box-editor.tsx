@@ -5,7 +5,7 @@ import { placeStyle } from '#shared/boxes/place-style.ts';
 import { boxOf, clampRect, moveRectWithin, roomAround, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { readArrowStep } from '#ui-kit/arrow-keys.ts';
 import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
-import { type LayerProps, layerMarks } from './layer-scope';
+import { getLayerAttributes, type LayerProps } from './layer-scope';
 import styles from './layers.module.css';
 
 export const SMALLEST_BOX = { width: 0.02, height: 0.02 };
@@ -47,7 +47,7 @@ export function BoundingBoxEditor({
     // biome-ignore lint/a11y/useSemanticElements: it is dragged, not clicked; the layers list has the real buttons
     <div
       className={styles.box}
-      {...layerMarks(kind, layer.id, selected)}
+      {...getLayerAttributes(kind, layer.id, selected)}
       data-under-blur={isUnderBlur ? '' : undefined}
       style={placeStyle(layer)}
       role="button"

@@ -51,17 +51,17 @@ export function createFramedCopyRenderer() {
       blurs,
     }));
     worker ??= new Worker(new URL('./framed-copy.worker.ts', import.meta.url), { type: 'module' });
-    const asked = worker;
+    const usedWorker = worker;
     return new Promise((resolve, reject) => {
       const fail = () => reject(new Error("The blur preview couldn't be drawn."));
-      asked.onmessage = ({ data }: MessageEvent<Pixels[] | null>) => (data ? resolve(data) : fail());
-      asked.onerror = () => {
+      usedWorker.onmessage = ({ data }: MessageEvent<Pixels[] | null>) => (data ? resolve(data) : fail());
+      usedWorker.onerror = () => {
         stop();
         fail();
       };
       const framing = { ...settings, background: withoutEmbeddedPicture(settings.background) };
       const request = { settings: framing, metrics, levels: namedLevels, screenshot, wallpaper, pictures };
-      asked.postMessage(request satisfies FramedCopyRequest);
+      usedWorker.postMessage(request satisfies FramedCopyRequest);
     });
   }
 

@@ -5,7 +5,7 @@ import { normalizeImageCrop } from '#render-model/overlays/image-crop';
 import { type BoxHandle, cropPicture, resizeBox } from '#shared/boxes/box-resize.ts';
 import { placeStyle, uncroppedStyle } from '#shared/boxes/place-style.ts';
 import { BoundingBoxEditor, SMALLEST_BOX } from './bounding-box-editor';
-import { type LayerProps, layerMarks } from './layer-scope';
+import { getLayerAttributes, type LayerProps } from './layer-scope';
 import styles from './layers.module.css';
 import { useLayerGestures } from './use-layer-gestures';
 
@@ -47,7 +47,7 @@ export const CaptureImageLayer = memo(function CaptureImageLayer(props: ImageLay
   return (
     <>
       <div className={styles.canvasClip}>
-        <div className={styles.picture} {...layerMarks('image', layer.id, selected)} style={placeStyle(shown)}>
+        <div className={styles.picture} {...getLayerAttributes('image', layer.id, selected)} style={placeStyle(shown)}>
           {isCropping && <div className={styles.cutAway}>{picture}</div>}
           <div className={styles.imageWindow}>{picture}</div>
         </div>

@@ -32,7 +32,7 @@ export interface LayerProps<Layer> {
  * Returns the attributes by which a drag finds the elements of a layer. A layer has two: its picture, stacked as in an
  * export, and its pointer target, stacked so that layers that are hard to hit come first.
  */
-export const layerMarks = (kind: string, id: string, selected: boolean) => ({
+export const getLayerAttributes = (kind: string, id: string, selected: boolean) => ({
   'data-layer-kind': kind,
   'data-layer-id': id,
   'data-capture-layer-selected': selected,

@@ -7,7 +7,7 @@ import { describeShape } from '../drawing/shape-drawing';
 import { displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
 import { buildLineShapeRecord, isLineShape, resolveLine } from '../geometry/line-geometry';
 import { dragLineHandle, type LineHandle, lineHandlePointOf, toggleCurveMode } from '../geometry/line-handles';
-import { type LayerProps, layerMarks } from './layer-scope';
+import { getLayerAttributes, type LayerProps } from './layer-scope';
 import styles from './layers.module.css';
 import { CanvasSvg, ShapePaths } from './shape-picture';
 import { useLayerGestures } from './use-layer-gestures';
@@ -45,7 +45,7 @@ export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer,
     });
   }
 
-  const marks = layerMarks('shape', layer.id, selected);
+  const marks = getLayerAttributes('shape', layer.id, selected);
   const isLine = isLineShape(layer);
   const hasHandles = selected && interactive;
   const isHollow = !layer.fillColor && layer.kind !== 'numbered' && !isLine;

@@ -8,7 +8,7 @@ import { DEFAULT_CAPTURE_TEXT_LAYER } from '../document/capture-defaults';
 import { drawTextLayout } from '../drawing/text-drawing';
 import { resizeTextLayer, resolveTextDisplay, resolveTextLayerBox, resolveTextLayout } from '../geometry/text-geometry';
 import { LayerRaster } from './layer-raster';
-import { type LayerProps, layerMarks } from './layer-scope';
+import { getLayerAttributes, type LayerProps } from './layer-scope';
 import styles from './layers.module.css';
 import { useLayerGestures } from './use-layer-gestures';
 
@@ -77,7 +77,7 @@ export const CaptureTextLayerView = memo(function CaptureTextLayerView(props: La
   const startWidthDrag = (side: 'w' | 'e', press: PointerEvent) =>
     startEdit(press, { anchor: side, resolve: ({ by }) => resizeTextLayer(layer, metrics, side, by.x) });
 
-  const marks = layerMarks('text', layer.id, selected);
+  const marks = getLayerAttributes('text', layer.id, selected);
   const isOutlined = selected && interactive;
   return (
     <>

@@ -144,19 +144,19 @@ async function encodeCaptureCanvas(
   try {
     const blob = await canvas.convertToBlob(ENCODINGS[format]);
     const encoded = new Uint8Array(await blob.arrayBuffer());
-    const isNamed = format === 'png' && !resolution.isResolutionGuessed;
-    const bytes = isNamed ? addPixelsPerPoint(encoded, resolution.pixelsPerPoint) : encoded;
+    const storesResolution = format === 'png' && !resolution.isResolutionGuessed;
+    const bytes = storesResolution ? addPixelsPerPoint(encoded, resolution.pixelsPerPoint) : encoded;
     return { bytes, width: canvas.width, height: canvas.height, ...resolution };
   } catch (error) {
     throw new Error('Failed to encode capture export.', { cause: error });
   }
 }
 
-async function compose(asked: CaptureManifest, releases: (() => void)[]): Promise<ComposedImage> {
-  const { settings } = asked;
-  const { format, scale, includeBackground, includeOverlays } = asked.exportSettings;
-  const { screenshot: picture, wallpaper, bitmaps } = await loadPictures(asked, releases);
-  const document = await completeBalance(asked, picture);
+async function compose(requested: CaptureManifest, releases: (() => void)[]): Promise<ComposedImage> {
+  const { settings } = requested;
+  const { format, scale, includeBackground, includeOverlays } = requested.exportSettings;
+  const { screenshot: picture, wallpaper, bitmaps } = await loadPictures(requested, releases);
+  const document = await completeBalance(requested, picture);
   const { width, height } = picture;
   const crop = resolvePixelCropRect(document.cropRegion, width, height) ?? { x: 0, y: 0, width, height };
   const layout = layoutCaptureFrame(settings, crop, scale);

@@ -40,13 +40,13 @@ export function CapturePresetSettingsModal({
     normalizeCaptureHexColor(preset.globalColor, DEFAULT_CAPTURE_GLOBAL_COLOR),
   );
   const [touched] = useState(() => new Set<CaptureLookPart>());
-  const completeSettings = (partial: Partial<ProjectSettings>) => setSettings((before) => ({ ...before, ...partial }));
+  const mergeSettings = (partial: Partial<ProjectSettings>) => setSettings((before) => ({ ...before, ...partial }));
   const framing = {
     settings,
     onSettingsChange(partial: Partial<ProjectSettings>) {
       if (partial.video) touched.add('video');
       if (partial.background) touched.add('background');
-      completeSettings(partial);
+      mergeSettings(partial);
     },
   };
   function changeGlobalColor(color: string): void {
@@ -61,7 +61,7 @@ export function CapturePresetSettingsModal({
         {
           label: 'Background',
           icon: BackgroundIcon,
-          content: <BackgroundSettingsPanel {...capture} {...framing} onAutomaticChange={completeSettings} />,
+          content: <BackgroundSettingsPanel {...capture} {...framing} onAutomaticChange={mergeSettings} />,
         },
         { label: 'Layout', icon: LayoutIcon, content: <LayoutSettings {...framing} fitSubtitle={FIT_SUBTITLE} /> },
         {

@@ -25,7 +25,7 @@ export function CaptureSettingsSidebar({ editor }: { editor: CaptureEditorHandle
   const canvas = sourceCrop && layoutCaptureFrame(settings, sourceCrop);
   const capture = {
     captureSourcePath: useStore(store, ({ data }) => captureUrlOf(data)),
-    showBalanceControl: useStore(store, ({ data }) => editor.offersBalance(data)),
+    showBalanceControl: useStore(store, ({ data }) => editor.canBalance(data)),
     showCaptureFrameControls: true,
     enableEyedropper: true,
   };
@@ -56,7 +56,7 @@ export function CaptureSettingsSidebar({ editor }: { editor: CaptureEditorHandle
             onSettingsChange={changeByHand}
             onAutomaticChange={(partial) => {
               presets.addWallpaperToBuiltIn(partial);
-              editor.completeSettings(partial);
+              editor.applyAutomaticSettings(partial);
             }}
             onBalanceChange={editor.setBalance}
           />

@@ -64,7 +64,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     const preset = presets.find(({ id }) => id === startupPresetId);
     const step = advanceStartupPhase(startup.current, preset, hasUserEditedSettingsRef.current || isSaved);
     startup.current = step.phase;
-    if (step.apply) activatePreset(step.apply, editor.completeSettings);
+    if (step.apply) activatePreset(step.apply, editor.applyAutomaticSettings);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival counts, but not the user's own changes of the list.
   useEffect(() => applyStartupPresetIfDue(), [loadCount]);

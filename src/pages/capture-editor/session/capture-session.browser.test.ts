@@ -140,7 +140,7 @@ test('closing asks about edits of a picture that was moved meanwhile: nothing wo
 test('closing asks nothing about what the editor has filled in by itself', async () => {
   const manifest = buildInitialDocument(sampleLaunch());
   const { bridge, session } = await open({ askBeforeClosingUnsavedCaptures: true }, sampleLaunch({ manifest }));
-  session.editor.completeSettings({ background: { ...manifest.settings.background, color: '#123456' } });
+  session.editor.applyAutomaticSettings({ background: { ...manifest.settings.background, color: '#123456' } });
   expect(await bridge.requestClose()).toEqual([true]);
 });
 
@@ -181,7 +181,7 @@ test.each([
   ['a project that is only looked at is not', inProject, false],
 ])('%s written two seconds after it opens', async (_what, launch, isWritten) => {
   const { bridge, session, getSaved } = await open({}, launch);
-  session.editor.completeSettings({ background: { ...STORED.settings.background, color: '#123456' } });
+  session.editor.applyAutomaticSettings({ background: { ...STORED.settings.background, color: '#123456' } });
   await vi.advanceTimersByTimeAsync(2000);
   expect(getSaved()).toHaveLength(isWritten ? 1 : 0);
   expect(await bridge.requestClose()).toEqual([true]);

@@ -122,7 +122,7 @@ export function startPreviewSession(
   function syncMedia(): void {
     transport.sync();
     clearTimeout(restTimer);
-    if (!transport.isPlaying) restTimer = window.setTimeout(() => transport.settle(), REST_MS);
+    if (!transport.isPlaying) restTimer = window.setTimeout(() => transport.syncRestingSound(), REST_MS);
   }
 
   function updatePictures(): void {
@@ -290,7 +290,8 @@ export function startPreviewSession(
   // This element began to load before the listeners were added.
   opened?.requestVideoFrameCallback(requestFrame);
   for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });
-  for (const element of sound.elements) element.addEventListener('seeked', () => transport.settle(), { signal });
+  for (const element of sound.elements)
+    element.addEventListener('seeked', () => transport.syncRestingSound(), { signal });
   document.fonts.addEventListener('loadingdone', compositor.redraw, { signal });
 
   const resizes = new ResizeObserver(([entry]) => {

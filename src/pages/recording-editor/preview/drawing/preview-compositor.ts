@@ -45,7 +45,7 @@ const STAGED_KEYS: readonly string[] = [
   ...['videoSegments', 'segmentTrimBaselines', 'removedVideoAudioSegmentIds'],
 ];
 
-const getLook = rememberFor((inputs: PreviewInputs): unknown[] =>
+const getComparedInputs = rememberFor((inputs: PreviewInputs): unknown[] =>
   Object.entries({ ...inputs.document, ...inputs }).flatMap(([key, value]) =>
     STAGED_KEYS.includes(key) ? [] : [value],
   ),
@@ -65,7 +65,7 @@ export class PreviewCompositor {
   readonly #bubble = new BubbleMotion();
   readonly #getBackground: ReturnType<typeof createBackgroundSource>;
   #isOutdated = false;
-  #last: { view: MotionBlurSnapshot; cursor: Point | null; print: readonly unknown[] } | null = null;
+  #last: { view: MotionBlurSnapshot; cursor: Point | null; drawnInputs: readonly unknown[] } | null = null;
 
   constructor(
     private readonly canvas: HTMLCanvasElement,
@@ -138,15 +138,15 @@ export class PreviewCompositor {
     const caption = isPlaying ? null : scene.subtitleCaptions?.find((each) => isActiveAt(each, time));
     const described = isPlaying ? scene : { ...scene, subtitleCaptions: [] };
     const description = card ? null : describeFrame(described, moment, staged, sourceRect);
-    const print = [
+    const drawnInputs = [
       description ?? Number.NaN,
       // While playing, a frame has trails of the one before. It is drawn again without them when everything rests.
-      isPlaying && last?.print[0],
+      isPlaying && last?.drawnInputs[0],
       ...[isPlaying, caption, caption && time, this.room, scene.wallpaper, scene.images.size, this.screen.revision],
       ...[clip && this.camera.revision, clip && moment.zoomState.cameraOverlayBlend, bubble.opacity, bubble.transition],
-      ...getLook(inputs),
+      ...getComparedInputs(inputs),
     ];
-    if (!isOutdated && isSameList(print, last?.print)) {
+    if (!isOutdated && isSameList(drawnInputs, last?.drawnInputs)) {
       last!.view = staged.view;
       return false;
     }
@@ -184,7 +184,7 @@ export class PreviewCompositor {
     }
     const { subtitleCaptions = [], subtitlePreset: preset } = scene;
     drawSubtitlesAtTime(context, subtitleCaptions, time, { canvas: size, preset });
-    this.#last = { view: staged.view, cursor, print };
+    this.#last = { view: staged.view, cursor, drawnInputs };
     return true;
   }
 

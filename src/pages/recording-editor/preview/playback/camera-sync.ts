@@ -73,9 +73,9 @@ export class CameraSync {
     const speed = getSegmentSpeed(position.segment);
     const drift = seeking || (ended && currentTime <= target.time) ? 0 : currentTime - target.time;
     const hasFallenBack = drift < Math.min(-UNNOTICED_DRIFT_SECONDS, this.#lastDrift - DRIFT_JUMP_SECONDS);
-    const isLost = media.url !== target.url || hasFallenBack || Math.abs(drift) > MAX_DRIFT_SECONDS;
-    if (isLost) media.jump(target);
-    this.#lastDrift = isLost ? 0 : drift;
+    const needsSeek = media.url !== target.url || hasFallenBack || Math.abs(drift) > MAX_DRIFT_SECONDS;
+    if (needsSeek) media.jump(target);
+    this.#lastDrift = needsSeek ? 0 : drift;
     // The screen's video has sound and starts later. Waiting for it is quicker than another rate or a seek.
     const allowedLead = speed * (paused ? CAUGHT_UP_SECONDS : MAX_LEAD_SECONDS);
     if (this.#lastDrift > allowedLead) media.pause();

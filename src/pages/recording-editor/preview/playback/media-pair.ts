@@ -133,8 +133,8 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
   #swapIfNearer({ url, time }: MediaTarget): void {
     const { element, soughtTime } = this.#standby;
     if (this.#standby.url !== url || element.error) return;
-    const isThere = soughtTime === time && !element.seeking && element.readyState >= HAVE_CURRENT_DATA;
-    if (isThere || this.#active.url !== url) [this.#active, this.#standby] = [this.#standby, this.#active];
+    const isStandbyReady = soughtTime === time && !element.seeking && element.readyState >= HAVE_CURRENT_DATA;
+    if (isStandbyReady || this.#active.url !== url) [this.#active, this.#standby] = [this.#standby, this.#active];
   }
 
   #send(slot: Slot<Media>, { url, time }: MediaTarget): void {

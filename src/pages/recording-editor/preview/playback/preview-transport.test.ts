@@ -93,7 +93,7 @@ function setUp(pieces: Partial<RecordingProjectState>) {
       nowMs += FRAME_MS;
       for (const element of elements) element.advance(FRAME_MS);
       transport.step();
-      transport.settle();
+      transport.syncRestingSound();
       return observe();
     });
   }

@@ -99,7 +99,7 @@ export class PreviewTransport {
       const isMoved = !isSamePlace(before.snapshot, snapshot) || before.inputs.hoverPreview !== inputs.hoverPreview;
       if (isMoved) this.#forgetFailures();
       this.#phase = { kind: 'paused' };
-      this.#showStill(snapshot, inputs);
+      this.#showPausedPicture(snapshot, inputs);
     }
   }
 
@@ -139,7 +139,10 @@ export class PreviewTransport {
     }
   }
 
-  #showStill({ currentTime, isInFillerPeriod, seekTimelinePos }: PlaybackSnapshot, inputs: PreviewInputs): void {
+  #showPausedPicture(
+    { currentTime, isInFillerPeriod, seekTimelinePos }: PlaybackSnapshot,
+    inputs: PreviewInputs,
+  ): void {
     const { maps, hoverPreview, trimmedSegmentId } = inputs;
     const place = hoverPreview ?? { previewTime: currentTime, isInFillerPeriod, timelinePos: seekTimelinePos };
     const card = place.isInFillerPeriod ? locateCard(maps, place.timelinePos) : null;
@@ -154,7 +157,7 @@ export class PreviewTransport {
   }
 
   /** Sends the sound to a playhead that rests. Earlier seeks of the sound would slow down those of the picture. */
-  settle(): void {
+  syncRestingSound(): void {
     const { inputs } = this.#known;
     if (!this.isPlaying && this.position && !inputs.hoverPreview) this.#sound.pauseAt(inputs, this.position);
   }
@@ -227,14 +230,14 @@ export class PreviewTransport {
 
   #stepHold(position: PreviewPosition, sinceMs: number): void {
     const { video, camera, sound, now } = this.options;
-    this.#holdFollowers(position);
+    this.#pauseFollowers(position);
     if (!(video.isReady && camera.isReady && sound.isReady) && now() - sinceMs < START_HOLD_MS) return;
     this.#phase = { kind: 'video' };
     this.#announceStart();
     if (this.#phase.kind === 'video' && this.position) this.#stepVideo(this.position);
   }
 
-  #holdFollowers(position: PreviewPosition): void {
+  #pauseFollowers(position: PreviewPosition): void {
     this.#camera.pauseAt(this.#known.inputs, position);
     this.#sound.pauseAt(this.#known.inputs, position);
   }
@@ -271,7 +274,7 @@ export class PreviewTransport {
       this.#camera.playAlong(inputs, position);
       this.#sound.playAlong(inputs, position);
     } else {
-      this.#holdFollowers(position);
+      this.#pauseFollowers(position);
     }
     this.#prepareEditJump(position);
     if (this.#isReportDue()) this.#report(time);

@@ -160,8 +160,8 @@ export class SoundSync {
     const allowedDrift = (isSteady ? MAX_DRIFT_SECONDS : NEAR_SECONDS) * Math.max(1, speed);
     const lead = media.element.currentTime - target.time;
     const isLate = isSteady && isCatchingUp(media.element, speed, -lead / speed, allowedDrift / speed);
-    const isOff = !media.element.seeking && !isLate && Math.abs(lead) > allowedDrift;
-    if (media.url !== target.url || isOff) media.jump(target);
+    const needsSeek = !media.element.seeking && !isLate && Math.abs(lead) > allowedDrift;
+    if (media.url !== target.url || needsSeek) media.jump(target);
     this.#last = segment;
     this.#lastDelay = delay;
 

@@ -46,14 +46,14 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   const isInside = elapsed >= -EDGE_SECONDS && elapsed <= length + EDGE_SECONDS;
   const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
   const lead = element.currentTime - fileTime;
-  const isAudible = isInside && at.isSounding;
+  const isAudible = isInside && at.isSoundPlaying;
   // A voice that has continued without the picture waits for it. After a seek back, it would be heard twice.
   const isWaiting = isAudible && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
   const hasJumped = player.lead - lead > JUMP_SECONDS;
   const isLate = isAudible && !hasJumped && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);
-  const isOff = !isWaiting && !isLate && Math.abs(lead) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
-  player.lead = isOff ? 0 : lead;
-  if (isOff && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
+  const needsSeek = !isWaiting && !isLate && Math.abs(lead) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
+  player.lead = needsSeek ? 0 : lead;
+  if (needsSeek && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
 
   if (!isAudible || isWaiting) {
     if (!element.paused) element.pause();
@@ -71,7 +71,7 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
 
 interface Playhead {
   time: OutputTime;
-  isSounding: boolean;
+  isSoundPlaying: boolean;
 }
 
 /** Plays the voiceovers in sync with the playhead, one element for each clip. Returns a function that stops this. */
@@ -96,7 +96,7 @@ export function playVoiceovers(editor: Editor, createElement = createAudioElemen
     const snapshot = editor.store.getSnapshot();
     const playhead = {
       time: getSnapshotTimelineTime(snapshot, editor.getTimeMaps().videoToTimelineTime),
-      isSounding: snapshot.isPlaying && hasAudioTrack(state) && !isVoiceoverRecording(state),
+      isSoundPlaying: snapshot.isPlaying && hasAudioTrack(state) && !isVoiceoverRecording(state),
     };
     for (const clip of voiceoverSegments) {
       const url = clip.audioUrl;

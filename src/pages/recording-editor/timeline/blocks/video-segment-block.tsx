@@ -69,13 +69,13 @@ export function getTrimBars(block: VideoSegmentBlockProps, contentWidth: number)
 
 /** Returns a press handler that picks the segment up after the button was held for a while. */
 function usePressAndHold(id: string) {
-  const { holdSegment } = useTimelineInteractions();
+  const { pickUpSegment } = useTimelineInteractions();
   const cancel = useRef<(() => void) | null>(null);
   useEffect(() => () => cancel.current?.(), []);
   return (event: MouseEvent) => {
     if (!isDragPress(event)) return;
     const { clientX: x, clientY: y } = event;
-    const timer = setTimeout(() => holdSegment(id, { x, y }), HOLD_MS);
+    const timer = setTimeout(() => pickUpSegment(id, { x, y }), HOLD_MS);
     const stop = () => {
       clearTimeout(timer);
       window.removeEventListener('pointerup', stop);

@@ -15,7 +15,7 @@ export interface GestureState {
   gesture: Gesture | null;
   heldTrim: HeldTrimPlayhead | null;
   /** True right after the playhead has jumped under the pointer. Clicks then reach the block below it. */
-  isPassThrough: boolean;
+  letsClicksThrough: boolean;
 }
 
 /** Whether the click after a press still counts. These gestures become a drag only when the pointer moves. */
@@ -33,7 +33,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     time: editor.store.getSnapshot().currentTime,
     timelineTime: transport.getPlayheadOutputTime(),
   });
-  let state: GestureState = { gesture: null, heldTrim: null, isPassThrough: false };
+  let state: GestureState = { gesture: null, heldTrim: null, letsClicksThrough: false };
   const listeners = new Set<() => void>();
   let tracking: AbortController | null = null;
   let travelPx = 0;
@@ -49,10 +49,10 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     for (const listener of listeners) listener();
   }
 
-  function passThrough() {
+  function letClicksThrough() {
     clearTimeout(passThroughTimer);
-    passThroughTimer = window.setTimeout(() => update({ isPassThrough: false }), PASS_THROUGH_MS);
-    update({ isPassThrough: true });
+    passThroughTimer = window.setTimeout(() => update({ letsClicksThrough: false }), PASS_THROUGH_MS);
+    update({ letsClicksThrough: true });
   }
 
   function end() {
@@ -84,7 +84,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
       const sourceTime = gesture.part === 'start' ? gesture.live.startTime : gesture.live.endTime;
       update({ heldTrim: { segmentId: gesture.id, side: gesture.part, sourceTime } });
     } else if (gesture.kind === 'segment-trim') {
-      passThrough();
+      letClicksThrough();
     }
     commitGesture(getScene(), gesture);
     endEdits?.(true);
@@ -118,7 +118,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
       return () => void listeners.delete(listener);
     },
     begin,
-    passThrough,
+    letClicksThrough,
     isSuppressed,
     releaseHeldTrim() {
       if (state.heldTrim) update({ heldTrim: null });

@@ -123,7 +123,7 @@ export function createTimelineInteractions(
       openMenu({ kind, id, ...pointOf(event), time: clientXToSeekTime(getScene(), event.clientX) });
     },
 
-    holdSegment(id: string, pointer: Point) {
+    pickUpSegment(id: string, pointer: Point) {
       const placed = getScene().scale.layout.segmentsById.get(id);
       if (!placed || isLocked(id)) return;
       select('segment', id);
@@ -160,7 +160,7 @@ export function createTimelineInteractions(
     pressOverlay(event: MouseEvent, overlayKind: OverlayKind, id: string, part: DragPart) {
       const overlay = findById(getOverlays(editor.getDocument(), overlayKind), id);
       if (!overlay || !consumePress(event)) return;
-      if (part === 'move') gestures.passThrough();
+      if (part === 'move') gestures.letClicksThrough();
       overlays[overlayKind].select(id);
       gestures.begin({ kind: 'overlay', overlayKind, ...dragOf(event, id, overlay), part }, pointOf(event));
     },
@@ -172,13 +172,13 @@ export function createTimelineInteractions(
       if (!isPointerClick(event) && getSelectedOverlayId(editor.getSelection()) === id) {
         return overlays[kind].openSettings(id);
       }
-      gestures.passThrough();
+      gestures.letClicksThrough();
       overlays[kind].select(id);
       clickSeek(event);
     },
 
     openOverlaySettings(kind: OverlayKind, id: string) {
-      gestures.passThrough();
+      gestures.letClicksThrough();
       overlays[kind].openSettings(id);
     },
 
@@ -208,7 +208,7 @@ export function createTimelineInteractions(
     pressPlayhead(event: MouseEvent) {
       if (event.button !== 0) return;
       event.preventDefault();
-      if (gestures.isSuppressed() || gestures.getState().isPassThrough) return;
+      if (gestures.isSuppressed() || gestures.getState().letsClicksThrough) return;
       gestures.begin({ kind: 'scrub', operationId: startEditorPerformanceOperation('scrub') }, pointOf(event));
     },
   };

@@ -27,7 +27,7 @@ export function Playhead({ editor, scale, gestureState, isSplitHovered }: Playhe
   const pill = useRef<HTMLDivElement>(null);
   const { timelineTime, isPlaying } = times;
   const { effectiveDuration } = scale.layout;
-  const { gesture, isPassThrough } = gestureState;
+  const { gesture, letsClicksThrough } = gestureState;
   const { percent, ghostPercent } = getPlayheadPosition(scale, gestureState, times);
   const isRunning = isPlaying && !scale.reveal && !gesture;
 
@@ -73,7 +73,7 @@ export function Playhead({ editor, scale, gestureState, isSplitHovered }: Playhe
         aria-valuetext={formatMinutesSeconds(timelineTime)}
         data-scrubbing={isScrubbing || undefined}
         data-cutting={isSplitHovered || undefined}
-        data-pass-through={isPassThrough || (gesture && !isScrubbing) || undefined}
+        data-pass-through={letsClicksThrough || (gesture && !isScrubbing) || undefined}
         onMouseDown={pressPlayhead}
       >
         <div className={styles.line} />

@@ -55,7 +55,7 @@ export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps)
   const restingScale = useRestingScale(scale);
   const voiceoverDrag = gesture?.kind === 'voiceover' ? gesture : null;
   /** Blocks slide to new places, unless they must keep up with the pointer or stay in place for a cut. */
-  const isStill =
+  const skipsSlideAnimations =
     gesture?.kind === 'segment-trim' ||
     gesture?.kind === 'card-resize' ||
     isDissolving ||
@@ -65,7 +65,7 @@ export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps)
     <div
       className={styles.rows}
       style={{ gridTemplateRows: getRowTemplate(hasAudioRow, hasCameraRow) }}
-      data-still={isStill || undefined}
+      data-still={skipsSlideAnimations || undefined}
       data-trim-pending={isTrimPending ? '' : undefined}
       onClick={clickBackground}
     >
