@@ -10,12 +10,12 @@ export function leaveField(): void {
 }
 
 /**
- * Commits the text of the focused field, and lets the person type on. Text areas are skipped, because they report every
- * letter.
+ * Commits the text of the focused field, and lets the person type on. Skips text areas, which report every letter, and
+ * read-only fields: a slider that was dragged would become a field for typing and take the next keys.
  */
 export function takeOverTyping(): void {
   const field = globalThis.document?.activeElement;
-  if (!field || !isEditableElement(field) || field instanceof HTMLTextAreaElement) return;
+  if (!field || !isEditableElement(field) || field.matches('textarea, [readonly]')) return;
   field.blur();
   // In a microtask, since the field has its new value only then. Focused earlier, it would start with the old one.
   queueMicrotask(() => field.focus({ preventScroll: true }));
