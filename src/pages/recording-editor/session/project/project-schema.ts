@@ -151,6 +151,10 @@ const deletedParagraph = record<DeletedTranscriptMarker>(each(text, 'id paragrap
   ),
 });
 
+/** Returns the deleted paragraphs of a checkpoint, with defaults for fields that the version that wrote it lacked. */
+export const parseDeletedParagraphs = (value: unknown): DeletedTranscriptMarker[] =>
+  v.parse(listOrEmpty(deletedParagraph), value);
+
 const annotationSchema = record<AnnotationDocument>({
   strokes: v.array(record({ color: text, startedAt: number, points: v.array(record(each(number, 'x y timestamp'))) })),
 });

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { getActions } from '../../actions/editor-actions';
+import { deleteRanges } from '../../transcript/edits/range-edits';
+import { recoverDeletedTranscriptParagraph } from '../../transcript/edits/recover-paragraph';
 import { RECOVERY_ERROR } from '../session-errors';
 import { createSampleWork, readWork, SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
 import { createDelay, createSessionBench, MEDIA_TOKEN, video } from '../testing/session-bench';
@@ -89,6 +91,25 @@ test.each<[string, (page: Page, bench: Bench) => unknown]>([
   expect(await readWork(bench, editor.getDocument())).toEqual(work);
   expect(editor.getView()).toMatchObject({ error: null, canUndo: false, recoveryMode: true });
   expect(await session.saveAs()).toBe(bench.chosenFolder);
+});
+
+test('a paragraph that an earlier version deleted before the crash can be recovered', async () => {
+  const [bench, { editor }] = await openWithWork();
+  const range = { timelineStart: 1, timelineEnd: 3 };
+  const paragraph = { id: 'paragraph', orderIndex: 0, wordIds: [], anchors: [], originalGapBefore: 0 };
+  editor.edit((document) => deleteRanges(document, [range], { ...paragraph, ...range, kind: 'text', textParts: [] }));
+  await nextCheckpoint(bench);
+  const checkpoint = JSON.parse(bench.checkpointJson!);
+  // Earlier versions kept no blurred areas with it.
+  delete checkpoint.state.deletedTranscriptMarkers[0].recoverySnapshot.blurOverlays;
+  bench.checkpointJson = JSON.stringify(checkpoint);
+
+  const continued = await bench.recover();
+  const readSeconds = () =>
+    continued.editor.getDocument().videoSegments.reduce((sum, { startTime, endTime }) => sum + endTime - startTime, 0);
+  expect(readSeconds()).toBeCloseTo(8);
+  continued.editor.edit((document) => recoverDeletedTranscriptParagraph(document, paragraph.id));
+  expect(readSeconds()).toBeCloseTo(10);
 });
 
 test('a transcript or a voiceover whose file is gone costs nothing else', async () => {

@@ -10,6 +10,7 @@ import { toPlaybackUrl } from '../media/media-probes';
 import { listMediaUrls, mapMediaUrls } from '../media/media-urls';
 import { fetchExisting, isReadableFile } from '../media/side-files';
 import { findBundleOfAsset } from '../project/project-assets';
+import { parseDeletedParagraphs } from '../project/project-schema';
 import { LostVideoError } from '../session-errors';
 import { CHECKPOINT_SCHEMA_VERSION, type RecordingRecoveryCheckpoint } from './checkpoint';
 
@@ -98,12 +99,14 @@ export async function restoreCheckpoint(checkpoint: RecordingRecoveryCheckpoint)
     if (filePath) urlByStoredPlace.set(url, toLocalFileUrl(filePath));
   }
 
+  const restored = mapMediaUrls(state, ({ kind, url, ownerId }) => {
+    if (kind === 'image' && !url.startsWith('lumarek-file:')) return url;
+    return urlByStoredPlace.get(kind === 'image' ? url : (clipPaths[kind][ownerId] ?? '')) ?? null;
+  });
   return convertHiddenAudioRow({
     ...createRecordingProject(),
-    ...mapMediaUrls(state, ({ kind, url, ownerId }) => {
-      if (kind === 'image' && !url.startsWith('lumarek-file:')) return url;
-      return urlByStoredPlace.get(kind === 'image' ? url : (clipPaths[kind][ownerId] ?? '')) ?? null;
-    }),
+    ...restored,
+    deletedTranscriptMarkers: parseDeletedParagraphs(restored.deletedTranscriptMarkers),
     ...pickPieces(checkpoint, ['projectName', 'projectId', 'showSubtitles', 'activeSubtitlePreset']),
     ...pickPieces(media, ['recordingResolution', 'displayDimensions']),
     savedAt: media.savedAt ?? null,
