@@ -44,7 +44,7 @@ export function BoundingBoxEditor({
   }
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: it is dragged, not clicked; the layers list has the real buttons
+    // biome-ignore lint/a11y/useSemanticElements: the box is dragged, not clicked; the list of layers has the real buttons
     <div
       className={styles.box}
       {...getLayerAttributes(kind, layer.id, selected)}

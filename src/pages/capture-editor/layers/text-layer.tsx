@@ -82,7 +82,7 @@ export const CaptureTextLayerView = memo(function CaptureTextLayerView(props: La
   return (
     <>
       <LayerRaster metrics={metrics} bounds={growRectangle(layout.box, layout.fontSize / 2)} draw={draw} {...marks} />
-      {/* biome-ignore lint/a11y/useSemanticElements: it is dragged and holds a field; the layers list has the real buttons */}
+      {/* biome-ignore lint/a11y/useSemanticElements: the box is dragged and contains a field; the list of layers has the real buttons */}
       <div
         className={styles.box}
         {...marks}

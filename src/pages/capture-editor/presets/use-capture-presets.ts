@@ -66,7 +66,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     startup.current = step.phase;
     if (step.apply) activatePreset(step.apply, editor.applyAutomaticSettings);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival counts, but not the user's own changes of the list.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs after each load of the presets, but not after the user's own changes.
   useEffect(() => applyStartupPresetIfDue(), [loadCount]);
 
   const patchPreset = (id: string, patch: Partial<CapturePreset>) =>

@@ -52,7 +52,7 @@ export const CaptureToolDock = memo(function CaptureToolDock({ editor }: { edito
   const activeTool = useStore(editor.store, (state) => state.activeTool);
   const hasOcrText = useStore(editor.view, (view) => view.hasOcrText);
   return (
-    // biome-ignore lint/a11y/useSemanticElements: it is no part of a form
+    // biome-ignore lint/a11y/useSemanticElements: the tools aren't part of a form
     <div className={styles.dock} role="group" aria-label="Tools">
       <div className={styles.strip}>
         <ToolButton editor={editor} tool="pointer" />

@@ -35,7 +35,7 @@ function DelayedTooltip({ label, shortcut }: { label: string; shortcut: string |
 export function DockSlot({ ref, tooltip, shortcut, isActive, children }: DockSlotProps) {
   const [isPointedAt, setPointedAt] = useState(false);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the buttons inside it
+    // biome-ignore lint/a11y/noStaticElementInteractions: the handlers only watch the buttons inside
     <div
       ref={ref}
       className={styles.slot}

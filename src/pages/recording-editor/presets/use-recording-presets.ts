@@ -104,7 +104,7 @@ export function useRecordingPresets(editor: Editor, startup: StartupPreset): Rec
   // recording.
   const isOpeningMedia = useView(editor, (view) => view.isOpeningMedia);
   const offer = useEffectEvent(() => startup.offer(saved.find(({ id }) => id === startupPresetId)));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these are the moments at which it is offered.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the preset is offered whenever one of these changes.
   useEffect(() => offer(), [loadCount, isOpeningMedia]);
 
   return useMemo(() => {

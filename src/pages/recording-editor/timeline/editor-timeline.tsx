@@ -68,7 +68,7 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
             onPreview={setPreviewed}
           />
         </div>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: it only watches over the controls inside it */}
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the handlers only watch the controls inside */}
         <div
           className={styles.viewport}
           onFocus={showFocused}

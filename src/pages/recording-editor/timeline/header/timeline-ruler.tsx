@@ -30,7 +30,7 @@ export const TimelineRuler = memo(function TimelineRuler(props: TimelineRulerPro
   return (
     <div className={styles.ruler} data-part="ruler" onClick={clickRuler} aria-hidden>
       {labels.map((label, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a label is known by its place only
+        // biome-ignore lint/suspicious/noArrayIndexKey: a label has no identity but its place
         <Fragment key={index}>
           <span
             className={styles.label}

@@ -38,7 +38,7 @@ const GapControl = memo(function GapControl(props: GapControlProps) {
     action();
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only opens for the buttons inside it
+    // biome-ignore lint/a11y/noStaticElementInteractions: the gap only opens for the buttons inside
     <div
       className={styles.gap}
       style={{ left: `${props.percent}%`, minWidth: props.hitWidthPx }}

@@ -50,7 +50,7 @@ function useJoinableCuts(editor: Editor, trimmedId: string | undefined): Joinabl
 /** Opens a gap after the pointer has rested on it for a moment. Any gesture or edit closes the gap. */
 function useGapHover(layout: TimelineLayout, isBusy: boolean) {
   const [hover, setHover] = useState<GapHover | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a gap that an edit takes away never hears the pointer leave
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a gap that an edit removes gets no event when the pointer leaves
   useLayoutEffect(() => setHover(null), [layout]);
   if (isBusy && hover) setHover(null);
   useEffect(() => {
