@@ -38,7 +38,7 @@ export function createShareActions(store: LibraryStore) {
     const turn = ++reloadCount;
     store.update({ pageRequest: 'loading' });
     const result = await listPage(null);
-    if (turn !== reloadCount) return;
+    if (turn !== reloadCount) return lastReload;
     if (result.ok) addPage([], result.data);
     else store.update({ shares: loadedShares(), pageRequest: 'failed' });
     store.update({ listErrorCode: result.ok ? null : result.error.code });
@@ -58,7 +58,7 @@ export function createShareActions(store: LibraryStore) {
     store.update({ pageRequest: 'loading' });
     const result = await listPage(nextCursor);
     // The page is outdated if the list was reloaded in the meantime.
-    if (turn !== reloadCount) return;
+    if (turn !== reloadCount) return loadMore();
     if (result.ok) addPage(loadedShares(), result.data);
     else store.update({ pageRequest: 'failed' });
   }
