@@ -279,6 +279,15 @@ test('a project gets what was edited since its save, until a Save makes the scre
   expect(pictureIn(projectDir)).toEqual(png);
 });
 
+test('the project of an exported picture keeps what that shows, also when the screenshot is edited on', async () => {
+  appState.preferences = { ...appState.preferences, recordingProjectFolder: path.join(folder, 'Lumarek') };
+  await createCaptureEditorWindow(pngPath);
+  await exportTo(path.join(folder, 'elsewhere.png'));
+  const projectDir = await saveExported('{"turn":1}');
+  expect(await ask('complete-project', { manifestJson: '{"turn":2}' })).toEqual({ ok: true, projectDir: null });
+  expect(read(projectDir, 'manifest.json')).toBe('{"turn":1}');
+});
+
 test('somebody else who has changed the project since is asked about only if there are edits to bring there', async () => {
   await createCaptureEditorWindow(pngPath);
   const projectDir = path.join(folder, 'Documents/a.lumarek');

@@ -263,11 +263,13 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
 
 /**
  * Saves the latest edits of a loose screenshot in its project, too. Otherwise, the user would lose them by deleting the
- * loose file.
+ * loose file. The project of an exported picture keeps the layers of that picture.
  */
 async function completeProject(capture: OpenCapture, payload: Payload, sender: WebContents) {
   const { project } = capture;
-  if (!project || getBundleOfPng(capture.data.pngPath)) return { ok: true, projectDir: null } as const;
+  if (!project || project.isOfExport || getBundleOfPng(capture.data.pngPath)) {
+    return { ok: true, projectDir: null } as const;
+  }
   const manifest = readManifest(payload);
   const isComplete =
     isSameValue(manifest, project.savedManifest) ||
