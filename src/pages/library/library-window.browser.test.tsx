@@ -251,6 +251,23 @@ test('what could not be deleted of several items is told once, and stays selecte
     ]);
 });
 
+test('several links are deleted with one reload of the list, and without their pins', async () => {
+  const { bridge } = await open({
+    libraryList: () => succeeded({ shares: [sampleShare('Old'), sampleShare('Older')], nextCursor: null }),
+    dashboardPinnedList: () => ['Old'],
+    dashboardSetPinned: () => [],
+    libraryDeletePermanently: () => succeeded({}),
+  });
+  await choose('Old', 'Select');
+  await page.getByRole('checkbox', { name: 'Select item', exact: true }).click();
+  await button('Delete').click();
+  const count = bridge.callsOf('libraryList').length;
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => bridge.callsOf('libraryList')).toHaveLength(count + 1);
+  expect(bridge.callsOf('libraryDeletePermanently')).toHaveLength(2);
+  expect(bridge.callsOf('dashboardSetPinned')).toEqual([['Old', false]]);
+});
+
 test('Escape closes the question about the selected items first, then ends their selection', async () => {
   await open({ dashboardReceiptsList: () => [sampleReceipt('Shot')] });
   await choose('Shot', 'Select');

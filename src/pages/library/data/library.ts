@@ -71,9 +71,10 @@ export function createLibrary() {
       entries.map(async (entry) => {
         if (entry.kind === 'receipt') record(entry, await receipts.remove(entry.receipt));
         const share = shareOf(entry);
-        if (share) record(entry, await shares.remove(share.id));
+        if (share) record(entry, await shares.removeWithoutReload(share.id));
       }),
     );
+    if (entries.some((entry) => shareOf(entry) && outcome.deletedKeys.includes(entry.key))) void shares.reload();
     return outcome;
   }
 

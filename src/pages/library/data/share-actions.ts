@@ -76,16 +76,25 @@ export function createShareActions(store: LibraryStore) {
     return result;
   }
 
-  async function remove(shareId: string): Promise<LibraryActionResult> {
-    const result = await change(bridge.libraryDeletePermanently(shareId));
-    if (result.ok) editList((shares) => shares.filter(({ id }) => id !== shareId));
+  /** Deletes a link permanently. The list must be reloaded afterwards, since its pages have changed. */
+  async function removeWithoutReload(shareId: string): Promise<LibraryActionResult> {
+    const result = await toLibraryActionResult(bridge.libraryDeletePermanently(shareId));
+    if (!result.ok) return result;
+    editList((shares) => shares.filter(({ id }) => id !== shareId));
+    // A library that opens loads all pages to find a missing pinned link.
+    if (store.getState().pinnedIds?.has(shareId)) void bridge.dashboardSetPinned(shareId, false).catch(() => {});
     return result;
   }
 
   return {
     reload,
     loadMore,
-    remove,
+    removeWithoutReload,
+    async remove(shareId: string): Promise<LibraryActionResult> {
+      const result = await removeWithoutReload(shareId);
+      if (result.ok) void reload();
+      return result;
+    },
     async rename(shareId: string, title: string): Promise<LibraryActionResult> {
       const oldTitle = knownShares().find(({ id }) => id === shareId)?.title;
       showChange(shareId, { title });
