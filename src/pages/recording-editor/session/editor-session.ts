@@ -58,6 +58,10 @@ export function createEditorSession(editor: Editor) {
     () => offeredBridge().tellEditorIsEmpty?.(editor.getDocument().videoSrc === null),
   );
   offeredBridge().onLibraryFileChange?.(workspace.keptCopies.updateFilePath);
+  // An export of another editor may replace one of this editor's. This editor's own exports are noted after the event.
+  offeredBridge().onExportJobUpdate?.(({ status, outputPath }) => {
+    if (status === 'completed') workspace.keptCopies.updateFilePath(outputPath, null);
+  });
 
   offeredBridge().onEditorCloseRequest?.(async () => {
     const { isOpeningMedia, hasFailedToLaunch } = editor.getView();

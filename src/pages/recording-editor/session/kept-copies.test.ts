@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ExportJobSnapshot } from '#contracts/export/export-job';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from './testing/sample-work';
 import { createSessionBench } from './testing/session-bench';
 
@@ -11,10 +12,16 @@ async function openEditor(payload: object | null = SAMPLE_LAUNCH, bench = create
     hideEditorUntilClosed() {},
   });
   const { session, bridge } = page;
+  const announceExport = (outputPath: string) =>
+    bridge.push('export:job-update', { status: 'completed', outputPath } as ExportJobSnapshot);
   return {
     ...page,
     bench,
-    exportTo: (filePath: string, isSaved = false) => session.resolveAfterExport(filePath, async () => isSaved),
+    announceExport,
+    exportTo(filePath: string, isSaved = false) {
+      announceExport(filePath);
+      return session.resolveAfterExport(filePath, async () => isSaved);
+    },
     change: (filePath: string, newFilePath: string | null) =>
       bridge.push('dashboard:file-changed', filePath, newFilePath),
     crop: () => page.change({ cropRegion: CROP }),
@@ -38,6 +45,7 @@ type OpenEditor = Awaited<ReturnType<typeof openEditor>>;
 test.each<[what: string, isAsked: boolean, happen: (editor: OpenEditor) => unknown]>([
   ['its export is there', false, () => {}],
   ['its export was deleted', true, ({ change }) => change('/Draft.mp4', null)],
+  ['its export was replaced by that of another editor', true, ({ announceExport }) => announceExport('/Draft.mp4')],
   ['its export was renamed', false, ({ change }) => change('/Draft.mp4', '/Walk.mp4')],
   [
     'its export was renamed and then deleted',

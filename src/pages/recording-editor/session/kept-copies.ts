@@ -63,7 +63,8 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
     },
 
     /**
-     * Called when the user has renamed a file in the library, or deleted it. `newFilePath` is null for a deleted file.
+     * Called when a file was renamed or deleted in the library, or replaced by an export. `newFilePath` is null if its
+     * old content is gone.
      */
     updateFilePath(filePath: string, newFilePath: string | null): void {
       const key = keyOf(filePath);
