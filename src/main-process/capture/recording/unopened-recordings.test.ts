@@ -1,4 +1,5 @@
 import { mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState } from '../../app-state';
@@ -76,6 +77,18 @@ test('each recording that has reached no editor is offered once, with its parts,
   ]);
   const track = JSON.parse(readFileSync(offers[1]!.cursorPath!, 'utf8'));
   expect(track).toEqual({ positions: [{ x: 0, y: 1, timestamp: 16 }], screenWidth: 800, sliceMarkers: [] });
+});
+
+test('on a full disk, a recording waits with its cursor for a later start', async () => {
+  write({ 'sck-1.mp4': silent, 'sck-1-cursor.jsonl': '{}\n[{"x":0,"y":1,"timestamp":16}]\n' });
+  const handle = await open(at('sck-1.mp4'));
+  const failure = new Error('ENOSPC: no space left on device, write');
+  vi.spyOn(Object.getPrototypeOf(handle), 'writeFile').mockRejectedValueOnce(failure);
+  await handle.close();
+  await offerUnopenedRecordings();
+  expect(offers).toEqual([]);
+  await offerUnopenedRecordings();
+  expect(offers).toEqual([{ videoPath: at('sck-1.mp4'), hasMicAudio: false, cursorPath: expect.any(String) }]);
 });
 
 test('what an editor holds and what is empty are not offered', async () => {

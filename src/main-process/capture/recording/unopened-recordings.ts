@@ -4,6 +4,7 @@
  */
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
+import { isDiskFull } from '#contracts/base/is-disk-full';
 import { appState } from '../../app-state';
 import { hasSoundTrack } from '../../read-video';
 import { services } from '../../services';
@@ -20,6 +21,7 @@ import {
 
 /**
  * Restores the data that the dock would have sent to the editor. If it can't be read, the video is offered without it.
+ * Throws if the disk is full: a later start then offers the recording with its cursor, which the video doesn't show.
  */
 async function restoreRecordingDetails(
   journalPath: string,
@@ -36,6 +38,7 @@ async function restoreRecordingDetails(
       ...(cameraStartOffsetSeconds !== undefined && { cameraStartOffsetSeconds }),
     };
   } catch (error) {
+    if (isDiskFull(error)) throw error;
     console.error(`[recording] The cursor track ${journalPath} could not be restored:`, error);
     return {};
   }
