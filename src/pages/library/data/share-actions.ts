@@ -6,7 +6,7 @@ import type { LibraryActionResult, LibraryStore } from './library-state';
 
 const LIBRARY_PAGE_SIZE = 20;
 
-export async function toLibraryActionResult<Data>(
+async function toLibraryActionResult<Data>(
   request: Promise<LibraryResult<Data>>,
 ): Promise<LibraryActionResult<{ data: Data }>> {
   const result = await settleLibraryRequest(request);
