@@ -207,7 +207,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     await runNewExport((input, running) => exportInApp(input, outputPath, running));
   }
 
-  /** Shows a running export that no other window shows, for example after a reload. */
+  /** Shows a running export that this window has started, for example after a reload. */
   async function reattach(): Promise<void> {
     if (!hasPageBridge()) return;
     const jobs = watchExportJobs();

@@ -151,9 +151,12 @@ const deletedParagraph = record<DeletedTranscriptMarker>(each(text, 'id paragrap
   ),
 });
 
-/** Returns the deleted paragraphs of a checkpoint, with defaults for fields that the version that wrote it lacked. */
-export const parseDeletedParagraphs = (value: unknown): DeletedTranscriptMarker[] =>
-  v.parse(listOrEmpty(deletedParagraph), value);
+/**
+ * Returns the deleted paragraphs of a checkpoint, with defaults for fields that the version that wrote it lacked. Invalid
+ * ones must not keep the rest of the work from being restored, so they are left out.
+ */
+export const readDeletedParagraphs = (value: unknown): DeletedTranscriptMarker[] =>
+  v.parse(v.fallback(listOrEmpty(deletedParagraph), []), value);
 
 const annotationSchema = record<AnnotationDocument>({
   strokes: v.array(record({ color: text, startedAt: number, points: v.array(record(each(number, 'x y timestamp'))) })),

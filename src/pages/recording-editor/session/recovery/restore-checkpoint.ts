@@ -10,7 +10,7 @@ import { toPlaybackUrl } from '../media/media-probes';
 import { listMediaUrls, mapMediaUrls } from '../media/media-urls';
 import { fetchExisting, isReadableFile } from '../media/side-files';
 import { findBundleOfAsset } from '../project/project-assets';
-import { parseDeletedParagraphs } from '../project/project-schema';
+import { readDeletedParagraphs } from '../project/project-schema';
 import { LostVideoError } from '../session-errors';
 import { CHECKPOINT_SCHEMA_VERSION, type RecordingRecoveryCheckpoint } from './checkpoint';
 
@@ -106,7 +106,7 @@ export async function restoreCheckpoint(checkpoint: RecordingRecoveryCheckpoint)
   return convertHiddenAudioRow({
     ...createRecordingProject(),
     ...restored,
-    deletedTranscriptMarkers: parseDeletedParagraphs(restored.deletedTranscriptMarkers),
+    deletedTranscriptMarkers: readDeletedParagraphs(restored.deletedTranscriptMarkers),
     ...pickPieces(checkpoint, ['projectName', 'projectId', 'showSubtitles', 'activeSubtitlePreset']),
     ...pickPieces(media, ['recordingResolution', 'displayDimensions']),
     savedAt: media.savedAt ?? null,
