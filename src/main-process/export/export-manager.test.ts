@@ -16,6 +16,7 @@ import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { ExportManager } from './export-manager';
 import { isExportUnderWay, registerExportPreparation } from './export-under-way';
+import { isExportUnfinished } from './media-in-use';
 import { registerExportJobs } from './register-export-jobs';
 
 let folder: string;
@@ -185,10 +186,12 @@ test('an export that ends after its window has closed is announced', async () =>
   expect((await untilEnd()).status).toBe('cancelled');
 });
 
-test('a runner that ignores a cancel is ended after two seconds', async () => {
+test('a runner that ignores a cancel is ended after two seconds, and no longer keeps the recording', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { jobId, window } = startRunner();
+  expect(isExportUnfinished(inFolder('kept.png'))).toBe(true);
   manager.cancelJob(jobId);
+  expect(isExportUnfinished(inFolder('kept.png'))).toBe(false);
   expect(window.webContents.sent).toEqual([['export:job-cancel', { jobId }]]);
   vi.advanceTimersByTime(1999);
   expect(updates.at(-1)!.status).toBe('running');

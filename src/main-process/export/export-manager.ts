@@ -134,6 +134,8 @@ export class ExportManager {
     const job = this.findRunningJob(jobId);
     if (!job) return;
     job.cancelRequested = true;
+    // If the user now also discards the recording, an engine that ends slowly must not delay or undo this.
+    job.releaseMedia(false, true);
     clearTimeout(job.forceStopTimer);
     if (job.run?.requestStop()) job.forceStopTimer = setTimeout(() => job.run?.forceStop(), CANCEL_GRACE_MS);
     else job.report(CANCELLED);

@@ -45,7 +45,8 @@ export function holdMedia(assetManifest: unknown): ReleaseMedia {
   const reader = { paths: listAssetPaths(assetManifest), ended };
   readers.add(reader);
   return (hasSucceeded, wasCancelled = false) => {
-    readers.delete(reader);
+    // A cancelled export has released its files before its end.
+    if (!readers.delete(reader)) return;
     if (hasSucceeded === true || wasCancelled) return end(hasSucceeded === true);
     unpublished.add(reader);
     void Promise.resolve(hasSucceeded).then(async (isPublished) => {
