@@ -20,7 +20,7 @@ function OpenScreenshot({ session }: { session: CaptureSession }) {
   );
 }
 
-/** Shown while no document is open. The window may then close at any time. */
+/** Notice while no document is open. Allows the window to close at any time, because nothing can be lost. */
 function NoScreenshot({ error }: { error: string | null }) {
   useEffect(() => offeredBridge().onEditorCloseRequest?.(() => true), []);
   useEffect(() => offeredBridge().onCaptureEditorFlushRequest?.(() => {}), []);

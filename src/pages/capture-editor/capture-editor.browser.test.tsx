@@ -227,7 +227,7 @@ test('a new text takes what is typed, and undo takes back the run', async () => 
   const text = () => store.getDocument().textOverlays[0]?.text;
   await userEvent.keyboard('tHello');
   expect(text()).toBe('Hello');
-  // Splits the editor's undo steps. Undo must still revert the whole typed text.
+  // Ends the undo step in the middle of typing. Undo must still revert the whole typed text.
   store.endStep();
   await userEvent.keyboard(' you{Meta>}z{/Meta}');
   expect(text()).toBe('Type your text');
@@ -342,7 +342,7 @@ test('a preset is edited as a copy, applied while it is active, renamed and dele
   await button('Close preset settings').click();
   expect(store.getDocument().globalColor).toBe('#FF0000');
 
-  // After a manual change, saving a preset must apply only the parts that were edited in its dialog.
+  // Changes the padding by hand. Saving a preset must then apply only the parts that were edited in its dialog.
   changeSettings({ video: { ...store.getDocument().settings.video, padding: 33 } });
   await openSettings();
   await page.getByRole('textbox', { name: 'Preset Name' }).fill('  ');

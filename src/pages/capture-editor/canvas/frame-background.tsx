@@ -43,7 +43,7 @@ function Wallpaper(picture: Picture) {
 
   async function show(image: HTMLImageElement): Promise<void> {
     await image.decode().catch(() => {});
-    // The user may have chosen another image in the meantime.
+    // Ignores the decoded image if the user has chosen another one in the meantime.
     if (image.isConnected) setDecoded({ url, background });
   }
   return (decoded && !isDecoded ? [decoded, picture] : [picture]).map((each) => (

@@ -100,7 +100,8 @@ export function useCanvasGesture() {
   return useCallback((press: ReactPointerEvent, gesture: CanvasGesture): (() => void) => {
     press.preventDefault();
     press.stopPropagation();
-    // Keeps the cursor of the press, and spares the browser a search through all layers at each move.
+    // Captures the pointer. This keeps the mouse cursor of the press, and spares the browser a search through all
+    // layers at each move.
     (press.target as Element).setPointerCapture(press.pointerId);
     cancel.current?.();
     cancel.current = followGesture(press, gesture);

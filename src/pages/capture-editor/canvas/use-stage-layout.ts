@@ -43,14 +43,16 @@ export function useStageLayout(editor: CaptureEditorHandle, stage: RefObject<HTM
   const pngSize = useMemo(() => resolvePngSize(pngDimensions), [pngDimensions]);
   const sourceCrop = useMemo(() => resolveVisibleSource({ pngDimensions, cropRegion }), [pngDimensions, cropRegion]);
 
-  // Presets, undo and stored documents can switch balance (the crop with equal margins) on without its crop.
+  // Whether the automatic crop with equal margins is on, but still has to be computed, as after undo or applying a
+  // preset.
   const awaitsCrop = useStore(editor.store, ({ data }) => awaitsBalancedCrop(data));
   const balancedCrop = useScreenshotAnalysis(source, computeBalancedCrop, awaitsCrop);
   useLayoutEffect(() => {
     if (balancedCrop) editor.addBalancedCrop(balancedCrop);
   }, [editor, balancedCrop]);
 
-  // Most settings, such as the shadow, don't change these numbers, and so don't cause all layers to be drawn again.
+  // Reads only the numbers that the layout needs. Most settings, such as the shadow, don't change them, and so don't
+  // cause all layers to be drawn again.
   const { width, height, imageRect } = layoutCaptureFrame({ video }, sourceCrop);
   const { x, y, width: imageWidth, height: imageHeight } = imageRect;
   const metrics = useMemo(() => {

@@ -280,7 +280,7 @@ test('a crop of the canvas cuts off the same pixels and as much of the margin af
   expect(cropOfCanvas()).toMatchObject(near({ x: 0.3, y: 0.125, width: 0.4, height: 0.875 }));
   editor.setCropRegion({ x: 0.1, y: 0, width: 0.9, height: 1 });
   expect(cropOfCanvas()).toMatchObject(near({ x: 350 / 1400, y: 0.125, width: 600 / 1400, height: 0.875 }));
-  // Nothing would be left of the canvas crop, so the whole canvas is shown.
+  // Crops away everything that the canvas crop keeps. The whole canvas must then be shown.
   editor.setCropRegion({ x: 0.9, y: 0, width: 0.1, height: 1 });
   expect(cropOfCanvas()).toMatchObject(FULL_CROP_REGION);
   setPadding(0);

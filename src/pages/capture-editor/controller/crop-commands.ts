@@ -63,7 +63,10 @@ export function createCropCommands({ store, view }: EditorContext) {
     else if (awaitsBalancedCrop(store.getDocument())) switchBalance(false);
   }
 
-  /** Crops the screenshot by hand. A pause before the automatic crop goes off keeps several changes one undo step. */
+  /**
+   * Crops the screenshot by hand, which switches the automatic crop off after a pause. Several changes in a row
+   * therefore make only one undo step.
+   */
   function setCropRegion(region: CropRegion | null): void {
     cancelBalanceWork();
     store.edit((document) => cropScreenshot(document, region), 'cropRegion');
@@ -79,7 +82,10 @@ export function createCropCommands({ store, view }: EditorContext) {
     }, CAPTURE_BALANCE_OFF_DELAY_MS);
   }
 
-  /** Crops the canvas to whole pixels. Rounding when the crop mode closes would make a mere look at a crop an edit. */
+  /**
+   * Crops the canvas, rounded to whole pixels at once. Rounding on leaving the crop mode would count as an edit, even
+   * if the user has changed nothing.
+   */
   function setCanvasCropRegion(region: CropRegion | null): void {
     store.edit((document) => {
       const { width, height } = layoutCaptureFrame(document.settings, resolveVisibleSource(document));

@@ -15,7 +15,7 @@ export function isKeyForEditor(event: KeyboardEvent): boolean {
   if (isUndoForEditor(event)) return true;
   if (isForPopup(target)) return false;
   if (target instanceof HTMLElement && target.matches(ARROW_KEY_INPUTS)) return !key.startsWith('Arrow');
-  // A closed list keeps the focus, and typing letters selects its options.
+  // Leaves all keys but Escape to a select box, where letters choose an option, even while its list is closed.
   if (target instanceof HTMLSelectElement) return key === 'Escape';
   return !isEditableElement(target);
 }

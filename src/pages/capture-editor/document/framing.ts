@@ -97,7 +97,7 @@ export function listShownLayers(document: CaptureManifest): CaptureLayerSnapshot
 export const isBalanced = ({ settings }: Pick<CaptureManifest, 'settings'>): boolean =>
   settings.video.balance?.enabled === true;
 
-/** Whether settings change the canvas's proportions by its aspect ratio. A canvas crop stays valid otherwise. */
+/** Whether new settings change the canvas's proportions by another aspect ratio, which makes a canvas crop invalid. */
 function changesAspectRatio(document: CaptureManifest, { video }: ProjectSettings): boolean {
   const { aspectRatio, customCanvasWidth, customCanvasHeight } = video;
   const reshaped = { ...document.settings.video, aspectRatio, customCanvasWidth, customCanvasHeight };

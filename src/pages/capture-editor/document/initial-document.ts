@@ -62,7 +62,8 @@ function flattenIfComposed(
 ): CaptureManifest | null {
   if (!pngDimensions) return null;
   const scale = findScaleOfOutput(stored, pngDimensions);
-  // Some stored documents have no fingerprint. A PNG that now has the size of the output counts as composed, too.
+  // Whether the PNG now has the size of the document's output. It then counts as composed, too, because some stored
+  // documents have no fingerprint.
   const hasSizeOfOutput =
     scale !== undefined && stored.pngDimensions !== null && !isSameSize(stored.pngDimensions, pngDimensions);
   const isComposed = composedFingerprint !== undefined && composedFingerprint === pngFingerprint;

@@ -109,7 +109,7 @@ export const deleteLayers = (document: CaptureManifest, refs: readonly CaptureLa
 export const chooseBlurScale = (pngDimensions: PngSize | null, scaleOfStage = 1): number =>
   normalizeRenderScale(Math.max(pngDimensions?.pixelsPerPoint ?? 1, scaleOfStage));
 
-/** Adds a render scale to blur and shape layers that have none. */
+/** Adds the scale for drawing lines and mosaic cells to blur and shape layers that have none. */
 export function hydrateOverlayRenderScale(document: CaptureManifest, scale: number): CaptureManifest {
   const hasScale = ({ renderScale }: { renderScale?: number }) => isFiniteNumber(renderScale);
   if (document.blurOverlays.every(hasScale) && document.shapeOverlays.every(hasScale)) return document;

@@ -55,7 +55,10 @@ function castShadow(
   context.restore();
 }
 
-/** Divides one side of a shadow into two ends and a middle to stretch, both in the short copy and on the canvas. */
+/**
+ * Divides one side of a frame's shadow into two ends and a middle, which is stretched from the small drawn shadow to
+ * the size on the canvas.
+ */
 function sliceShadow(start: number, length: number, reach: number) {
   const origin = Math.floor(start - reach);
   const cut = Math.max(0, Math.floor(length - 2 * reach) - 2);

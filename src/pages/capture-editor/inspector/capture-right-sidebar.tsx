@@ -57,7 +57,7 @@ function SelectionPanel({
 }: EditorProps & { layer: CaptureLayerSnapshot; selectionCount: number }): ReactElement {
   const canvasSize = useCanvasSize(editor);
   const hasNewText = useStore(editor.view, (view) => view.hasNewText);
-  // The text field has already taken the focus. It must not do so when the text is selected again.
+  // Resets the flag after the new text's field has taken the focus. Selecting the text again must not focus the field.
   useEffect(() => editor.view.update({ hasNewText: false }), [editor]);
   const { clearSelection, deleteSelection, updateSelectedLayers } = editor;
   const common = { selectionCount, onAlign: editor.alignSelectedLayers };
@@ -69,7 +69,8 @@ function SelectionPanel({
           {...common}
           selectedImageOverlay={layer.data}
           showAnimation={false}
-          // A layer's size is a fraction of the canvas. With the PNG's size, a typed width would distort the picture.
+          // Passes the size of the canvas, because a layer's size is a fraction of it. With the PNG's size, a typed
+          // width would distort the picture.
           imageOverlayVideoDimensions={canvasSize}
           onUpdateSelectedImageOverlay={(patch, patchOf) => updateSelectedLayers('image', patch, patchOf)}
           onSetImageOverlayEditing={clearSelection}

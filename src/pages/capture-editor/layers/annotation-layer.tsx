@@ -51,7 +51,7 @@ export const CaptureAnnotationLayer = memo(function CaptureAnnotationLayer(props
   if (!bounds) return null;
 
   const box = addInkMargin(bounds, layer.data, metrics);
-  // The drawn curve may extend slightly beyond its points, and a dot is wider than a line.
+  // Enlarges the box, because the drawn curve may extend slightly beyond its points, and a dot is wider than a line.
   const inkBounds = growRectangle(rectToPixels(box, naturalSizeOf(metrics)), 16 / metrics.scaleX);
   const marks = getLayerAttributes('annotation', layer.id, selected);
   return (

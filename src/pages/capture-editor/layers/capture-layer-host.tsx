@@ -41,14 +41,15 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
   const selection = useStore(editor.store, (state) => state.selectedLayers);
   const cropMode = useStore(editor.view, (view) => view.cropMode);
   const interactive = useStore(editor.store, (state) => state.activeTool === 'pointer' && cropMode === null);
-  // The stage shows the whole PNG while the screenshot is being cropped.
+  // Removes the crop while the user edits it, because the stage then shows the whole PNG.
   const data = useMemo(() => (cropMode === 'screenshot' ? cropScreenshot(stored, null) : stored), [stored, cropMode]);
   const [preview] = useState(() => createStore(NO_GESTURE));
   const scope = useMemo(() => ({ editor, metrics, preview, interactive }), [editor, metrics, preview, interactive]);
 
   const { imageOverlays, blurOverlays, settings } = data;
   const levels = useMemo(() => stackPictures({ imageOverlays, blurOverlays }), [imageOverlays, blurOverlays]);
-  // Blurs above all images aren't part of the picture that mosaics are made of. Their changes require no new one.
+  // Leaves out blurs that lie above all images. They don't change the picture under the mosaics, which then needn't be
+  // rendered again.
   const copiedBlurs = levels.length > 1 ? blurOverlays : NO_BLURS;
   const copiedLevels = useMemo(
     () => stackPictures({ imageOverlays, blurOverlays: copiedBlurs }),

@@ -14,7 +14,7 @@ import { type CaptureCanvasMetrics, displayScaleOf, naturalSizeOf, showsBackgrou
 export interface FramedCopyRequest {
   settings: ProjectSettings;
   metrics: CaptureCanvasMetrics;
-  /** Levels whose images have the name of a picture file as `src`. */
+  /** Image layers with the blurs above them. The `src` of each image is the name of a picture file here, not a URL. */
   levels: readonly PictureLevel[];
   pictures: readonly PictureFile[];
   /** Null if the file can't be read. */

@@ -34,7 +34,8 @@ function createLayerShift({ metrics, preview }: LayerScope, frame: Element, laye
     ids.has(dataset.layerId!),
   );
   const blurs = layers.flatMap(({ kind, data }) => (kind === 'blur' ? [data] : []));
-  // A compositing layer spares a single element being painted again. For dozens of elements, one for all is cheaper.
+  // Gives a single layer a compositing layer of its own, so that it isn't painted again. Several layers share one,
+  // which is cheaper than dozens.
   const surfaces = layers.length === 1 ? elements : [frame.querySelector<HTMLElement>('[data-layer-host]')!];
   const setStyle = (transform: string, willChange: string) => {
     for (const { style } of elements) style.transform = transform;
@@ -134,7 +135,7 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
     if (press.button !== 0) return;
     const { selectedLayers } = editor.store.getState();
     const isSelected = containsLayerRef(selectedLayers, refOf(layer));
-    // Parts of a layer outside the canvas are cropped away and invisible. The stage handles a press there.
+    // Leaves a press outside the canvas to the stage, because a layer's parts there are cropped away and invisible.
     if (!isSelected && !isUnitPoint(locatePress(press))) return;
     const isGroup = !press.shiftKey && selectedLayers.length > 1 && isSelected;
     const frame = findFrame(press);

@@ -26,7 +26,10 @@ interface CaptureOutputState {
 
 interface ExportedPicture {
   filePath: string;
-  /** Document that the picture shows. After replacing the screenshot, the editor continues with another one. */
+  /**
+   * Document that the picture shows. Once the picture has replaced the screenshot's file, the editor continues with
+   * another document.
+   */
   document: CaptureManifest;
 }
 
@@ -128,7 +131,9 @@ export function createCaptureOutput(
     }
   }
 
-  /** Closing the window waits for this output. It would otherwise discard the edits that are just being written. */
+  /**
+   * Makes the window wait for an output before it closes. Closing would discard the edits that are just being written.
+   */
   function closeAfter<Result>(writing: Promise<Result>): Promise<Result> {
     const hasSucceeded = writing.then(
       () => true,
@@ -178,7 +183,8 @@ export function createCaptureOutput(
     const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
     if ('cancelled' in answer) return null;
     if (!answer.ok) throw new ExportWriteError(answer.error);
-    // The suggested file name is that of the screenshot, so an export into the same folder replaces the screenshot.
+    // Continues with the exported picture if it has replaced the screenshot. The suggested file name is the
+    // screenshot's, so this happens in its own folder.
     if (answer.path === document.pngPath) continueWithImage(resetExportScale(document), image);
     else events.onProjectSafe(document);
     return answer.path;
@@ -188,7 +194,8 @@ export function createCaptureOutput(
     const document = store.getDocument();
     const format = normalizeCaptureExportFormat(document.exportSettings.format);
     const image = await composeOnce(document, format);
-    // The picture may replace the screenshot, so edits made during its composition must be in it.
+    // Starts again if the user has edited the document during the composition. The picture may replace the screenshot,
+    // and would lack those edits.
     if (document !== store.getDocument()) return writeExport();
     const filePath = await closeAfter(storeExport(document, format, image));
     if (filePath === null) return;
@@ -232,7 +239,9 @@ export function createCaptureOutput(
     copy() {
       if (!isSaving() && state.getState().copy !== 'copying') events.onOutputStarted(writeCopy());
     },
-    /** Saves a project with its layers. A loose screenshot is replaced by the finished picture. */
+    /**
+     * Saves a project with its layers. The PNG of a screenshot outside a project is replaced by the finished picture.
+     */
     save() {
       if (isInProject(store.getDocument())) void saveProject(false);
       else if (!isSaving()) events.onOutputStarted(writeImage());

@@ -45,7 +45,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
       write(settings, globalColor);
       return;
     }
-    // Waits for the desktop's wallpaper, so that one undo reverts the whole preset.
+    // Adds the desktop's wallpaper before the preset is applied, so that one undo reverts the whole preset.
     const wasEdited = hasUserEditedSettingsRef.current;
     const background = await completeDesktopPicture(settings.background);
     const isWanted = latestLook.current === look && hasUserEditedSettingsRef.current === wasEdited;
@@ -78,7 +78,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     startupPresetId,
 
     setStartupPreset(id: string) {
-      // Choosing a start-up preset affects only the next screenshots.
+      // Ends the start-up phase, because the chosen preset is meant for the next screenshots only.
       startup.current = { name: 'over' };
       setStartupPresetId(id);
     },

@@ -14,7 +14,7 @@ interface CaptureAutosaveOptions {
   getDocument: () => CaptureManifest;
   /** The document as it was opened from its file, which needn't be saved. Null for a new or recovered document. */
   openedDocument: CaptureManifest | null;
-  /** Null if there is no recovery session. Only the manifest is saved then. */
+  /** Null if there is no recovery session. Edits are then saved only in the screenshot's manifest file. */
   recoverySessionId: Promise<string | null>;
   /** Called after each save that no caller waits for, with its error or null. */
   onUnawaitedSave: (failure: Error | null) => void;
@@ -56,7 +56,7 @@ export function createCaptureAutosave({
     if (document === savedDocument) return true;
     savedDocument = null;
     isUnchangedSinceOpening = false;
-    // Tries both in any case. If one fails, the other is the only copy of the edits.
+    // Writes both, even if one fails. The other is then the only copy of the edits.
     const [manifest, checkpoint] = await Promise.allSettled([
       saveManifest(document, reason),
       writeCheckpoint(document),
@@ -85,7 +85,10 @@ export function createCaptureAutosave({
     markAsOpened(document: CaptureManifest): void {
       if (isUnchangedSinceOpening) savedDocument = document;
     },
-    /** Saves the edits with the fingerprint of the picture that will replace the PNG. A failure must not stop that. */
+    /**
+     * Saves the edits with the fingerprint of the picture that will replace the PNG. A failure must not prevent the
+     * replacement.
+     */
     async saveBeforeReplacing(picture: Uint8Array): Promise<void> {
       const composedFingerprint = fingerprintPng(picture);
       await save(() => ({ ...getDocument(), composedFingerprint }), 'autosave').catch(() => {});

@@ -81,19 +81,20 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     new Promise<boolean>((answer) => showClosingDialog({ kind, answer })).finally(dismissDialog);
 
   async function commitDeferredCopyReplace(): Promise<boolean> {
-    // The user may have switched the preference off after the copy.
+    // Keeps the screenshot if the user has switched the replacement off since the copy.
     if (!preferences.get().replaceOriginalOnCopy) return true;
     // If the document was edited after the copy, the file stays as it is. All edits are saved as layers.
     if (!deferredCopy || !isSameValue(deferredCopy.document, getDocumentToSave())) return true;
     const { pngData, document } = deferredCopy;
-    // Writing the file would restore a deleted screenshot or duplicate a renamed one.
+    // Writes nothing if the screenshot's file is gone. Writing would restore a deleted screenshot or duplicate a
+    // renamed one.
     if (!(await canReadSource(document))) return true;
     editor.view.update({ isSaving: true });
     try {
       await autosave.saveBeforeReplacing(pngData);
       const answer = await getPageBridge().saveCaptureImage({ pngData });
       if (!answer.ok) throw new Error(answer.error);
-      // The PNG now contains the frame and the layers, as after Save. They must not be drawn again.
+      // Continues with the new PNG, which contains the frame and the layers. They must not be drawn a second time.
       deferredCopy = null;
       editor.flatten(resetExportScale(document), { ...readPngSize(pngData), ...resolutionOfOutput(document) });
       markSafe();
@@ -111,9 +112,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   }
 
   /**
-   * If a loose screenshot was saved as a project, adds the later edits to that project. Does nothing once a finished
-   * picture has replaced the screenshot, because the two no longer belong together. Returns whether the window may
-   * close.
+   * Adds the latest edits to a project that was saved from a plain PNG. Does nothing once a finished picture has
+   * replaced the PNG, because the two no longer belong together. Returns whether the window may close.
    */
   async function completeProject(): Promise<boolean> {
     const document = getDocumentToSave();
@@ -131,7 +131,9 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     }
   }
 
-  /** Whether the edits can be found again. Those of a loose screenshot are lost once its file was moved or renamed. */
+  /**
+   * Whether the edits can be found again. Those of a PNG outside a project are lost once the file was moved or renamed.
+   */
   async function canFindEditsAgain(): Promise<boolean> {
     const { data, historyPast } = store.getState();
     const hasNewEdits = historyPast.length > 0 && data !== safeDocument;
@@ -146,7 +148,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     leaveField();
     const outputResults = await Promise.all(runningOutputs);
     if (outputResults.includes(false)) {
-      // A copy, save or export has failed. The editor stays open to show the reason, and the user can try again.
+      // Keeps the editor open after a failed copy, save or export, to show the reason. The user can then try again.
       void getPageBridge().showEditorWindow();
       return false;
     }
@@ -155,7 +157,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     if (discardsEdits && !(await ask('unsaved-changes'))) return false;
     // Autosave has already stored the edits that the user discards. The save below overwrites them.
     if (discardsEdits) documentAfterDiscard = safeDocument ?? firstDocument;
-    // Comes before the copied picture replaces the screenshot, which then no longer belongs to the project.
+    // Completes the project before the copied picture replaces the screenshot, which then no longer belongs to the
+    // project.
     if (!discardsEdits && !(await completeProject())) return false;
     if (!(await commitDeferredCopyReplace())) return false;
     try {

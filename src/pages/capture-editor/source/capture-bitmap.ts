@@ -7,7 +7,7 @@ export type CaptureSource = Pick<CaptureManifest, 'pngPath' | 'sourceRevision'>;
 
 /**
  * Whether the picture belongs to a project. A project keeps the original pixels and draws the layers over them each
- * time it is opened. Only a loose file is replaced by the finished picture.
+ * time it is opened. Only a PNG outside a project is replaced by the finished picture.
  */
 export const isInProject = ({ pngPath }: CaptureSource): boolean => /\.lumarek\/screenshot\.png$/i.test(pngPath);
 

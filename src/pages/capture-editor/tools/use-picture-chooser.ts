@@ -9,7 +9,7 @@ export function usePictureChooser(editor: CaptureEditorHandle) {
   const { chooseImage, imageChooser } = useImageChooser('data-url', (picture) => {
     const box = pendingBox.current;
     pendingBox.current = null;
-    // The user may have left the tool while a large picture was being read.
+    // Discards the picture if the user has left the tool while it was being read.
     if (box && editor.store.getState().activeTool === 'image') editor.addPicture(picture, box);
   });
 

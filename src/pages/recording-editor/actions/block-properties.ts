@@ -97,7 +97,7 @@ function bindRules<Slot extends PropertiesSlot>(editor: Editor, rules: PropertyR
     /** Copies the block's properties. The next Paste inserts them instead of an item that was cut before. */
     copy: (id: string) =>
       editor.setView({ [rules.slot]: rules.read(editor.getDocument(), id), copiedTimelineItem: null }),
-    /** Returns false if no properties of this kind were copied. */
+    /** Applies the copied properties to a block. Returns false if no properties of this kind were copied. */
     paste(id: string): boolean {
       const properties = editor.getView()[rules.slot];
       if (properties) editor.edit((document) => rules.write(document, id, properties));

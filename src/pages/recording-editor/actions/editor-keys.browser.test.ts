@@ -67,7 +67,8 @@ test('Command+S saves once, also in a field', () => {
 test.each([
   ['input', ['blur', 'focus']],
   ['textarea', []],
-  // A slider that was dragged. Focused anew, it would take the next Space, which has to play.
+  // A slider that was dragged. It must not be focused again, because it would take the next Space, which starts
+  // playback.
   ['input readonly', []],
 ])('a save takes over what is typed into an %s, which can be typed on', async (tag, expected) => {
   const { session, editor } = listen();

@@ -17,7 +17,7 @@ interface SessionCommands {
   save(): void;
 }
 
-/** Returns whether the key was handled. */
+/** Runs the command of a key. Returns whether the key was handled. */
 type KeyCommand = (editor: Editor, actions: EditorActions) => boolean;
 
 const SHIFT_CROP_PIXELS = 10;
@@ -79,8 +79,8 @@ const goBack: KeyCommand = (editor, { cards, segments, closePanel }) => {
 };
 
 /**
- * Whether the user is typing into an overlay's settings, which Escape leaves open. If the overlay's segment is selected
- * too, Escape closes them.
+ * Whether the user is typing into an overlay's settings, which Escape then leaves open. False if the overlay's segment
+ * is selected, too.
  */
 function isTypingIntoOverlay(editor: Editor, target: EventTarget | null): boolean {
   const selection = editor.getSelection();
@@ -177,7 +177,7 @@ function handleKey(editor: Editor, session: SessionCommands, event: KeyboardEven
   const arrow = arrowDirections[key];
   if (arrow) return handleArrow(editor, arrow, isCommand, shiftKey);
   if (key === 'Backspace' || key === 'Delete') {
-    // A key that is held too long must not also delete what is selected next.
+    // Ignores the repetitions of a held key, which would also delete what is selected next.
     if (event.repeat) return true;
     return key === 'Backspace' && !isCommand ? deleteSelected(editor, actions) : deleteOutright(editor, actions);
   }
@@ -204,7 +204,7 @@ export function listenForEditorKeys(editor: Editor, session: SessionCommands): (
   const stop = new AbortController();
   const { signal } = stop;
   addEventListener('keydown', (event) => handleKey(editor, session, event) && event.preventDefault(), { signal });
-  // Browsers press a focused button when Space is released.
+  // Prevents the browser from pressing a focused button when Space is released.
   addEventListener('keyup', (event) => isPlayKey(event) && event.preventDefault(), { signal });
   addEventListener('pointerup', releaseFocus, { signal, capture: true });
   return () => stop.abort();

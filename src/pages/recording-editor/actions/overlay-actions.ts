@@ -61,7 +61,7 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
     remove(id: string): void {
       const isSelected = getSelectedOverlayId(editor.getSelection()) === id;
       editor.edit((document) => removeOverlay(document, kind, id));
-      // The segment was selected with the overlay. The next press of Delete would remove it.
+      // Deselects the segment, which was selected with the overlay. The next press of Delete would remove the segment.
       if (isSelected) editor.selection.setFields({ selectedSegmentId: null });
     },
     move: (id: string, x: number, y: number, frameAspect?: number) =>

@@ -118,7 +118,8 @@ test('texts, pictures and the playhead keep their times when clips are moved, an
     overlays[kind].addAtPlayhead();
     overlays[kind].update(project()[`${kind}Overlays`].at(-1)!.id, { startTime, endTime });
   };
-  // Moving a clip closes the gap and puts this card into the second text, which keeps three seconds.
+  // Adds a title card that divides the second text once a clip is moved. The text then keeps its longest part, three
+  // seconds.
   sample.addCard(2);
   addOverlay('text', 6, 8);
   addOverlay('text', 11, 15);
@@ -247,7 +248,7 @@ test('after a split and a move, a trim leaves the neighbours alone, and a reset 
     { startTime: 5, endTime: 8, sourceStartTime: 2, sourceEndTime: 5 },
     { startTime: 8, endTime: 12, sourceStartTime: 5 },
   ]);
-  // Footage that was hidden before the trim is hidden again.
+  // The blur again covers the footage that it hid before the trim.
   expect(rangesOf(project().blurOverlays)).toEqual([[3, 8]]);
 });
 

@@ -88,7 +88,8 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     canSplitAt: (time: VideoTime) => findSplitIndex(editor.getDocument(), time) >= 0,
     update(id: string, patch: Patch<VideoSegment>): boolean {
       const isChanged = editor.edit((document) => updateSegment(document, id, patch));
-      // Ends the drag of an edge. After an undo, the playhead must not stay in footage that is trimmed away again.
+      // Ends the drag of an edge, during which the playhead may stay in trimmed footage. It must not stay there after
+      // an undo.
       editor.setView({ allowedTrimRange: null });
       return isChanged;
     },

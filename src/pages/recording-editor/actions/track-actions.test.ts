@@ -159,7 +159,7 @@ describe('overlays', () => {
     const redrawn = { ...project().canvasCropRegion!, x: 0.3 };
     setCanvasCrop(redrawn);
     expect(project().canvasCropRegion).not.toHaveProperty('drawn');
-    // Earlier versions move the crop, but keep the field `drawn`, which they don't know.
+    // Moves the crop like an earlier version of the application, which keeps the field `drawn` without knowing it.
     editor.edit((document) => ({ ...document, canvasCropRegion: redrawn }));
     setFrame({ padding: 0 });
     expect(start()).toBeCloseTo((0.3 - 0.25) / 0.5, 9);
@@ -237,7 +237,7 @@ describe('overlays', () => {
     videoSegments: [{ id: 'clip', ...span(0, 10), sourceIndex: 1 }],
   };
   test.each([
-    // The canvas is 1920 pixels wide, and the size of a blur's cells is in its pixels.
+    // The size of a blur's cells is in pixels of the canvas, which is 1920 pixels wide.
     ['an area of 480 points on a sharp display', { width: 960, height: 540 }, { displayDimensions: POINTS_480 }, 32],
     ['a whole sharp display of 480 points', { width: 960, height: 540 }, { cursorData: CURSOR_480 }, 32],
     ['a small video from elsewhere', { width: 640, height: 360 }, {}, 24],
@@ -279,7 +279,7 @@ describe('overlays', () => {
     expect(sizeAfter(() => segments.setPadding('b', undefined))).toBe(14);
     for (const padding of [540, 0]) setPadding(padding);
     expect(project().blurOverlays[0]!.pixelSize).toBeCloseTo(28, 6);
-    // Moving the blur to another clip also changes its cells. The padding of clip "a" was 0 before.
+    // Gives clip "a" another scale than clip "b". Moving the blur from one to the other must then change its cells.
     segments.setPadding('a', 270);
     const { id } = project().blurOverlays[0]!;
     expect(sizeAfter(() => overlays.blur.update(id, span(2, 4)))).toBe(14);
@@ -413,7 +413,7 @@ describe('overlays', () => {
         look.updateSettings({ video: { ...project().settings.video, ...frame } });
       setFrame({ padding: 0, aspectRatio: 'fit' });
       const { pixelSize } = project().blurOverlays[0]!;
-      // The square clip is 960 pixels high on the canvas of the wide clip, and 1080 on its own canvas.
+      // Leaves the square clip alone on the canvas, where its height grows from 960 to 1080 pixels.
       segments.remove('wide');
       expect(project().blurOverlays[0]!.pixelSize! / pixelSize!).toBeCloseTo(1080 / 960, 9);
       setFrame({ aspectRatio: '9:16' });
@@ -950,7 +950,7 @@ test('a saved project opens with the plain background that it was saved with', (
   editor.setView({ savedBackground: opened.settings.background });
   look.replaceUnchosenSettings(settings);
   expect(project()).toBe(opened);
-  // The user may choose a placeholder, for example with the default preset, which begins with the desktop's wallpaper.
+  // Chooses the placeholder again, as applying the default preset does. The desktop's wallpaper may then replace it.
   look.updateSettings({ background: { ...opened.settings.background } });
   look.replaceUnchosenSettings(settings);
   expect(project().settings.background).toEqual(settings.background);

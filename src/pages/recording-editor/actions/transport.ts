@@ -98,7 +98,8 @@ export function createTransport(editor: Editor) {
     editor.setView({ allowedTrimRange: options.allowSegmentTrimRange ?? null });
     const isOnCard = options.preserveFillerState && store.getSnapshot().isInFillerPeriod;
     const target = (isOnCard ? snap : snapToVideo)(clamp(time, 0, editor.getDocument().duration));
-    // Pausing reports the time at which playback stopped, which would overwrite the new position if it came later.
+    // Pauses before the new position is set. Pausing reports the time at which playback stopped, which would overwrite
+    // that position.
     if (!options.preservePlayback) store.setIsPlaying(false);
     if (!isOnCard) setTimelinePosition(editor.getTimeMaps().videoToTimelineTime(target), false);
     store.seekCurrentTime(target);
@@ -197,7 +198,8 @@ export function createTransport(editor: Editor) {
     if (isLocked()) return;
     const { autoplay = false, preservePlayback = false, allowSegmentTrimRange } = options;
     const position = options.timelineTime ?? editor.getTimeMaps().videoToTimelineTime(time);
-    // Pausing reports the time at which playback stopped, so it must come before the new position.
+    // Pauses before the new position is set. Pausing reports the time at which playback stopped, which would overwrite
+    // that position.
     if (!autoplay && !preservePlayback) store.setIsPlaying(false);
     // Without `timelineTime`, the position is on the video. At the end of the last segment, it could also mean the
     // title card behind it.

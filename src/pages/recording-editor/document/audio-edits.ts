@@ -108,7 +108,7 @@ export function moveVoiceover(document: Project, id: string, to: Span<OutputTime
   if (isStartTrim && isWaitingForPrevious(document, clip)) return trimWaitingVoiceover(document, clip, sourceOffset);
 
   const endTime = Math.max(startTime + SHORTEST_VOICEOVER_SECONDS, Math.min(to.endTime, maps.effectiveDuration));
-  // Voiceovers that wait for this one to end can move, so they don't limit its new end.
+  // Leaves out voiceovers that wait for this one to end. They can move, so they don't limit its new end.
   const others = document.voiceoverSegments.filter(
     (other) => startTime !== clip.startTime || !isWaitingForPrevious(document, other),
   );

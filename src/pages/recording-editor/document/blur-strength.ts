@@ -33,8 +33,8 @@ function createScaleFinder(
     const size = document.sourceDimensions[getSegmentSourceIndex(clip)] ?? unmeasured;
     const shown = applyCropToCanvasReferenceDimensions(size, document.cropRegion) ?? size;
     const padding = getOwn(document.segmentPaddingById, clip.id) ?? video.padding;
-    // A padding may leave no room for the video while the user drags it. The width 1 lets the next padding restore the
-    // cells.
+    // While the user drags the padding, there may be no room for the video. With the width 1, the next padding can
+    // restore the size of the cells.
     const { width } = computeExportVideoLayout(shown, canvas, video, padding) ?? { width: 1 };
     return (getPixelsPerPoint(clip) * width) / shown.width;
   });
@@ -51,7 +51,7 @@ function createScaleFinder(
 export function chooseCellSize(document: Project, area: BlurOverlay): number {
   const { displayDimensions, cursorData, sourceDimensions, sourceVideoDimensions } = document;
   const video = sourceDimensions[0] ?? sourceVideoDimensions;
-  // The recording of a whole display has its size in points only in the cursor track.
+  // Falls back to the cursor track, because the recording of a whole display stores its size in points only there.
   const widthInPoints = displayDimensions?.width ?? cursorData?.screenWidth;
   // The cursor track may come from an imported clip with a larger screen, so the ratio is at least 1.
   const pixelsPerPoint = video && widthInPoints ? Math.max(1, video.width / widthInPoints) : 1;

@@ -114,7 +114,7 @@ export const splitCameraSegment = (
 
 export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId: string): Project =>
   replaceCameraSegments(document, (camera) =>
-    // A cut at an edge, apart from rounding errors, would leave a piece without a length.
+    // Ignores a cut at an edge, apart from rounding errors, because it would leave a piece without a length.
     time > camera.startTime + TIME_TOLERANCE_SECONDS && time < camera.endTime - TIME_TOLERANCE_SECONDS
       ? splitCameraSegment(camera, time, boundaryId)
       : null,

@@ -94,7 +94,7 @@ export function pasteItem(
     case 'camera': {
       const range = place(item.camera, videoTime, lastSegment.endTime);
       if (overlapsAny(range, document.cameraSegments)) return document;
-      // Separates the camera from its voiceover. Otherwise the next edit would move the camera back there.
+      // Separates the camera from its voiceover. Otherwise the next edit would move the camera back to the voiceover.
       const {
         splitBoundaryLeft: _left,
         splitBoundaryRight: _right,

@@ -28,7 +28,7 @@ export const getShownBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOv
  */
 export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOverlays, videoSegments }) => {
   const segments = sortByStartTime(videoSegments);
-  // A fade at the start or end of the video touches no other clip.
+  // Leaves out the start and end of the video, because a fade there touches no other clip.
   const cuts = segments.flatMap(({ startTime, endTime }) => [startTime, endTime]).slice(1, -1);
   const findCut = (from: VideoTime, to: VideoTime) =>
     cuts.find((time) => time > from - ROUNDING_ERROR && time < to + ROUNDING_ERROR);
@@ -38,14 +38,15 @@ export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOv
     const segment = segments.find(({ endTime }) => time <= endTime) ?? segments.at(-1);
     return LONGEST_FADE_SECONDS * Math.max(1, segment ? getSegmentSpeed(segment) : 1);
   };
-  // A blur without footage just behind the end of the video would fade in over the last frames.
+  // Drops blurs without footage. One just behind the end of the video would fade in over the last frames.
   return changeEach(dropBlursWithoutFootage(blurOverlays, segments), (overlay) => {
     const startTime = overlay.startTime - getFadeSeconds(overlay.startTime);
     const endTime = overlay.endTime + getFadeSeconds(overlay.endTime);
     const isFading = overlay.animationStyle === 'fade';
     if (isFading && (findCut(startTime, overlay.startTime) ?? findCut(overlay.endTime, endTime)) === undefined)
       return { ...overlay, startTime, endTime };
-    // The time of a cut already shows the next clip's first frame.
+    // Looks for a cut at the end of the blur, which must then end earlier: the time of a cut already shows the next
+    // clip's first frame.
     const cut = findCut(overlay.endTime, overlay.endTime);
     if (!isFading && cut === undefined) return overlay;
     return {

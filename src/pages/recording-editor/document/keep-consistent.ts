@@ -13,7 +13,10 @@ import { keepCamerasWithVoiceovers } from './voiceover-camera';
 import { keepVoiceoversInPlace } from './voiceover-places';
 import { keepZoomsInFootage } from './zoom-edits';
 
-/** Removes the settings of deleted segments, and makes each trim baseline cover its segment. */
+/**
+ * Removes the settings of deleted segments, and extends each trim baseline (the longest range of a segment) to cover
+ * its segment.
+ */
 const keepSegmentEntries: Edit = (document) => {
   const { videoSegments, segmentTrimBaselines } = document;
   const ids = idsOf(videoSegments);

@@ -34,8 +34,8 @@ const keepCropAndBlurs = (before: Project, after: Project): Project =>
   keepCanvasCrop(before, keepBlurStrength(before, after));
 
 /**
- * Removes the padding of a single clip, which remains from when there were others. The user couldn't change it, because
- * the panel of a single clip has no padding.
+ * Removes the padding of a clip that has become the only one. The user couldn't change it, because the panel of a
+ * single clip has no padding.
  */
 const removeSegmentPadding = (document: Project): Project =>
   document.videoSegments.length > 1 ? document : merge(document, { segmentPaddingById: {} });

@@ -110,7 +110,7 @@ export const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoS
 function findFreeWindow(document: Project, time: VideoTime): Span<VideoTime> | null {
   const playhead = skipCut(document, clamp(time, 0, document.duration - END_MARGIN_SECONDS));
   const spans = getVideoSpans(document);
-  // At a title card, the playhead is in two spans. The preview shows the later one.
+  // Takes the last span that contains the playhead. At a title card there are two, and the preview shows the later one.
   const own = spans.findLastIndex(
     ({ startTime, endTime }) =>
       playhead >= startTime - TIME_TOLERANCE_SECONDS && playhead <= endTime + TIME_TOLERANCE_SECONDS,
@@ -176,8 +176,8 @@ const changeShownOverlay = (
     const isMoved = changed.width === shown.width && changed.height === shown.height;
     if (!isMoved) return changeFrame(changed, frameAspect, ownAspect);
     const moved = resizeInPlace(changed, overlay);
-    // An overlay that fills the displayed frame has no side there. It keeps its old side if the user hasn't moved it on
-    // that axis.
+    // Keeps the stored position on an axis that the user hasn't changed. Otherwise an overlay that fills the displayed
+    // frame would lose the side on which it was placed.
     const isStill = (axis: keyof Point) => Math.abs(changed[axis] - shown[axis]) < ROUNDING_ERROR;
     return merge(moved, { x: isStill('x') ? overlay.x : moved.x, y: isStill('y') ? overlay.y : moved.y });
   });
@@ -192,7 +192,7 @@ export const updateOverlay = <Kind extends OverlayKind>(
   const updated = changeShownOverlay(document, kind, id, frameAspect, (overlay) =>
     merge(overlay, patch as Patch<Overlay>),
   );
-  // The blur may have moved to a clip that is displayed larger.
+  // Adapts the cells of a blur, which may have moved to a clip that is displayed larger.
   return kind === 'blur' ? keepBlurStrength(document, updated) : updated;
 };
 

@@ -57,7 +57,10 @@ export const fitToOwnFrame = (overlay: ImageOverlay): ImageOverlay =>
     ? resizeInPlace(overlay, { width: 1, height: overlay.height / overlay.width })
     : overlay;
 
-/* Overlays with the aspect ratio of their own frame, so that they also keep their shape over other clips. */
+/*
+ * Images and texts with the aspect ratio of the frame where each begins, so that they keep their shape over other
+ * clips.
+ */
 export const getDrawnImages = derive(['imageOverlays', ...FRAME_PIECES], (document) =>
   withFrames(document, changeEach(document.imageOverlays, fitToOwnFrame)),
 );
@@ -65,7 +68,7 @@ export const getDrawnTexts = derive(['textOverlays', ...FRAME_PIECES], (document
   withFrames(document, document.textOverlays),
 );
 
-/** Corrects images of earlier versions, which were measured by the largest clip, with or without its crop. */
+/** Corrects images of earlier versions, whose size was relative to the largest clip, with or without its crop. */
 function correctFrame(document: Project, overlay: ImageOverlay): ImageOverlay {
   const pictureAspect = croppedAspectOf(overlay);
   const ownAspect = getFrameAspect(document, overlay.startTime);
@@ -95,7 +98,8 @@ export function fitOverlays(document: Project, previous: Project): Project {
       if (!aspect) return overlay;
       const before = textsBefore.get(overlay.id);
       const aspectBefore = getClipBefore(before) && getFrameAspect(previous, before!.startTime);
-      // Earlier versions measured text boxes by the largest clip. The text keeps the place of its aligned edge.
+      // Corrects text boxes of earlier versions, whose size was relative to the largest clip. The text keeps the place
+      // of its aligned edge.
       if (!aspectBefore)
         return normalizeTextOverlayGeometry(overlay, aspect, TEXT_ANCHORS[overlay.textAlign ?? 'center']);
       return aspectBefore === aspect ? refitTextOverlay(overlay, aspect) : moveTextToFrame(overlay, aspect);

@@ -15,7 +15,7 @@ const commonPart = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => 
 });
 
 /**
- * Replaces a blurred area by these parts. They don't fade, because the hidden content would be visible for a moment
+ * Replaces a blurred area by the given parts. They don't fade, because the hidden content would be visible for a moment
  * beside each cut.
  */
 function replaceByParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): readonly BlurOverlay[] {
@@ -78,7 +78,7 @@ export function keepOverlayTimes(document: Project, previous: Project): Project 
     const [longest] = parts.sort((a, b) => getSeconds(b) - getSeconds(a));
     if (!longest) return null;
     const { span } = longest;
-    // The consistency step deletes shorter overlays.
+    // Gives the overlay at least the shortest allowed length. The consistency step would delete a shorter one.
     const seconds = Math.max(SHORTEST_OVERLAY_SECONDS, getSeconds(longest));
     const startTime = Math.max(span.startTime, Math.min(longest.startTime, span.endTime - seconds));
     const range = { startTime, endTime: Math.min(startTime + seconds, span.endTime) };

@@ -230,7 +230,7 @@ function numberFootage({ videoSegments }: RecordingProjectState, order: 'file' |
       const { startTime, from } = clips.findLast((clip) => clip.startTime <= time)!;
       return from + time - startTime;
     },
-    /** Returns undefined if the footage doesn't play. */
+    /** Returns the video time of a numbered piece of footage, or undefined if that footage doesn't play. */
     toTime(number: number): number | undefined {
       const clip = clips.find(({ from, to }) => number >= from && number < to);
       return clip && clip.startTime + number - clip.from;
@@ -264,7 +264,7 @@ function findStrayOverlay(before: RecordingProjectState, after: RecordingProject
       .map(({ startTime, endTime }) => times.filter((time) => time >= startTime && time < endTime))
       .filter(({ length }) => length > 0);
     const longest = getLongest(parts);
-    // Overlays of less than a second may be deleted or extended.
+    // Ignores overlays of less than a second, which the edit may delete or extend.
     if (longest < 1 - 3 * SLACK) return false;
 
     const left = findById(overlaysAfter, overlay.id);

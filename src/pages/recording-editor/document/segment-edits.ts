@@ -1,4 +1,4 @@
-/* The consistency step removes the settings of deleted segments, so these edits don't have to. */
+/* Edits of video segments. They needn't remove the settings of deleted segments, because the consistency step does. */
 
 import { getOwn } from '#contracts/base/get-own';
 import type { Patch } from '#contracts/base/patch';
@@ -47,7 +47,9 @@ export const getTrimBaseline = (
   segment: VideoSegment,
 ): Span<VideoTime> => getOwn(segmentTrimBaselines, segment.id) ?? segment;
 
-/** Returns the trim baselines for the pieces of a segment. Only the outer edges can be pulled out. */
+/**
+ * Returns the range to which each piece of a divided segment can be extended. Only the outer edges can be pulled out.
+ */
 export const divideTrimBaseline = (
   { startTime, endTime }: Span<VideoTime>,
   pieces: readonly VideoSegment[],
@@ -111,7 +113,10 @@ export function splitSegment(document: Project, time: VideoTime): Project {
   return splitCameraTrack(split, time, boundaryId);
 }
 
-/** Limits the range of a segment to the footage in its file. The footage beside a moved segment may be another. */
+/**
+ * Limits the range of a segment to the footage in its file, because the footage beside a moved segment may come from
+ * elsewhere.
+ */
 export function limitToSource(
   { sourceDurations }: Pick<Project, 'sourceDurations'>,
   segment: VideoSegment,
@@ -246,7 +251,8 @@ export function moveSegment(document: Project, { id, toIndex, beforeCardId, afte
     return following ? places.get(following.id)!.index : places.get(before.at(-1)!.id)!.index + 1;
   };
 
-  // Old extents in the new order. They include trimmed footage, because its blurred areas must move too.
+  // Old ranges of the segments in their new order. They include trimmed footage, because its blurred areas must move
+  // too.
   const extents = after.map(({ id }) => {
     const { startTime, endTime } = getTrimBaseline(document, findById(before, id)!);
     return { id, startTime, endTime };

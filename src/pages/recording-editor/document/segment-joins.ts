@@ -68,7 +68,8 @@ function canJoinSegments(pieces: SegmentPieces, pair: Pair<VideoSegment>): boole
 
 function canJoinCameras(pieces: CameraPieces, pair: Pair<CameraSegment>, segments: Pair<VideoSegment>): boolean {
   const [left, right] = pair;
-  // A camera starts a moment after the screen, so its first segment begins later than the video segment.
+  // Whether the left piece begins with the camera's file. A camera starts a moment after the screen, so that piece
+  // begins later than its video segment.
   const startsWithItsFile = left.recordingStartTime === 0 && left.startTime > segments[0].startTime;
   return (
     (startsWithItsFile || isSameSpan(left, segments[0])) &&

@@ -171,7 +171,8 @@ export function updateVoiceoverCamera(
   if (!cameras[0]) return document;
   const kept = deleted.reduce<Span[]>((parts, gone) => parts.flatMap((part) => subtractSpan(part, gone)), [WHOLE_TAKE]);
   const wanted = layOutParts(document, clip, kept);
-  // If only deleted parts belong here, an invisible piece keeps the camera, because other parts may come back later.
+  // Adds an invisible piece if only deleted parts of the camera would be shown. It keeps the camera, because other
+  // parts may come back later.
   const [first] = layOutVoiceoverCamera(document, clip, cameras[0]);
   const waiting = wanted[0]
     ? []
@@ -191,8 +192,8 @@ export function updateVoiceoverCamera(
       clip,
       ranges.flatMap((range) => kept.flatMap((part) => intersect(part, range))),
     );
-  // The camera may only have been hidden and shown again. Over a clip with another speed, its pieces then don't join,
-  // and the comparison above fails.
+  // Leaves a camera unchanged that may only have been hidden and shown again. Over a clip with another speed, its
+  // pieces don't join, so the comparison above fails.
   if (showSameFrames(cameras, layOutRanges(listRanges(ordered)))) return document;
 
   const looks = ordered.filter((camera, index) => index === 0 || !haveSameLook(document, camera, ordered[index - 1]!));
@@ -206,7 +207,10 @@ export function updateVoiceoverCamera(
   });
 }
 
-/** A recording's camera begins a moment after the screen. Its first frame fills the time before. */
+/**
+ * Adds a segment with the first frame of a recorded camera before the camera's start, which is a moment after that of
+ * the screen.
+ */
 const fillBeginning = (camera: CameraSegment): CameraSegment[] => {
   const { startTime, recordingStartTime } = camera;
   const isLate = recordingStartTime === 0 && startTime > 0 && startTime <= LATE_PICTURE_SECONDS;
@@ -277,7 +281,7 @@ export const getShownCameras = derive(
  * stay there.
  */
 export function keepCamerasWithVoiceovers(document: Project, previous: Project): Project {
-  // A project that is just being opened keeps its cameras as they were saved.
+  // Leaves the cameras of a project that is just being opened as they were saved.
   if (previous.voiceoverSegments.length === 0) return document;
   return document.voiceoverSegments.reduce((next, clip) => {
     const before = findById(previous.voiceoverSegments, clip.id);

@@ -20,8 +20,8 @@ export function getShownMoment(document: Project, time: OutputTime): ShownMoment
   }
   const last = maps.sortedSegments.at(-1);
   const secondsPastEnd = last ? time - maps.videoToTimelineTime(last.endTime) : 0;
-  // Cuts may have left a voiceover behind the end of the video. It keeps its distance from the end, and returns with
-  // the footage.
+  // Keeps the distance from the end for a voiceover that cuts have left behind the end of the video. The voiceover
+  // returns with the footage.
   return last && secondsPastEnd > 0
     ? { videoTime: last.endTime + secondsPastEnd * getSegmentSpeed(last) }
     : { videoTime: skipCut(document, maps.timelineToSourceTime(time)) };
@@ -91,7 +91,7 @@ function findPlaceAfterEdit(document: Project, previous: Project, clip: Voiceove
  * ended. Edits that move a voiceover, or change the times of footage, store its new place in `placedAt`.
  */
 export function keepVoiceoversInPlace(document: Project, previous: Project): Project {
-  // A project that is just being opened keeps the times that were saved.
+  // Keeps the saved times of a project that is just being opened.
   if (previous.voiceoverSegments.length === 0) return document;
   const wanted = sortByStartTime(document.voiceoverSegments).map((clip) =>
     findPlaceAfterEdit(document, previous, clip),

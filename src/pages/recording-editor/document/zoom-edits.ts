@@ -26,7 +26,10 @@ export const getFootageSpans = derive(['videoSegments', 'fillerBlocks'], (pieces
   return getSourceSpansBetweenFillers(sortedSegments, validFillerBlocks);
 });
 
-/** Returns the zooms that can be held, because they end just before the next zoom or the end of the recording. */
+/**
+ * Returns the zooms that can stay zoomed in at their end, because the next zoom or the end of the recording follows at
+ * once.
+ */
 function findHoldablePoints(document: Project, points: readonly ZoomPoint[]): Set<ZoomPoint> {
   const { zoomDuration } = getTimeMaps(document);
   return new Set(
@@ -41,7 +44,10 @@ function findHoldablePoints(document: Project, points: readonly ZoomPoint[]): Se
 export const canHoldZoom = (document: Project, point: ZoomPoint): boolean =>
   findHoldablePoints(document, document.zoomPoints).has(point);
 
-/** Stores zooms. Each one that can be held is held, unless the user has turned that off. */
+/**
+ * Stores zooms. A zoom that is followed by another at once, or by the end, stays zoomed in, unless the user has turned
+ * that off.
+ */
 function withZoomPoints(document: Project, points: readonly ZoomPoint[]): Project {
   const holding = findHoldablePoints(document, points);
   const zoomPoints = changeEach(points, (point) =>

@@ -114,7 +114,8 @@ export function createEditor(document = createRecordingProject()): Editor {
     const previous = isFromDragStart && drag ? merge(state.document, drag.start) : state.document;
     const next = change(previous);
     if (next === state.document) return false;
-    // A command with an undo step of its own, such as an import that finishes during a drag, isn't part of the drag.
+    // Ends a running drag before a command with an undo step of its own, such as an import that finishes during the
+    // drag.
     if (history === 'immediate' || history === 'separate') drag?.end(true);
     commit({ document: keepConsistent(previous, next) }, drag ? 'none' : history);
     return true;

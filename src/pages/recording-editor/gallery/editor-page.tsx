@@ -29,7 +29,7 @@ export const page = (
       editor.edit(() => recording);
       session.history.restart();
       stage(editor, getActions(editor), session);
-      // Comes after the session's own update, which finds no file to create a waveform from.
+      // Waits until the session has reset the waveforms. It finds no file to create them from.
       setTimeout(() => editor.setView({ audioWaveformStates: [SAMPLE_WAVEFORM] }));
     }
     editor.setView({ isOpeningMedia: false });

@@ -57,7 +57,7 @@ export const SAMPLE_WAVEFORM: WaveformState = {
   },
 };
 
-/** Creates a recording in the state in which it comes from the dock. */
+/** Creates a new recording, as the editor opens it after the user has stopped recording. */
 export async function createSampleRecording(hasCamera: boolean): Promise<RecordingProjectState> {
   const videoSrc = await encodeStill(await drawSampleScreen());
   const videoSegments = [{ id: 'whole', startTime: 0, endTime: SECONDS, speed: 1 }];

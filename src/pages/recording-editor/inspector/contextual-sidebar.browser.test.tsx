@@ -80,7 +80,7 @@ test.each([
 });
 
 test.each([
-  // The card is 608 pixels wide.
+  // The card is 608 pixels wide, including a margin of 24 on each side.
   ['an upright title card', '9:16', 24, { width: 560, height: 420 }],
   ['one with a wide margin', '9:16', 300, { width: 200, height: 150 }],
   ['a wide one', '16:9', 24, { width: 800, height: 600 }],

@@ -80,7 +80,8 @@ export function ExportControl({ editor, session }: ExportControlProps) {
         <ExportSuccessDialog
           filePath={phase.filePath}
           metaParts={describeExportSettings(phase.settings)}
-          // The user may have opened another project in the meantime.
+          // Offers to save the project only if it is still the exported one. The user may have opened another in the
+          // meantime.
           onSaveProject={
             phase.unsavedProjectId === projectId && hasPageBridge()
               ? () => session.saveFromExportDialog(phase.filePath)

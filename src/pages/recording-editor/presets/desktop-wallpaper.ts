@@ -15,8 +15,8 @@ async function completeBackground(editor: Editor, history: EditHistory): Promise
   if (!isPlaceholderBackground(lacking) || lacking === editor.getView().savedBackground) return;
   const background = await completeDesktopPicture(lacking);
   if (getBackground() === lacking) getActions(editor).look.replaceUnchosenSettings({ background });
-  // The background has changed since. Completed in the undo steps, so that undo restores the wallpaper, not its
-  // placeholder.
+  // If the background has changed since, completes it only in the undo steps, so that undo restores the wallpaper
+  // instead of its placeholder.
   else history.completeBackground(lacking, background);
 }
 

@@ -87,7 +87,7 @@ test('presets of an older version are listed, applied, edited, saved and deleted
 });
 
 test('the settings of a preset change only what was touched there; the list of presets is nothing to undo', async () => {
-  // Without a wallpaper, the dialog imports the desktop's.
+  // Provides the desktop's wallpaper, which the dialog imports for a preset without one.
   installFakePageBridge({
     importCurrentDesktopWallpaper: () => ({ ok: true, path: '', assetUrl: 'lumarek-file:///today.png' }),
   });
@@ -130,7 +130,8 @@ test('the settings of a preset change only what was touched there; the list of p
   history.undo();
   expect(readLook()[1]).toBe(12);
   await expect.element(button('Custom Preset #2')).toHaveAttribute('aria-pressed', 'true');
-  // The preset contains the look of the camera clip, although the clip wasn't selected.
+  // Switches to another preset and back. The saved preset must contain the look of the camera clip, although the clip
+  // wasn't selected.
   await button('Narrow').click();
   expect(readLook()[2]).toBe(50);
   await button('Custom Preset #2').click();
@@ -155,7 +156,7 @@ test('a preset outlives the files that its wallpaper was shown from', async () =
     await act(() => look.updateSettings({ background }));
     await act(() => result.current.saveCurrent());
     const savedAt = Date.now();
-    // The id of a preset is the millisecond in which it was saved.
+    // Waits for the next millisecond, because the id of a preset is the time at which it was saved.
     await expect.poll(() => Date.now()).toBeGreaterThan(savedAt);
     return result.current.presets.at(-1)!;
   };

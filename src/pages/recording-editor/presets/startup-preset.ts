@@ -28,7 +28,8 @@ export function createStartupPreset(editor: Editor, restartHistory: () => void):
     editor.edit(
       (document) => {
         const styled = applyPreset(document, offered);
-        // Without edits, all zooms are automatic ones, whose transitions come from the preset.
+        // Creates the zooms again, because their transitions come from the preset. Without edits, all of them are
+        // automatic ones.
         return styled.zoomPoints.length > 0 ? addSuggestedZooms({ ...styled, zoomPoints: [] }) : styled;
       },
       { history: 'none' },

@@ -87,7 +87,10 @@ const STORAGE: SyncedPresetsOptions<RecordingPreset> = {
     ),
 };
 
-/** Offers the cached start-up preset before the page renders. A new recording would show in the default look first. */
+/**
+ * Offers the cached start-up preset before the page renders. Otherwise a new recording would first show in the default
+ * look.
+ */
 export function offerCachedStartupPreset(startup: StartupPreset): void {
   loadPresetCache(STORAGE.kind, STORAGE.legacy).then(
     ({ records, startupPresetId }) => startup.offer(decodeRecords(records).find(({ id }) => id === startupPresetId)),
@@ -100,8 +103,8 @@ export function offerCachedStartupPreset(startup: StartupPreset): void {
 export function useRecordingPresets(editor: Editor, startup: StartupPreset): RecordingPresets {
   const { presets: saved, setPresets, startupPresetId, setStartupPresetId, loadCount } = useSyncedPresets(STORAGE);
 
-  // The preset is offered after presets or media were loaded. The user's choice of another one is for the next
-  // recording.
+  // Offers the start-up preset whenever presets or media were loaded, but not when the user chooses another one, which
+  // is for the next recording.
   const isOpeningMedia = useView(editor, (view) => view.isOpeningMedia);
   const offer = useEffectEvent(() => startup.offer(saved.find(({ id }) => id === startupPresetId)));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the preset is offered whenever one of these changes.
@@ -139,7 +142,8 @@ export function useRecordingPresets(editor: Editor, startup: StartupPreset): Rec
         if (preset) show(preset);
       },
       async saveCurrent() {
-        // Set before the wallpaper is embedded. Two saves could finish in the same millisecond and get the same id.
+        // Created before the wallpaper is embedded. Otherwise two saves could finish in the same millisecond and get
+        // the same id.
         const id = `preset-${Date.now()}`;
         const { selectedCameraSegmentId, selectedZoomId } = editor.getSelection();
         const look = getCurrentLook(editor.getDocument(), selectedCameraSegmentId, selectedZoomId);

@@ -39,7 +39,7 @@ function select(editor: Editor, kind: RowKind, id: string): void {
     ({ segment: segments, transition: cards, scene: cards, zoom: zooms, audio, camera })[kind].select(id);
 }
 
-/** Only plain values change, so that an edit renders only the rows that it affects. */
+/** Props of a row. Only plain values among them change, so that an edit renders only the rows that it affects. */
 interface LayerRowProps {
   editor: Editor;
   folds: Folds;

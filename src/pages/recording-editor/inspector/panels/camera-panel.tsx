@@ -63,7 +63,8 @@ export function CameraSettingsPanel({ editor, id }: PanelProps) {
     hasSplits: document.cameraSegments.length > 1,
     isHidden: document.hiddenCameraSegmentIds.includes(id),
   }));
-  // A single segment may still be hidden from the time when there were others.
+  // Also offers the setting for a single hidden segment. It may have been hidden when there were others, and the user
+  // must be able to show it.
   const showsVisibility = hasSplits || isHidden;
   const fields: CameraFieldProps = { settings, onChange: (patch) => camera.updateSettings(id, patch) };
   return (

@@ -8,7 +8,7 @@ import {
 } from '#render-model/zoom/zoom-settings';
 
 interface GridPoint extends Point {
-  /** From 0 to 4, like `column`. */
+  /** Row in the grid, from 0 to 4. */
   row: number;
   column: number;
 }
@@ -48,7 +48,7 @@ export function listGridPoints({ canvas, video, frame, zoomLevel }: GridInput): 
 
   const columns = listPositions('width');
   const points = listPositions('height').flatMap((y, row) => columns.map((x, column) => ({ x, y, row, column })));
-  // Without padding, canvas and video have the same edges.
+  // Leaves out the outer points if there is no padding, because canvas and video then have the same edges.
   const isInner = (index: number) => index > 0 && index < 4;
   return padding > 0 ? points : points.filter(({ row, column }) => isInner(row) && isInner(column));
 }

@@ -19,7 +19,7 @@ export async function* buildManifestPieces(
   const failure = new Promise<never>((_, reject) => {
     worker.onerror = ({ message }) => reject(new Error(message || "The export's instructions can't be written."));
   });
-  // The worker may fail before `ask` handles the error. Until then, it must not be reported as unhandled.
+  // Prevents the browser from reporting a failure as unhandled if the worker fails before `ask` awaits the result.
   failure.catch(() => {});
   const send = (request: ManifestRequest) => worker.postMessage(request);
   const ask = (request: ManifestRequest) => {

@@ -51,8 +51,8 @@ async function prepare(input: ExportInput, signal: AbortSignal): Promise<void> {
 }
 
 /**
- * Clears the caches for the previous video. Converted clips stay while a share may still read them, because a save also
- * replaces the project's files.
+ * Clears the caches when the video's files were replaced, which a save also does. Converted clips stay while a share or
+ * an export may still read them.
  */
 async function clearSourceCaches(editor: Editor): Promise<void> {
   if (!hasPageBridge()) return (await loadExportEngine()).clearVideoEncoderSourceCaches();

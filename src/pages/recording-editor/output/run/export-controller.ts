@@ -88,7 +88,7 @@ async function exportInApp(input: ExportInput, outputPath: string, run: ExportRu
   try {
     const onPrepareProgress = (fraction: number) => run.meter.report(PREPARATION_SHARE * clamp(fraction, 0, 1));
     const starting = startVideoExport(input, { signal: run.signal, outputPath, onPrepareProgress });
-    // A cancelled preparation deletes its files by itself.
+    // Doesn't wait for a cancelled preparation, which deletes its files by itself.
     return await jobs.follow(await abortable(trackPreparation(starting), run.signal), run);
   } finally {
     jobs.close();

@@ -19,7 +19,7 @@ const TEXTS = {
 
 interface LinkActionDialogProps {
   action: LinkAction;
-  /** Returns an error message, or null after a success. */
+  /** Runs the confirmed action. Returns an error message, or null after a success. */
   onConfirm: () => Promise<string | null>;
   onCancel: () => void;
 }

@@ -115,7 +115,7 @@ test('the form follows what the library has done to the link meanwhile', async (
   await expect.element(sheet).toHaveTextContent('This share no longer exists');
   await button('Start over').click();
   await button('Private').click();
-  // The address is only typed, not added to the list.
+  // Types the address without adding it to the list. The share must contain it nevertheless.
   await sheet.getByRole('textbox', { name: 'Add viewer email' }).fill('ada@example.org');
   expect(await submit()).toMatchObject({
     ...{ intent: 'create', targetShareId: null, visibility: 'private', allowedEmails: ['ada@example.org'] },
@@ -250,7 +250,7 @@ test('a running job of the project is followed to its link, which a failed Disab
   await page.getByRole('menuitem', { name: 'Disable' }).click();
   await page.getByRole('button', { name: 'Disable' }).click();
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent("Couldn't reach the network.");
-  // The pressed button was disabled and must not keep the focus, or the key would be lost.
+  // Closes the dialog by key. If the pressed button, which was disabled, had kept the focus, the key would be lost.
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(button('Open shared video')).toBeVisible();
@@ -305,7 +305,8 @@ test.each([
   await trigger.click();
   await button('Share').click();
   await expect.poll(() => bridge.callsOf('exportGetCapabilities')).toHaveLength(1);
-  // The form would show another choice, but the link would not get it.
+  // The choices must be disabled while a share is being prepared. The form would show a new choice, but the link
+  // wouldn't get it.
   for (const choice of ['Private', 'Disable']) await expect.element(button(choice)).toBeDisabled();
   editor.edit((document) => ({ ...document, projectId: 'other' }));
   await expect.element(sheet).not.toBeInTheDocument();

@@ -23,8 +23,8 @@ export function ShareControl({ editor }: { editor: Editor }) {
           return getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS);
         },
         (error) => editor.setView({ error }),
-        // The open video was only saved as another project, so the form keeps its values instead of returning to
-        // "Public".
+        // Keeps the form's values if the open video was only saved as another project. Otherwise the form would return
+        // to "Public".
         last.current?.loadGeneration === editor.getView().loadGeneration
           ? last.current.controller.store.getState().draft
           : undefined,

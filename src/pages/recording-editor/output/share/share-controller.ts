@@ -116,12 +116,12 @@ export function createShareController(
   /** Id of the last job that was started here, until it has failed. */
   let startedJobId: string | null = null;
 
-  /** Adds known jobs to a reply. Updates that arrived before the reply are newer. */
+  /** Adds the jobs that are already known to those of a reply. Updates that arrived before the reply are newer. */
   const withPushedJobs = (jobs: ShareJobSnapshot[]) => store.getState().jobs.reduce(upsertShareJob, jobs);
 
   /**
-   * Shows the given job, or the running one. The library may have retried a job after the user started over here. If a
-   * second job ran beside it and ended first, the link would go back to the older video.
+   * Shows the given job, or the running one, which the library may have retried after the user had returned to the
+   * form. If the user started a second job and it ended first, the link would go back to the older video.
    */
   function showJob(trackedJobId: string | null): void {
     const { jobs } = store.getState();
@@ -167,8 +167,8 @@ export function createShareController(
           }
         : null;
       store.update({ existingLink });
-      // The displayed link no longer exists in the library. This doesn't apply to a job that was finished after the
-      // request.
+      // Whether the displayed link no longer exists in the library. Compares the job that was shown before the request,
+      // because the reply lacks later links.
       const hasEnded = shownJob?.stage === 'ready' && shownJob.shareId !== share?.id;
       if (hasEnded && shownJob.jobId === store.getState().trackedJobId) showJob(null);
       return;
@@ -250,10 +250,10 @@ export function createShareController(
 
     startOver(): void {
       const job = getTrackedJob(store.getState());
-      // The failed job may have left a link that can't be opened.
+      // Cancels a failed job, because it may have left a link that can't be opened.
       if (job?.stage === 'failed') bridge.shareCancel(job.jobId).catch(() => {});
       showJob(null);
-      // The update may have failed because the link was deleted.
+      // Looks for the link again, because the update may have failed after the link was deleted.
       void findExistingLink();
     },
 

@@ -35,7 +35,7 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
   const job = getTrackedJob(state);
   const jobId = job?.jobId ?? null;
   useEffect(() => {
-    // Tells the main process which job is visible. It shows a notification if another one fails.
+    // Tells the main process which job is visible. If any other job fails, the main process shows a notification.
     getPageBridge().tellShownShareJob(isOpen ? jobId : null);
     return () => getPageBridge().tellShownShareJob(null);
   }, [isOpen, jobId]);

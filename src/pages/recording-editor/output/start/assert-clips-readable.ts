@@ -51,8 +51,8 @@ async function canPlayAt(url: string, time: SourceTime, signal: AbortSignal | un
     const sought = until('seeked');
     video.currentTime = time;
     if (!(await endsWithin(abortable(sought, signal), SEEK_TIMEOUT_MS))) return true;
-    // If the rest of a file is missing, the element has ended, which it may report only after the seek. This also
-    // happens within a long last frame, if the container doesn't store its duration.
+    // A video that has ended without a frame for this time lacks the rest of its file. Only a complete file may end
+    // early, within a long last frame whose duration the container doesn't store.
     return !video.error && ((await hasPictureOf(video, time)) || !video.ended || (await isCompleteMatroska(url)));
   } finally {
     video.removeAttribute('src');

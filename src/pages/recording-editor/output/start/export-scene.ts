@@ -61,7 +61,7 @@ export async function prepareWallpaperEffectsRaster(
   });
   const blobUrl = createManagedObjectUrl(picture);
   const { wallpaperId: _id, wallpaperTransform: _transform, ...kept } = background;
-  // Desktop wallpapers are always shown whole, and this image must be, too.
+  // Marks the image as a desktop wallpaper, because those are always shown whole, and this image must be, too.
   const drawn = { ...kept, wallpaperUploadUrl: blobUrl, wallpaperUploadSource: 'desktop' } as const;
   return { scene: { ...scene, backgroundRasterUrl: blobUrl, settings: { video, background: drawn } }, blobUrl };
 }

@@ -33,7 +33,7 @@ export function trackPreparation<Result>(step: Promise<Result>): Promise<Result>
 export async function untilExportsArePrepared(): Promise<void> {
   while (isPreparingExport()) {
     await Promise.allSettled(preparations);
-    // Another step may begin right after the last one.
+    // Waits a moment, because another step may begin right after the last one.
     await new Promise((resolve) => setTimeout(resolve));
   }
 }

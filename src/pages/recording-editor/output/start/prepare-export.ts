@@ -54,7 +54,8 @@ export async function prepareExport<Result>(
     const { scene, assetManifest } = assets;
     return await submit({
       assetManifest,
-      // The native helper reads the cursor track and the strokes from its manifest.
+      // Leaves out the cursor track, which is passed as text or in the manifest of the native helper. That manifest
+      // also contains the strokes.
       scene: { ...scene, cursorData: null, annotationData: isNative ? null : scene.annotationData },
       cursorDataJson: isNative ? null : JSON.stringify(scene.cursorData),
       manifestPath,

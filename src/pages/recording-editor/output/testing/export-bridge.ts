@@ -11,7 +11,7 @@ export const CAPABLE_HELPER: NativeExportCapabilities = {
   supportedOutputModes: ['mp4', 'animated-gif'],
 };
 
-/** Installs a main process with a native helper. Every export gets the job id "job". */
+/** Installs a fake main process with a native helper. Every export gets the job id "job". */
 export const installExportBridge = (answers: BridgeAnswers = {}) =>
   installFakePageBridge({
     chooseExportOutputPath: (format) => `/tmp/Demo.${format}`,

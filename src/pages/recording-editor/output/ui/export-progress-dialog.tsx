@@ -24,8 +24,8 @@ interface ExportProgressDialogProps {
  */
 export function ExportProgressDialog({ settings, progress, secondsLeft, onCancel }: ExportProgressDialogProps) {
   const body = useRef<HTMLDivElement>(null);
-  // Only a cancel returns the focus to the editor. Otherwise the next dialog needs it. The focus would first open a
-  // tooltip, which would then handle the dialog's Escape key.
+  // True once the user has cancelled, which returns the focus to the editor. After other exports, the next dialog needs
+  // the focus: in the editor, the focus would open a tooltip, which would then handle the dialog's Escape key.
   const isCancelled = useRef(false);
   const cancel = () => {
     isCancelled.current = true;
@@ -41,8 +41,8 @@ export function ExportProgressDialog({ settings, progress, secondsLeft, onCancel
         </>
       }
       zIndex={stacking.exportProgress}
-      // The window is blurred again whenever the bar moves. Without a graphics processor, this would slow down the
-      // export.
+      // Blurs the window only with a graphics processor. The blur is drawn again whenever the bar moves, which would
+      // otherwise slow down the export.
       backdropClassName={hasGraphicsProcessor() ? styles.blurred : undefined}
       initialFocus={body}
       returnsFocus={() => isCancelled.current}
