@@ -6,7 +6,10 @@ import { scenario } from '../support/scenario';
 
 const button = (name: string) => ({ role: 'button', name });
 
-/** Goes from an empty machine to the dock. The person's browser can only reach the desktop page's port. */
+/**
+ * Takes a new user from the sign-in through the onboarding to the dock, with a browser that can only reach the desktop
+ * page's port.
+ */
 await scenario('first-run', async (machine) => {
   const lumarek = await machine.start({ isSignedOut: true });
   const { desktop } = lumarek;
@@ -56,7 +59,7 @@ await scenario('first-run', async (machine) => {
     await onboarding.click(button('Allow Screen Recording'));
     // On macOS, only newly started programs learn that they may record the screen.
     await desktop.setPermissions({ accessibility: true, screen: 'granted', staleScreen: 'denied' });
-    // The application may end before it confirms the click.
+    // Clicks "restart Lumarek". The application may end before it confirms the click.
     await onboarding.waitFor({ css: 'button:has(u)' });
     await onboarding.click({ css: 'button:has(u)' }).catch(() => {});
 

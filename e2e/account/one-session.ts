@@ -47,7 +47,7 @@ await scenario('one-session', async (machine) => {
   await overlay.crash();
   assert.ok((await next).ok);
 
-  // The next start must use the newest tokens.
+  // Kills the application, whose next start must use the newest tokens.
   await lumarek.kill();
   const restarted = await machine.start();
   await (await restarted.window('/dock')).waitUntilShown();

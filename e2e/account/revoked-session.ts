@@ -6,7 +6,7 @@ import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-edit
 /** Locks the account during an edit. The person didn't close the editor, so the edit must be offered again. */
 await scenario('revoked-session', async (machine) => {
   const { accounts } = machine.cloud.backend;
-  // Short enough for a refresh at each use.
+  // Makes access tokens expire so soon that each use refreshes them.
   accounts.accessTokenSeconds = 60;
   const lumarek = await machine.start();
   const { editor } = await ScreenshotEditor.take(lumarek, { x: 100, y: 100, width: 640, height: 480 });
@@ -22,7 +22,7 @@ await scenario('revoked-session', async (machine) => {
 
   const { id } = accounts.list()[0]!;
   accounts.setAccess(id, 'locked');
-  // Opening a window refreshes the tokens, and new tokens are verified with the backend.
+  // Opens a window, because this refreshes the tokens, and the backend then reports the locked account.
   (await lumarek.window('/dock')).request('openAreaOverlay').catch(() => {});
   await (await lumarek.window('/auth')).waitUntilShown();
   await editor.window.waitUntilClosed();
@@ -36,8 +36,8 @@ await scenario('revoked-session', async (machine) => {
   const reopened = await ScreenshotEditor.find(next);
   assert.equal(await reopened.countLayers(), 1);
 
-  // The account is signed out everywhere, although the access token is valid for another hour. The copied picture
-  // replaces the screenshot when the editor closes, so its layers must not be drawn again later.
+  // Copies the picture before the account is signed out everywhere. The copy replaces the screenshot when the editor
+  // closes, so the layers in it must not be drawn again later.
   await reopened.window.click({ role: 'button', name: 'Copy screenshot to clipboard' });
   await next.desktop.until('the copy', () => next.desktop.state.clipboard.image);
   accounts.revokeSignIns(id);

@@ -55,7 +55,7 @@ await scenario(
     await dock.waitUntilShown();
     await desktop.statusMenu('Settings');
     await dock.waitFor({ text: 'Version 1.0.0' });
-    // Escape hides the whole dock here. It comes back without the dialog.
+    // Escape hides the whole dock, including the settings dialog. The dock must come back without the dialog.
     await dock.press('Escape');
     await desktop.until('the dock to hide', () => !dock.record.isShown);
     await desktop.call('activate');

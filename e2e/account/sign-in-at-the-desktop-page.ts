@@ -57,7 +57,7 @@ await scenario('sign-in-at-the-desktop-page', async (machine) => {
   desktop.call('quit').catch(() => {});
   await start.succeeded();
 
-  // The local services have stored the new account and its sign-in.
+  // Starts again: the local services have stored the new account and its sign-in.
   const next = npmStart(machine);
   const nextDesktop = await RemoteDesktop.connect(await next.address());
   const dock = await openAccount(nextDesktop, EMAIL);

@@ -8,7 +8,10 @@ const BYTES = 8 * 1024 * 1024;
 const MESSAGES = 10_000;
 const RUNS = 15;
 
-/** A separate page, because the application's Content-Security-Policy allows no other socket. */
+/**
+ * Serves the page for the WebSocket measurements, because the application's Content-Security-Policy forbids sockets to
+ * this server.
+ */
 const server = createServer((_request, response) => response.setHeader('content-type', 'text/html').end('<p>Echo</p>'));
 const sockets = new WebSocketServer({ server, maxPayload: 2 * BYTES, perMessageDeflate: false });
 sockets.on('connection', (socket) => socket.on('message', (data) => socket.send(data)));
@@ -95,7 +98,7 @@ const lostMessages = () =>
     return isInOrder ? messages - Number(counted) : messages;
   }, MESSAGES);
 
-// Measured alternately, so that other load on the machine affects both.
+// The WebSocket and the page bridge are measured alternately, so that other load on the machine affects both.
 const socketMs: number[] = [];
 const bridgeMs: number[] = [];
 for (let turn = 0; turn < 3; turn++) {

@@ -23,7 +23,8 @@ for (let run = 0; run < RUNS; run++) {
   await dock.request('minimizeDock');
   await desktop.until('the dock to go', () => !dock.record.isShown);
   const start = performance.now();
-  // Pressing the same shortcut again so soon would be ignored as an accidental repetition.
+  // Alternates between two shortcuts, because pressing the same one again so soon would be ignored as an accidental
+  // repetition.
   await desktop.pressShortcut(run % 2 === 0 ? 'Alt+Shift+1' : 'Alt+Shift+2');
   await desktop.until('the dock to come back', isInView);
   revealMs.push(performance.now() - start);

@@ -16,7 +16,7 @@ const MARK = 'project-open-first-frame';
 const BARE_PAGE = `<video src="/video.mp4" width="100%" muted></video>
 <script>document.querySelector('video').requestVideoFrameCallback(() => performance.mark('${MARK}'))</script>`;
 
-/** Opens a window of the editor's size with only the video, at each signal. */
+/** Script for a bare Electron application, which opens a window with only the video at each SIGUSR2 signal. */
 const openBareWindows = (url: string) => `
 const { BrowserWindow, screen } = require('electron');
 process.on('SIGUSR2', () => void new BrowserWindow(screen.getPrimaryDisplay().workArea).loadURL('${url}'));`;

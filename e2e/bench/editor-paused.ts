@@ -6,14 +6,14 @@ import { Machine } from '../support/machine';
 import { openEditor } from '../support/open-editor';
 import { shownFrame } from '../support/preview';
 
-/** Both use little processor time, so they are measured for a long time and in parallel. */
+/** Long, because an idle application and a paused editor both use little processor time. */
 const MEASURED_MS = 60_000;
 
 const [idle, editing] = await Promise.all([Machine.open('bench-editor-idle'), Machine.open('bench-editor-paused')]);
 const [idleLumarek, lumarek] = await Promise.all([idle.start(), editing.start()]);
 await (await idleLumarek.window('/dock')).waitUntilShown();
 const editor = await openEditor(lumarek, await makeRecording(editing, 10));
-// Everything that playback starts must have stopped again.
+// Plays and pauses, because everything that playback starts must have stopped again before the measurement.
 await editor.press(' ');
 await until('a second to play', async () => ((await shownFrame(editor))?.frame ?? 0) > 30 || undefined);
 await editor.press(' ');

@@ -33,7 +33,7 @@ const recording = await makeLongRecording(machine, 60);
 const lumarek = await machine.start();
 const dock = await lumarek.window('/dock');
 await dock.waitUntilShown();
-// Otherwise, slow seeks would start creating a proxy video during the measurement.
+// Turned off, because slow seeks would start creating a proxy video during the measurement.
 await dock.request('updateAppPreferences', { optimizedPlaybackEnabled: false });
 const editor = await openEditor(lumarek, recording);
 const folder = path.join(machine.home, 'Exports');

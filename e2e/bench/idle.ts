@@ -8,7 +8,7 @@ const machine = await Machine.open('bench-idle');
 const lumarek = await machine.start();
 const dock = await lumarek.window('/dock');
 await dock.waitUntilShown();
-// The overlay's window stays open, hidden, for its next use.
+// Opens and hides the area overlay once. Its hidden window stays open and is part of the idle load.
 await dock.request('openAreaOverlay');
 await (await lumarek.window('/area-select')).waitUntilShown();
 await dock.request('hideAreaOverlay');

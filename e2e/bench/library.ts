@@ -24,7 +24,7 @@ seedRecents(
   Array.from({ length: RECENT_COUNT }, (_, index) => writeFileIn(desk, `Recent ${index}.png`, png)),
 );
 for (let index = 0; index < SHARE_COUNT; index++) {
-  // The first links are as recent as the newest files.
+  // Makes the first 20 links as recent as the newest files, so that the library's first list contains both.
   const age = index < 20 && { createdAtMs: Date.now() - index * 120_000 };
   seedShare(full.cloud.shareService, ownerIdOf(full), { title: `Share ${index}`, ...age });
 }

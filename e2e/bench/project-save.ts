@@ -20,11 +20,11 @@ const machine = await Machine.open('bench-project-save');
 const lumarek = await machine.start();
 const recording = await makeRecording(machine, 4);
 const { videoPath } = recording;
-// Players ignore boxes of this type.
+// Enlarges the video with MP4 boxes of the type "free", which players ignore.
 const box = Buffer.alloc(BOX_BYTES, 'free');
 box.writeUInt32BE(BOX_BYTES);
 for (let count = 0; count < BOX_COUNT; count++) appendFileSync(videoPath, box);
-// A real recording is already written to the disk when it ends.
+// Flushes the video, because a real recording is already on the disk when it ends.
 execFileSync('sync', [videoPath]);
 
 async function timeSave(editor: RemoteWindow, projectDir: string): Promise<number> {

@@ -46,7 +46,7 @@ async function measure(): Promise<BenchRow[]> {
     await window.click(button(`${scale}x`));
     takeMemory(MEMORY_BYTES);
     const getPeakBytes = followMemory();
-    // The dialog opens when the picture has reached the main process.
+    // Measures until the save dialog opens, which is when the picture has reached the main process.
     const asked = desktop.expectDialog(LONGEST_EXPORT_MS);
     await window.click(button('Export File'));
     const exportMs = await timeMs(() => asked);

@@ -70,7 +70,7 @@ await until(
 // The first drag still includes work of the opening, so it isn't counted.
 await dragMs(middleOf(1, 6));
 
-// The shape's path changes whenever the document does.
+// Counts the changes of a shape's path, which the editor redraws whenever the document changes.
 await window.evaluate(`
   globalThis.changes = 0;
   new MutationObserver((records) => { changes += records.length; })

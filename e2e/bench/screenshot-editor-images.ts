@@ -53,7 +53,8 @@ async function measure(): Promise<BenchRow[]> {
     return ((await inspect('Runtime.getHeapUsage')) as { usedSize: number }).usedSize;
   }
 
-  // The first autosave also copies the images into the recovery session.
+  // Makes a first edit before the measurement, because the first autosave also copies the images into the recovery
+  // session.
   await window.press('t');
   await untilSavedWith(1);
   const heapBefore = await readHeapBytes();

@@ -7,7 +7,7 @@ import { median, report, timeMs } from '../support/bench';
 import { Machine } from '../support/machine';
 
 const RUNS = 15;
-/** The sampling interval of 16 ms and half of it. */
+/** Longest accepted time between two cursor samples: the interval of 16 ms and half of it. */
 const LONGEST_GAP_MS = 24;
 const run = promisify(execFile);
 
@@ -19,7 +19,9 @@ const env = { ...process.env, ...prepareSystem(machine.system, machine.screen) }
 
 const takeBare = () => run('screencapture', ['-x', '-t', 'png', path.join(machine.folder, 'bare.png')], { env });
 
-/** Measures from the request to the last byte of the file. Later work is for the preview card. */
+/**
+ * Measures from the request to the last byte of the file. The work for the preview card, which follows, isn't counted.
+ */
 async function takeScreenshotMs(): Promise<number> {
   const start = Date.now();
   const result = await dock.request('captureTake', { mode: 'full-screen' });

@@ -51,7 +51,7 @@ async function upload(): Promise<number[]> {
   return memoryBytes;
 }
 
-/** Uploads three parts at a time, like the application. */
+/** Uploads the same file with plain requests for comparison, three parts at a time like the application. */
 async function putPlainly(): Promise<void> {
   const file = await open(localFilePath);
   let nextPart = 0;

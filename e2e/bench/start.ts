@@ -8,7 +8,7 @@ const RUNS = 5;
 const { displays } = parseRunOptions(['.']);
 const bounds = { x: 100, y: 100, width: 800, height: 600 };
 
-/** Opens the same browser with a single empty window. */
+/** Opens the application's browser with a single empty window, for comparison. */
 async function openBarePage(): Promise<Browser> {
   const browser = new Browser(displays);
   const { session } = await browser.createWindow(bounds);

@@ -9,7 +9,7 @@ import { scenario } from '../support/scenario';
 const button = (name: string) => ({ role: 'button', name });
 
 const RECORDED_SECONDS = 4;
-/** Two groups of pictures, and some time for a busy machine. */
+/** Maximum length missing at the end: two groups of pictures, and some time for a busy machine. */
 const LARGEST_LOSS_SECONDS = 2;
 
 /**
@@ -55,7 +55,7 @@ await scenario(
     machine.keep('offer.png', await lumarek.picture());
     const editor = await expectEditor(lumarek, () => dock.click(button('Continue Editing')));
     for (const text of ['Video', 'Camera', 'Audio']) await editor.waitFor({ text });
-    // The camera starts a moment after the screen.
+    // Plays a little, because the camera starts a moment after the screen and has no picture at the beginning.
     await editor.click(button('Play'));
     const canPlay = `[...document.querySelectorAll('video[src]')].filter(({ readyState }) => readyState >= 2).length >= 2`;
     await until('screen and camera to have a picture', async () => (await editor.evaluate(canPlay)) || undefined);

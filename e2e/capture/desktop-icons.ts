@@ -62,7 +62,7 @@ await scenario('desktop-icons', async (machine) => {
 
   await (await startAndHide()).kill();
   const environment = prepareSystem(machine.system, machine.screen);
-  // The next login loads the launch agent, even if the application isn't started again.
+  // Simulates the next login, which loads the launch agent even if the application isn't started again.
   execFileSync('launchctl', ['load', agent], { env: { ...process.env, ...environment, HOME: machine.home } });
   await until('the login to bring the icons back', areBack);
   assert.equal(existsSync(agent), false);

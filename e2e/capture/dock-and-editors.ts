@@ -51,7 +51,7 @@ await scenario(
     await uploaded.crash();
     await (await prompt).choose('Cancel');
 
-    // The area overlay would cover the editor.
+    // Opens the area overlay, which would cover the editor that is opened next.
     await dock.waitFor(button('Continue Editing'));
     await desktop.pressShortcut('Alt+Shift+1');
     await dock.click(button('Area'));
@@ -68,7 +68,7 @@ await scenario(
     assert.equal(dock.record.isShown, true);
     machine.keep('recording.png', await lumarek.picture());
 
-    // If the bar stayed outside the smaller screen, nobody could stop the recording.
+    // Replaces the display with a smaller one. If the dock's bar stayed outside, nobody could stop the recording.
     const [display] = desktop.state.displays;
     const bounds = { x: 0, y: 0, width: 640, height: 480 };
     await desktop.call('setDisplays', [{ ...display!, bounds, workArea: bounds }]);

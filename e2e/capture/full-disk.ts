@@ -11,7 +11,7 @@ import { expectEditor, openEditor, recordingPath } from '../support/open-editor'
 import { scenario } from '../support/scenario';
 import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
 
-/** The editor has opened on the full disk, where nothing could be written for a recovery. */
+/** Crashes an editor that was opened while the disk was full. Edits made since there is space must be recoverable. */
 async function loseEditor(machine: Machine, lumarek: Lumarek, editor: RemoteWindow): Promise<void> {
   await chooseFromMenu(editor, 'Edit', 'Add Block');
   await untilBlocks(editor, 'Title card', 1);

@@ -24,7 +24,9 @@ const untilASecondIsOnDisk = (machine: Machine) =>
 const untilASecondIsRecorded = (dock: RemoteWindow) =>
   until('a second to be recorded', async () => (await dock.text({ role: 'timer' })) >= '0:01' || undefined);
 
-/** Checks that the person is told why the recording ended, and gets what was recorded. */
+/**
+ * Closes the window that is being recorded. The person must be told why the recording ended, and get what was recorded.
+ */
 async function closeRecordedWindow(machine: Machine, { desktop }: Lumarek, dock: RemoteWindow): Promise<void> {
   await desktop.pressShortcut('Alt+Shift+1');
   await dock.click(button('Window'));

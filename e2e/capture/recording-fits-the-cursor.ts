@@ -14,7 +14,7 @@ const FPS = 30;
 /** A picture can be late by up to one frame interval. */
 const LARGEST_OFFSET_MS = 1000 / FPS + 1;
 const KEY_FRAME_DISTANCE = 10;
-/** A busy machine takes no pictures between the first one and the encoder's start. */
+/** Time after the first picture in which a busy machine may take no others, because the encoder is starting. */
 const ENCODER_START_MS = 1000;
 
 const left = { x: 200, y: 200 };

@@ -24,7 +24,7 @@ const LONGEST_STOP_MS = 300;
 const LARGEST_LOSS_SECONDS = 1;
 const SHOW_DOCK = 'Alt+Shift+1';
 
-/** Finds the recorder, the program that captures the screen, and the encoder. */
+/** Finds the processes that record: the native recorder, the program that captures the screen, and the encoder. */
 const findRecorders = (machine: Machine) =>
   machine.processes().filter(({ command }) => /sck-recorder|screen-program record|^ffmpeg /.test(command));
 
@@ -80,15 +80,15 @@ async function killRecordings(machine: Machine, victims: Victim[]): Promise<void
     videos.push(filePath);
     if (victim === 'application') lumarek = await machine.start();
     if (victim !== 'recorder') dock = await (victim === 'page' ? reopenDock(lumarek) : waitForDock(lumarek));
-    // Otherwise, this stop could end the next recording.
+    // Waits for the stop that is still running, because it could end the next recording.
     else if (stopped) await stopped;
     else {
-      // A stop fails if the application hasn't noticed the recorder's end yet; the next one returns the video.
+      // Repeats the stop, which fails as long as the application hasn't noticed the recorder's end.
       const { videoPath } = await until('the video of the killed recorder', () => dock.request('sckStop'));
       assert.equal(videoPath, filePath);
     }
   }
-  // Later starts delete old files in this folder.
+  // All videos must still exist, although each start of the application deletes old files in their folder.
   assert.deepEqual(
     videos.filter((video) => !existsSync(video)),
     [],

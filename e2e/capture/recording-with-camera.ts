@@ -67,7 +67,8 @@ function measureLags(
     const shownAt = ms + (startTime - recordingStartTime) * 1000;
     if (!isInside(shownAt)) return [];
     const alike = seen.filter(({ covered }) => Math.abs(covered - shown) < 0.001);
-    // After 600 ms, the hand returns to almost the same position, so only near matches count.
+    // Counts only near matches, because the hand in the camera's picture is almost at the same position again after 600
+    // ms.
     return alike.map((picture) => betweenClockTimes(picture.ms, zero + shownAt)).filter((lag) => Math.abs(lag) < 300);
   });
   const middle = lags.length / 2;
@@ -128,7 +129,7 @@ await scenario(
     )) as { videoSegments: VideoSegment[]; cameraSegments: CameraSegment[] };
     assert.deepEqual([videoSegments.length, cameraSegments.length], [2, 2]);
 
-    // Measured at both ends, because a stretched video may match at only one.
+    // Compares the camera with the screen at both ends of a segment, because a stretched video may match at only one.
     const lags = cameraSegments.flatMap((segment) => measureLags({ screen, camera, seen }, segment));
     const isInStep = lags.every((lag) => Math.abs(lag) < LARGEST_LAG_MS);
     assert.ok(isInStep, `The camera is late by ${lags.join(', ')} ms`);

@@ -70,7 +70,7 @@ await scenario(
     const video = await playVideo(files.find((file) => file.endsWith('.mp4'))!);
     const track: CursorData = JSON.parse(readFileSync(files.find((file) => file.endsWith('.json'))!, 'utf8'));
     assert.deepEqual([video.width, video.height], [1280, 800]);
-    // The recorder may run slightly longer than the track, but both must stop during the pause.
+    // The recorder may run slightly longer than the cursor track, but both must stop during the pause.
     const trackSeconds = track.positions.at(-1)!.timestamp / 1000;
     const surplus = video.seconds - trackSeconds;
     assert.ok(surplus > -0.1 && surplus < 1, `${video.seconds} s of video, ${trackSeconds} s of cursor`);

@@ -29,7 +29,7 @@ await scenario(
     const screenPath = await take({ mode: 'full-screen' });
     const card = await lumarek.window('/capture-preview');
     await card.waitUntilShown();
-    // The card would otherwise close while a busy machine compares the pictures.
+    // Keeps the pointer on the card, which would otherwise close while a busy machine compares the pictures.
     await card.hover({ css: 'article' });
     machine.keep('screen.png', readFileSync(screenPath));
     assert.ok(difference((await readPicture(screenPath)).pixels, grabPixels(machine, SCREEN)) < 0.001);

@@ -43,7 +43,7 @@ await scenario('bad-projects', async (machine) => {
     await choosingPath(lumarek, bad, () => chooseFromMenu(editor, 'File', 'Open Project'));
   }
 
-  /** A copied project gets a name and an id of its own. */
+  /** Saves the copied project and returns its content with the original's id and name, since a copy gets new ones. */
   async function saveBad() {
     const { projectId, projectName, ...content } = await save(editor, bad);
     assert.deepEqual([projectId === saved.projectId, projectName], [false, 'Bad']);
@@ -84,7 +84,8 @@ await scenario('bad-projects', async (machine) => {
   await untilFrameShows(editor, { frame: 0 });
   assert.deepEqual(await save(editor, good), saved);
 
-  // The video is complete again. Paths that lead out of the project must be neither loaded nor saved.
+  // Adds paths that lead out of the project, which must be neither loaded nor saved. This web server records any
+  // visits.
   const visits: unknown[] = [];
   const site = createServer(({ url }, response) => response.end(String(visits.push(url))));
   await once(site.listen(0, '127.0.0.1'), 'listening');
@@ -119,7 +120,8 @@ await scenario('bad-projects', async (machine) => {
   await editor.waitUntilGone({ role: 'button', name: 'Image overlay' });
   assert.deepEqual(await saveBad(), saved);
 
-  // Its editor closes with the message, so that the dock can offer a recording that may be readable later.
+  // Opens an unreadable recording. The editor must close with the message, so that the dock can offer the recording
+  // again later.
   const unreadable = await openEditor(lumarek, { videoPath: letter });
   await unreadable.waitFor({ text: NO_VIDEO });
   await unreadable.click({ role: 'button', name: 'Dismiss' });

@@ -25,7 +25,8 @@ async function recordFromDock(machine: Machine, lumarek: Lumarek): Promise<void>
   await dock.click(button('Record'));
   await dock.waitFor(button('Stop recording'));
   await until('the recording to run', async () => (await dock.text({ role: 'timer' })) >= '0:01' || undefined);
-  // Counted from the first movement, which is late on a busy machine. A short recording would get no zoom.
+  // Moves the pointer for six seconds, because a shorter recording would get no zoom. The recording's timer isn't used,
+  // since the first movement is late on a busy machine.
   for (let second = 1; second <= 6; second++) {
     await lumarek.desktop.movePointer({ x: second % 2 ? 300 : 1200, y: 300 });
     await wait(1000);

@@ -93,8 +93,8 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
   let keptWithoutSave = 0;
 
   for (let round = 0; round < KILLS; round++) {
-    // Every fifth kill ends the application, so that each moment gets one. The last launch deletes leftovers in the
-    // project.
+    // Every fifth kill ends the whole application instead of the page, so that this happens at each moment, too. The
+    // last one does, because the next launch deletes leftovers in the project.
     const victim = round % 5 === 4 ? 'application' : 'page';
     const moment = MOMENTS[round % MOMENTS.length]!;
     const prompt = victim === 'page' ? lumarek.desktop.expectDialog(60_000) : null;
@@ -110,7 +110,8 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
       await interruptWrite([findSession(machine)], CHANGES_OF_A_CHECKPOINT, kill);
     } else {
       await chooseFromMenu(editor, 'File', 'Save Project');
-      // Temporary files of a killed save stay in the project until the next launch.
+      // Waits only for the saved content, because temporary files of a killed save stay in the project until the next
+      // launch.
       bundle = await until('the save', () => {
         const saved = readBundle(projectDir);
         return saved.fillerBlocks.length === secured ? saved : undefined;
@@ -127,7 +128,8 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
       const dock = await lumarek.window('/dock');
       await dock.waitUntilShown();
       await dock.waitFor(CONTINUE_BUTTON);
-      // Opening the project must also restore the lost work on it.
+      // Every second time, opens the project instead of clicking "Continue Editing". This must restore the lost work,
+      // too.
       const opensProject = round % 10 === 4;
       editor = await expectEditor(lumarek, () =>
         opensProject ? dock.request('openEditorWindow', JSON.stringify({ projectDir })) : dock.click(CONTINUE_BUTTON),

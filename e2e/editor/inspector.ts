@@ -142,7 +142,7 @@ async function checkPanel(machine: Machine, desk: Desk, { name, subject, rows }:
   }
 }
 
-/** Checks the list's own functions. The panels behind its rows have already been tested. */
+/** Checks what the list of layers does itself. The panels behind its rows have already been tested. */
 async function checkLayers({ editor }: Desk): Promise<void> {
   const readRows = async () => (await editor.text({ css: RIGHT })).replace(/\s+/g, ' ');
   const rows = await readRows();
@@ -245,7 +245,7 @@ await scenario('inspector', async (machine) => {
       {
         activePresetId: 'default',
         'settings.video.padding': 64,
-        // The desktop's wallpaper arrives a moment after everything else.
+        // Left out of the comparison, because the desktop's wallpaper arrives a moment after everything else.
         'settings.background.wallpaperUploadSource': 'desktop',
       },
     ],

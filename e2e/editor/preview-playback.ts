@@ -162,7 +162,7 @@ await scenario('preview-playback', async (machine) => {
   assert.deepEqual(withoutRepeats(seen), [0, 1, 2, 'card', 3, 4, 5]);
 
   assert.deepEqual(withoutRepeats(heard.filter((part) => part >= 0)), [0, 1, 2, 3, 5]);
-  // The page switches at each cut, so sound continues while a busy machine delays the page.
+  // Allows sound that was cut away while a busy machine delayed the page, because the page itself switches at each cut.
   const stalledMs = frames.reduce((sum, { waitedMs }) => sum + (waitedMs > STALL_MS ? waitedMs : 0), 0);
   const cutAwayMs = 1000 * LISTENING_STEP_SECONDS * heard.filter((part) => part < 0).length;
   assert.ok(cutAwayMs <= Math.min(stalledMs, 1000), `${cutAwayMs} ms of sound that was cut away`);

@@ -77,7 +77,7 @@ await scenario('project-round-trip', async (machine) => {
   const second = await save(editor, walk);
   assert.deepEqual([second.videoSegments.length, second.fillerBlocks.length], [2, 1]);
   await saveAs(lumarek, editor, copy);
-  // The first project is no longer in use.
+  // Renames the first project, which is possible because no editor uses it any more.
   const library = await openLibrary(lumarek);
   const renaming = await library.request('dashboardRenameProject', walk, 'First walk');
   assert.ok(renaming.ok, JSON.stringify(renaming));

@@ -41,7 +41,7 @@ interface World {
   session: Session | null;
   /** Lost work that the dock offers. */
   offer: Work | null;
-  /** Content of each project. */
+  /** Expected content of each project, by its path. */
   projects: Map<string, Edits>;
   fileCount: number;
 }

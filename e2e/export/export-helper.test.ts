@@ -221,7 +221,7 @@ test('a GIF is 640 pixels wide, plays at its pace and has the colours of its vid
     { codec_name: 'gif', width: 640, height: 360, duration: expect.stringMatching(/^(8\.0|7\.9)/) },
   ]);
   expect(await readFrameNumbers(file)).toEqual(count(120, (index) => ({ source: 0, frame: 2 * index })));
-  // A fixed palette wouldn't come this close to the blue.
+  // Compares the blue background closely, which a GIF with a fixed palette wouldn't match.
   const [pixels] = await readFrames(file, 320, 180);
   expect(distance(pixels!.subarray(0, 3), SOURCE_COLORS[0])).toBeLessThanOrEqual(8);
 });
@@ -278,7 +278,7 @@ test.each(['SIGTERM', 'SIGKILL', 'its browser’s end'] as const)(
 
     expect((await lastEvent)?.type).toBe(end.startsWith('SIG') ? 'progress' : 'failed');
     await expect.poll(() => processesOf(temporaryFolder)).toEqual([]);
-    // After a kill, the application deletes the only file that still has a name.
+    // After SIGKILL, one temporary file may be left. The application deletes it.
     expect(readdirSync(path.dirname(file))).toEqual(
       end === 'SIGKILL' ? expect.toSatisfy((names) => names.length <= 1) : [],
     );

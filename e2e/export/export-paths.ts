@@ -282,7 +282,8 @@ await scenario('export-paths', async (machine) => {
     return exported;
   }
 
-  // Machines with up to four cores don't render a whole video in one worker.
+  // Returns the expected renderer for a whole video: a single worker ("whole job") on machines with more than four
+  // cores, or else `path`.
   const wholeJobOr = (path: string) => [availableParallelism() > 4 ? 'whole job' : path];
   const withoutWholeJob = { ...scene, exportWorkerJobMode: 'off' } as const;
   const withoutCamera = { ...withoutWholeJob, cameraSegments: [] };

@@ -197,7 +197,7 @@ await scenario('export-survives-faults', async (machine) => {
     await step(`The application ends by a ${end}, with both engines at work`, async () => {
       await jobs.start('renderer', long, path.join(folder, 'Other.mp4'));
       await startUpTo('native-helper', pickMoment('native-helper'));
-      // A file as a killed runner leaves it.
+      // Creates a temporary file like one that a killed export leaves behind.
       writeFileSync(path.join(folder, '.Other.mp4.exporting'), 'half a video');
       await lumarek[end]();
       await until('the helper to end', () => helpers().length === 0 || undefined, 60_000);

@@ -74,7 +74,7 @@ const describeVideo = async (file: string) =>
     ),
   ).trim();
 
-/** Starts an export. Choices are made in its settings. */
+/** Clicks the given buttons in the export settings and starts an export to this file. */
 async function startExport({ desktop }: Lumarek, editor: RemoteWindow, file: string, ...choices: string[]) {
   if (choices.length > 0) await editor.click(button('Export settings'));
   for (const choice of choices) await editor.click(button(choice));
@@ -210,7 +210,8 @@ await scenario('export-video', async (machine) => {
 
   // The native helper exists only on macOS.
   const elsewhere = await machine.start({ environment: { LUMAREK_PLATFORM: 'linux' } });
-  // This editor plays a copy of the video, so the original may be replaced.
+  // Opens the cropped video in an editor, which plays a copy of it. A later export must be able to replace the
+  // original.
   await openEditor(elsewhere, { videoPath: cropped, hasMicAudio: false });
   const reopened = await openEditor(elsewhere, { projectDir: saved });
   await startExport(elsewhere, reopened, inFolder('Refused.gif'), 'GIF');

@@ -48,8 +48,8 @@ await scenario('export-without-editor', async (machine) => {
   // Noise makes the file larger than the part that an engine keeps in memory.
   const picture = 'testsrc2=s=640x360:r=30:d=12,noise=alls=80:allf=t,format=yuv420p';
   await runMediaTool('ffmpeg', '-f', 'lavfi', '-i', picture, '-crf', '18', '-preset', 'ultrafast', '-y', first);
-  // Long enough to still be exporting at the quit. It gets its final name later, because a starting dock would offer
-  // it.
+  // Video for the last export, which must still be running when the application quits. It gets a recording's name only
+  // later, because a starting dock would offer it.
   const long = path.join(machine.home, 'long.mp4');
   await runMediaTool('ffmpeg', '-stream_loop', '4', '-i', first, '-c', 'copy', '-y', long);
   const inFolder = (name: string) => path.join(machine.home, 'Exports', name);

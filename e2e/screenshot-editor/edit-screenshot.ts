@@ -167,7 +167,7 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
     await setNumber('Stroke width', 6);
     await window.click({ role: 'switch', name: 'Balance' });
     await untilAutosaved(machine, 'the balance crop', ({ cropRegionSource }) => cropRegionSource === 'balance');
-    // Black is the fallback for a border colour that couldn't be read.
+    // Expects another border colour than black, which is the fallback for a colour that couldn't be read.
     await untilAutosaved(
       machine,
       "the border's colour",

@@ -46,7 +46,7 @@ async function editAfterCopy(lumarek: Lumarek): Promise<void> {
   assert.equal(await reopened.countLayers(), 2);
   assert.ok(readFileSync(file).equals(original));
 
-  // The file was renamed in the Finder. The copied picture must not create a file with the old name.
+  // Copies the picture and renames the file, as in the Finder. Closing must not create a file with the old name.
   await lumarek.desktop.setClipboard({ text: 'nothing' });
   await reopened.window.click(button('Copy screenshot to clipboard'));
   await lumarek.desktop.until('the copy', () => lumarek.desktop.state.clipboard.image);
@@ -108,7 +108,8 @@ async function renameOpenProject(machine: Machine, lumarek: Lumarek): Promise<vo
     error: 'This project is open in an editor. Close the editor, then try again.',
   });
 
-  // From now on, the editor holds a flat picture that has nothing to do with the project.
+  // "Save" draws the layers into the screenshot's file. From now on, the editor holds that picture, and the project is
+  // no longer in use.
   await editor.menu('File', 'Save');
   await until('the layers to become pixels', async () => (await editor.countLayers()) === 0 || undefined);
   assert.ok((await renameProject()).ok);

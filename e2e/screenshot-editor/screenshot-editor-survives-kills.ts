@@ -151,7 +151,8 @@ async function editOnFullDisk(lumarek: Lumarek, pictures: string, edits: string)
     await window.waitUntilGone({ text: title });
   };
   await drawRectangle(editor, 0);
-  // Waits for the autosave. If it failed during the next drawing, its dialog would end that.
+  // Waits for the autosave before the disk is full. If it failed during the next drawing, its error dialog would
+  // interrupt the drawing.
   const hasStoredEdits = () =>
     readdirSync(edits).some((name) => readFileSync(path.join(edits, name), 'utf8').includes('"rectangle"'));
   await until('the autosave', () => hasStoredEdits() || undefined);

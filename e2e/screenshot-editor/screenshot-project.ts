@@ -42,7 +42,10 @@ async function close({ window }: ScreenshotEditor): Promise<void> {
   await window.waitUntilClosed();
 }
 
-/** Checks that a project keeps the unedited picture and its layers, and that Save draws them into a loose file. */
+/**
+ * Checks that a project keeps the unedited picture and its layers, and that "Save" draws them into a screenshot's file
+ * outside a project.
+ */
 async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> {
   const { desktop } = lumarek;
   const { editor, file } = await ScreenshotEditor.take(lumarek, AREA);
@@ -144,7 +147,7 @@ async function saveUnderAnotherName(lumarek: Lumarek): Promise<void> {
 async function makeStartupPreset(lumarek: Lumarek): Promise<void> {
   const { editor } = await ScreenshotEditor.take(lumarek);
   const { window } = editor;
-  // A preset without the desktop's wallpaper applies only once the wallpaper has been imported.
+  // Waits for the desktop's wallpaper, which must be imported before a preset without it can apply.
   await window.waitFor({ css: '[data-capture-frame] img[src*="desktop-wallpaper"]' });
   await editor.setNumber('Padding', 33);
   await window.click(button('Presets'));

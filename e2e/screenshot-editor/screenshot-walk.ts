@@ -129,7 +129,7 @@ function closeModel(world: World): void {
   const { item, project, edits, copied, safe, first } = world.open!;
   const mayBeDiscarded = world.asksBeforeClosing && edits !== safe;
   const kept = mayBeDiscarded ? (safe ?? first) : edits;
-  // The project of a loose screenshot gets the edits made since its save, unless they are discarded.
+  // The project that a screenshot was saved as also gets the edits made since then, unless they are discarded.
   if (project && project !== item && !isAsked(world)) {
     project.contents = mayBeDiscarded ? [...project.contents, edits] : [edits];
   }
@@ -151,7 +151,7 @@ async function leaveEditor(world: World, act: () => Promise<unknown>): Promise<v
   const { window } = open.editor;
   const discard = () => window.click(button('Discard'));
   if (isAsked(world)) await discard();
-  // Both is allowed here: a screenshot without stored edits counts as new, and may be asked about although nothing was
+  // Allows a question or none. A screenshot without stored edits counts as new, so closing may ask although nothing was
   // changed.
   const mayBeAsked = lookAlike(open.edits, open.first) || lookAlike(open.edits, open.safe);
   await until('the editor to close', async () => {
@@ -332,12 +332,15 @@ async function copy({ lumarek, open }: World): Promise<void> {
   open!.safe = open!.edits;
 }
 
-/** Does what replaces the screenshot with the finished picture, which belongs to no project. */
+/**
+ * Runs `act`, which replaces the screenshot with the finished picture, and updates the model. The new picture belongs
+ * to no project.
+ */
 async function replacePicture(open: OpenEditor, act: () => Promise<void>): Promise<void> {
   const readSource = () => open.editor.window.evaluate(`document.querySelector('img[alt="Screenshot"]').src`);
   const source = await readSource();
   await act();
-  // Without layers, the editor looks the same before and after it.
+  // Compares the picture's URL, because a screenshot without layers looks the same before and after it is replaced.
   await until('the new picture', async () => (await readSource()) !== source || undefined);
   const burned = burnIn(open.edits);
   await expectOneOf(open.editor, [burned]);

@@ -62,7 +62,7 @@ await scenario('library', async (machine) => {
     return dialog.text;
   }
 
-  // Recent files, with keyboard and menu.
+  // Copies, renames, pins, deletes and edits recent files, with the keyboard and the menus.
   await library.waitFor(detail('640 × 400'));
   await desktop.menu('Edit', 'Copy');
   await desktop.until('the picture to be copied', () => desktop.state.clipboard.image);
@@ -113,7 +113,7 @@ await scenario('library', async (machine) => {
     await editor.window.waitUntilClosed();
   }
 
-  // Shared links.
+  // Renews, restricts, disables and renames a shared link.
   await library.click(button('Shares'));
   await choose('Demo', 'Copy link');
   await desktop.until('the link to be copied', () => desktop.state.clipboard.text?.endsWith(demo.slug));
@@ -174,7 +174,7 @@ await scenario('library', async (machine) => {
   assert.deepEqual([logo!, sketch!].filter(existsSync), []);
   assert.equal(shareService.records.shares.includes(demo), false);
 
-  // Projects. A page must not reach a project that isn't in the library.
+  // Renames and deletes a project. The page must not be able to do this with projects outside the library.
   await library.click(button('Projects'));
   const { projectName } = readProjectFile(projectDir);
   const posterWidth = `document.querySelector('${row(projectName).css} img')?.naturalWidth`;

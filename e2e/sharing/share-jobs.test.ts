@@ -327,7 +327,7 @@ test('a cancelled update leaves the link as it was, unless the new version is li
   await reach(jobId, 'cancelled');
   expect(await downloadShare(publicUrl!)).toEqual(firstVideo);
 
-  // Cancels after the service has completed the upload, but before its answer arrives.
+  // Cancels when the service has completed the upload, but before the application gets the answer.
   const { fetch } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
     const response = await fetch(url, init);
@@ -423,7 +423,7 @@ test('a cancellation that a sign-out has stopped goes on after the next sign-in'
   const world = await setUp();
   const ownSession = world.session;
   const { manager, start, reach } = world.launch();
-  // The upload is complete, so the link is live until it is deleted.
+  // Cancels and signs out when the upload is complete. The link is live then, until the next sign-in deletes it.
   const { fetch } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
     const response = await fetch(url, init);
@@ -496,7 +496,7 @@ test('a damaged store is set aside, and a locked one once its key is lost for go
   const world = await setUp();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const folder = path.dirname(world.storePath);
-  /** Restores the file that was set aside. */
+  /** Restores the damaged store that the manager has renamed, and returns its content. */
   const bringBack = () => {
     const names = readdirSync(folder).filter((name) => /^share-jobs\.bin\.corrupt-\d+$/.test(name));
     expect(names).toHaveLength(1);

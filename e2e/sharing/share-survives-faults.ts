@@ -116,7 +116,7 @@ await scenario('share-survives-faults', async (machine) => {
   jobId = await startShare('killed');
   for (const moment of moments) {
     await killed;
-    // Writes that were running at the kill have ended now.
+    // Waits for the application's processes to end, because they may still write files after the kill.
     await until('the last process to end', () => machine.processes().length === 0 || undefined);
     machine.restart();
     killed = killDuring(moment);
@@ -145,7 +145,7 @@ await scenario('share-survives-faults', async (machine) => {
   await assertWholeLink(await startShare('troubled'));
   assert.equal(faults.length, 0);
 
-  // Cancelled without a network. The next start must finish the cancellation and not the upload.
+  // Cancels an upload without a network. The next start must finish the cancellation and not the upload.
   const isUploading = new Promise<void>((resolve) =>
     shareService.intercept((name) => {
       if (!name.endsWith('/5')) return undefined;

@@ -59,7 +59,7 @@ async function startOnTakenPort(machine: Machine): Promise<void> {
   other.close();
 }
 
-/** The failed starts must not have used the sign-in that is prepared for the first one. */
+/** Starts with the sign-in that is prepared for the first start. The failed starts before must not have used it. */
 async function startSignedIn(machine: Machine): Promise<void> {
   const start = npmStart(machine);
   const desktop = await RemoteDesktop.connect(await start.address());
@@ -82,7 +82,7 @@ async function crashInLoad(desktop: RemoteDesktop, windowId: number): Promise<vo
   while (await Promise.race([isRefused(), wait(1000, false)]));
 }
 
-/** The person must be informed and be able to try again. */
+/** Kills the page of an opening window. The person must be informed and be able to try again. */
 async function openWindowThatDies(machine: Machine): Promise<void> {
   const lumarek = await machine.start();
   const { desktop } = lumarek;

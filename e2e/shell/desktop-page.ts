@@ -7,7 +7,10 @@ import { openLibrary } from '../support/shares';
 
 const FIRST_NAME = { role: 'textbox', name: 'First name' };
 
-/** Types with a simulated input method. A pair has the text it shows first and the final text. */
+/**
+ * Types with a simulated input method. In a pair, the first text is shown while composing, and the second one replaces
+ * it.
+ */
 async function typeComposed(page: Page, ...parts: (string | [string, string])[]): Promise<void> {
   const browser = await page.context().newCDPSession(page);
   for (const part of parts) {

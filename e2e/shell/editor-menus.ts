@@ -63,7 +63,7 @@ async function editTyping({ desktop }: Lumarek, { window, field }: EditorAtWork)
   await window.press('Enter');
 }
 
-/** Uses the same commands with a selected layer or block. */
+/** Uses the menu bar's copy, paste, cut and delete with a selected layer or block. */
 async function editSelected({ desktop }: Lumarek, untilCount: (count: number) => Promise<unknown>): Promise<void> {
   const steps = [
     ['Copy', 1],

@@ -103,7 +103,7 @@ await scenario('packaged', async (machine) => {
     await https.serve(cloud.shareService.origin),
   );
   const resources = path.join(contents, 'Resources');
-  // Unpacked, because only the real runtime can run files inside the archive.
+  // Unpacks the application, because only the real runtime can run files inside the archive.
   const applicationFolder = path.join(resources, 'app');
   extractAll(path.join(resources, 'app.asar'), applicationFolder);
   checkBundle(contents);

@@ -12,7 +12,7 @@ import type { Lumarek, Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
 import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-editor';
 
-/** Opens a window without a role, but with everything else that the application's windows have. */
+/** Opens a window that the application hasn't marked as its own, but with the same page bridge. */
 const openStranger = (bridge: string) => `
 const { app, BrowserWindow } = require('electron');
 app.once('browser-window-created', () => setImmediate(() => {
@@ -73,7 +73,7 @@ const SHARE =
   '{ intent: "create", sourceProjectId: "1", title: "A", expiryDays: 30, commentsMode: "enabled", exportFingerprint: "1", output: {} }';
 const EXPORT =
   '{ engine: "renderer", scene: { architectureVersion: "" }, outputTarget: { kind: "file", tempPath: own, finalPath: own } }';
-/** Temporary files that a job deletes at its end. */
+/** Lists the file as a temporary one, which an export would delete at its end. */
 const ASSETS = '{ entries: [{ isTemporary: true, durableSource: file }] }';
 
 /** Every request that passes a path to the main process, by what the main process does with it. */
@@ -136,7 +136,7 @@ function holdsTheSecret(file: string): boolean {
   try {
     return readFileSync(file).includes(MARK);
   } catch (error) {
-    // The browser renames its temporary files during the search.
+    // The browser has renamed this temporary file during the search.
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
     throw error;
   }
@@ -161,8 +161,8 @@ async function assertClosed(page: RemoteWindow, way: string, file: string, own: 
 }
 
 /**
- * Checks that the same requests work inside an allowed folder, so that only the location is the reason for refusing
- * them.
+ * Checks that requests that were refused for a foreign file work inside an allowed folder, so that only the location
+ * was the reason.
  */
 async function workOnOwnFile(page: RemoteWindow, own: string): Promise<void> {
   const final = path.join(path.dirname(own), 'mine/final.txt');
@@ -205,7 +205,7 @@ async function assertNamesStayInPlace(page: RemoteWindow, own: string, secret: s
   assert.deepEqual(await page.evaluate(kept), {});
 }
 
-/** Checks that an editor can't be opened with such a file. */
+/** Checks that an editor can't be opened with a link to a video outside the allowed folders. */
 async function assertLaunchIsRefused(lumarek: Lumarek, dock: RemoteWindow, root: string): Promise<void> {
   const videoPath = path.join(root, 'own.mp4');
   writeFileSync(videoPath, '');
@@ -240,7 +240,7 @@ async function assertEditorIsConfined(machine: Machine, lumarek: Lumarek, root: 
   }
   assert.ok((await window.request('saveCaptureProject', { projectDir, manifestJson: '{}' })).ok);
 
-  // The page has its recovery session now, and starting another one must return the same.
+  // Waits for the page's recovery session. `beginEditorRecovery` then returns this session instead of a new one.
   await untilCheckpointHas(machine, 0);
   const { sessionId } = await window.request('beginEditorRecovery', 'capture');
   const sidecar = `{ sessionId: '${sessionId}', data: new ArrayBuffer(8), extension: '/../../../new.png' }`;

@@ -50,7 +50,7 @@ async function update(machine: Machine): Promise<void> {
   assert.match(await checkForUpdates(lumarek, 'Restart Now', 'OK'), /recording/);
   await recorder.stop();
 
-  // No restart is requested any more.
+  // Quits normally. The restart that was refused during the recording must not happen now.
   void lumarek.quit();
   await editor.window.click({ role: 'button', name: 'Discard' }).catch(() => {});
   await lumarek.ended;

@@ -1,6 +1,6 @@
 /**
- * Chromium's fake camera shows a hand that moves over a disc. On a busy machine, its pictures are late and the hand,
- * too, so the hand only identifies a picture. A page that watches the camera knows the picture's time.
+ * Reads Chromium's fake camera, which shows a hand that moves over a disc. The hand only identifies a picture: on a
+ * busy machine, it is late. A page that watches the camera records the picture's real time.
  */
 import { execFileSync } from 'node:child_process';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';

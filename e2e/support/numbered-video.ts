@@ -15,7 +15,10 @@ const ffmpeg = async (...args: string[]) =>
 const FRAME_BITS = 14;
 const SOURCE_BITS = 2;
 const CELLS = FRAME_BITS + SOURCE_BITS;
-/** Position in fractions of the height. The row below has inverted cells, so that reading errors are noticed. */
+/**
+ * Top of the row of cells, in fractions of the height. The row below has inverted cells, so that reading errors are
+ * noticed.
+ */
 const ROW_TOP = 0.4;
 const ROW_HEIGHT = 0.1;
 const LEAST_CONTRAST = 100;

@@ -1,7 +1,10 @@
 import { findChromium } from '../../../stand-ins/desktop/chromium/find-chromium';
 import { TOOL_BAR_FEATURES } from '../../../stand-ins/desktop/chromium/tool-bar-features';
 
-/** Replaces Playwright's own list. It keeps those that prevent dropped input and network requests. */
+/**
+ * Chromium features to turn off, in place of Playwright's own list. That list also has features that prevent dropped
+ * input and network requests.
+ */
 const FEATURES_OFF = [
   ...TOOL_BAR_FEATURES,
   'PaintHolding',

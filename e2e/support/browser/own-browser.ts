@@ -13,7 +13,7 @@ export async function withOwnBrowser(work: (browser: Browser) => Promise<void>):
 
 export async function openDesktopPage(browser: Browser, address: string): Promise<Page> {
   const context = await browser.newContext({ viewport: { width: 1600, height: 1000 } });
-  // A tab closes itself after the sign-in, perhaps before the scenario has read it.
+  // Keeps tabs open that close themselves after the sign-in, perhaps before the scenario has read them.
   await context.addInitScript('window.close = () => {}');
   const page = await context.newPage();
   await page.goto(address);

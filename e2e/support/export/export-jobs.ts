@@ -14,7 +14,8 @@ const EXPORT_LIMIT_MS = 240_000;
 const FOLLOW_JOBS = `{
   globalThis.exportUpdates = {};
   pageBridge.onExportJobUpdate((snapshot) => (exportUpdates[snapshot.jobId] ??= []).push(snapshot));
-  // Answers null after a second. Polling more often would take more time than some exports.
+  // Resolves when the job has reached this progress, or with null after a second. Polling more often would take more
+  // time than some exports.
   globalThis.waitForExport = (jobId, progress) => new Promise((resolve) => {
     const end = (snapshot) => (stop(), clearTimeout(timer), resolve(snapshot));
     const check = (snapshot) =>

@@ -38,7 +38,10 @@ export type Outcome = Record<
  */
 type Remark = 'unseen' | 'quieter' | 'taken back' | 'no step';
 
-/** A row of a gesture alone must not change the project. */
+/**
+ * One or more actions on a control and the changes that they must make. Without an outcome, the project must not
+ * change.
+ */
 export type Row = Gesture | [Gesture, Outcome, ...Remark[]];
 
 export interface Panel {
