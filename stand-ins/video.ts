@@ -17,7 +17,6 @@ export interface Video {
   height: number;
   seconds: number;
   frames: VideoFrame[];
-  /** Indices of all key frames. */
   keyFrameIndices: number[];
 }
 

@@ -119,7 +119,7 @@ export async function takeScreenshot(lumarek: Lumarek, rect?: Rectangle) {
   return { card, file: shot.path };
 }
 
-/** Waits until the stored edits of the only loose screenshot are the expected ones. */
+/** Waits until the stored edits of the only screenshot outside a project are the expected ones. */
 export function untilAutosaved(machine: Machine, what: string, isIt: (manifest: CaptureManifest) => boolean) {
   const folder = path.join(machine.userData, 'capture-manifests');
   return until(`the autosave of ${what}`, () => {

@@ -1,11 +1,12 @@
-/** Models the edits of a screenshot of the word grid, and compares them with pictures. */
+/** Models the edits of a test screenshot with a grid of words, and compares them with pictures. */
 import { FatalError, until } from '../../stand-ins/desktop/remote/deadline';
 import type { ScreenshotEditor } from './screenshot-editor';
 import { hasMargin, PLACE_COUNT, pointIn, readWordGrid } from './word-grid';
 
 /**
- * Edits of a screenshot. `places` has a letter for each place: its word, a mark, or a blur. Capital letters are pixels
- * of the picture, lower-case ones are layers. Each edit creates a new object, and undo restores the old one.
+ * Edits of a screenshot. `places` has a letter for each place in the grid of words: its word, a mark, or a blur.
+ * Capital letters are pixels of the picture, lower-case ones are layers. Each edit creates a new object, and undo
+ * restores the old one.
  */
 export interface Edits {
   readonly places: string;

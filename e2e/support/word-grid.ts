@@ -40,7 +40,7 @@ export function drawWordGrid(): Promise<Buffer> {
 const LEAST_PIXELS = 40;
 /** Maximum number of dark pixels in a place. More mean that the page doesn't show its picture. */
 const MOST_DARK_PIXELS = 2000;
-/** Space around each place. At the picture's round corners, the background is visible. */
+/** Space around each place, because the background is visible at the picture's round corners. */
 const GAP_PX = 12;
 
 function readPlace(pixels: Buffer, place: number): Place {

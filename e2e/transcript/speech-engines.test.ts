@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** The host adds another redirect itself. */
+/** Sends this many redirects before the file. The test's host adds another one itself. */
 const afterRedirects = (count: number): Delivery => {
   let left = count;
   return (response, bytes) => (left-- > 0 ? response.writeHead(307, { Location: 'model' }).end() : response.end(bytes));

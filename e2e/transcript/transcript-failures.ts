@@ -67,7 +67,7 @@ async function failsWith(machine: Machine, editor: RemoteWindow, start: typeof G
   await untilNothingIsLeft(machine);
 }
 
-/** Kills the parked worker. It would otherwise wait for a minute after the failed download. */
+/** Kills the idle speech process, which refuses further downloads for a minute after a failed one. */
 async function skipTheWait(machine: Machine): Promise<void> {
   const workers = findWorkers(machine);
   assert.equal(workers.length, 1);
@@ -114,7 +114,7 @@ async function failWithTheRealEngine(machine: Machine, speech: string): Promise<
   };
   assert.deepEqual(await generateAndRemove(DOWNLOAD), await generateAndRemove(GENERATE));
 
-  // The engine ends its process after this error.
+  // Kills the speech process, which still has the good model in memory, so that the next one loads the damaged model.
   await skipTheWait(machine);
   writeFileSync(path.join(folder, listFolder(folder)[0]!, 'tokens.txt'), 'not a token at all\n'.repeat(100));
   await failsWith(machine, editor, GENERATE, /Parakeet model failed to load\. Delete ~/);

@@ -116,8 +116,8 @@ await scenario(
     await editor.click(button('Recover'));
     await editor.waitFor(word('weather'));
 
-    // The speech engine's replacement recognises "um" or "bum", depending on the exact time. Corrected words count as
-    // spoken.
+    // Corrects the filler word to "Um,", because the simulated speech engine recognises "um" or "bum", depending on the
+    // exact time. Corrected words count as spoken.
     await editor.click(word(spoken[spoken.indexOf('garden') + 1]!), { count: 2 });
     await editor.fill({ role: 'textbox', name: 'Correct word' }, 'Um,\n');
     await editor.click(button('Options'));

@@ -39,7 +39,7 @@ const untilDevicesAreClosed = (editor: RemoteWindow) =>
     async () => (await editor.evaluate(`tracks.every((track) => track.readyState === 'ended')`)) || undefined,
   );
 
-/** Returns the times at which sound starts after at least a second of silence, and the first start. */
+/** Returns the time of the first sound, and of each later one that follows at least a second of silence. */
 function findOnsets({ samples, sampleRate }: Sound): number[] {
   const onsets: number[] = [];
   let lastLoud = -Infinity;
@@ -160,7 +160,8 @@ await scenario(
       const [clip] = project.voiceoverSegments;
       const [camera] = project.cameraSegments;
       assert.ok(Math.abs(clip.sourceOffset - TRIMMED_SECONDS) < 0.3, `${clip.sourceOffset} s are trimmed away.`);
-      // Before this clip, there is a title card, and a second of the video was cut out.
+      // Compares the start of the camera and of the voiceover as times of the recording: without the title card before
+      // the clip, and with the second that was cut out.
       assert.ok(Math.abs(camera.startTime - (clip.startTime - project.fillerBlocks[0].duration + 1)) < 0.05);
       assert.ok(Math.abs(camera.recordingStartTime - clip.sourceOffset) < 0.001);
 

@@ -51,7 +51,10 @@ export class RefreshRefused extends Error {
   }
 }
 
-/** Two windows may exchange the same refresh token at nearly the same moment. A later reuse counts as theft. */
+/**
+ * Time in which an exchanged refresh token may be used again, since two windows may exchange it at nearly the same
+ * moment. A later reuse counts as theft.
+ */
 const REUSE_INTERVAL_MS = 10_000;
 
 const newRecords = (): AccountRecords => ({

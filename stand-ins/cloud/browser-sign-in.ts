@@ -43,7 +43,7 @@ class Tickets {
   }
 }
 
-/** Redirects to the address in `redirect_to`. Its own query is kept, because it holds the application's state. */
+/** Redirects to the address in `redirect_to`. The address keeps its own query, which holds the application's state. */
 function redirect(query: URLSearchParams, status: number, fields: Record<string, string>): Answer {
   const address = query.get('redirect_to') ?? '';
   if (!ALLOWED_REDIRECT.test(address)) return refuse(400, 'validation_failed', `"${address}" is no allowed redirect.`);

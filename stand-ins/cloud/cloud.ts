@@ -23,7 +23,7 @@ interface CloudOptions {
   dataFolder?: string;
 }
 
-/** The pages are built with one fixed backend address. The desktop redirects it to the backend of its own run. */
+/** The fixed backend address that the pages are built with. The desktop redirects it to the backend of its own run. */
 const builtIn = new URL(buildSettings.VITE_SUPABASE_URL);
 
 /** Reads and writes one JSON document. Writes are atomic. */

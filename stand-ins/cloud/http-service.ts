@@ -52,7 +52,8 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
 }
 
 /**
- * The pages have other origins than the services. `*` in the list of allowed headers would not cover `Authorization`.
+ * Allows requests from the pages, which have other origins than the services. The allowed headers are listed, because
+ * `*` wouldn't cover `Authorization`.
  */
 function allowEveryOrigin(request: IncomingMessage, response: ServerResponse): void {
   response.setHeader('Access-Control-Allow-Origin', '*');
@@ -108,7 +109,7 @@ export async function startHttpService(
       if (fault === 'cut answer') request.socket.destroy();
       else send(response, result);
     } catch (error) {
-      // A 4xx would make the client sign out, but the fault is the server's.
+      // Reports the fault as the server's, because a 4xx status would make the client sign out.
       fail(500, 'unexpected_failure', error);
     }
   });

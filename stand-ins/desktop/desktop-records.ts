@@ -192,7 +192,7 @@ export interface FileDrag {
   icon: string;
 }
 
-/** Sections are immutable: a change replaces the whole section. */
+/** Everything that is on the desktop. Sections are immutable: a change replaces the whole section. */
 export interface DesktopState {
   application: DesktopApplication;
   displays: readonly DesktopDisplay[];
@@ -254,5 +254,5 @@ export interface WindowPicture {
   file: Uint8Array;
 }
 
-/** Samples a second of the loudspeaker's sound. */
+/** Sample rate of the loudspeaker's sound in hertz. */
 export const SOUND_SAMPLE_RATE = 48_000;

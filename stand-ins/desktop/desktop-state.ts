@@ -30,7 +30,7 @@ interface DesktopEvents {
   /** A dialog has opened. `answerNextDialog` may have answered it already. */
   dialog: [dialog: DesktopDialog];
 
-  // Actions of the person, for the runtime's modules.
+  // The events from here on are actions of the person, which the runtime's modules carry out.
   watched: [isWatched: boolean];
   menuItemClicked: [itemId: number];
   notificationClicked: [notificationId: number, actionIndex: number | null];
@@ -152,8 +152,6 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.lastId += 1;
     return this.lastId;
   }
-
-  // Windows
 
   addWindow(window: DesktopWindow, content: WindowContent): void {
     this.contents.set(window.id, content);
@@ -350,8 +348,6 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     return this.watchers > 0;
   }
 
-  // Dialogs
-
   /** Shows a dialog. Resolves when the person answers it, or at once with a test's prepared answer. */
   ask(dialog: DesktopDialog): Promise<DialogAnswer> {
     this.emit('dialog', dialog);
@@ -405,8 +401,6 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   answerNextDialog(answer: DialogAnswer): void {
     this.preparedAnswers.push(answer);
   }
-
-  // The rest of what a person does
 
   clickMenuItem(itemId: number): void {
     this.emit('menuItemClicked', itemId);

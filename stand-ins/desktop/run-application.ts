@@ -60,9 +60,9 @@ export async function runApplication(script: string, options: RunOptions, browse
   startProgramsApart(path.join(path.dirname(script), 'programs/starter.js'));
   desktop.change('displays', options.displays);
   void browser.version.then(({ product }) => {
-    // Set before the first page reads it.
+    // Sets the browser's version before the first page reads it.
     Object.assign(process.versions, { chrome: product.split('/')[1] });
-    // The browser is creating its first window now, and the application has to wait for that anyway.
+    // Warms the page server up now, because the application has to wait for the browser's first window anyway.
     pages.warm();
   });
   setRuntime({
@@ -88,7 +88,7 @@ export async function runApplication(script: string, options: RunOptions, browse
   if (options.lifeline !== null) {
     endWith(options.lifeline, () => {
       app.exit(0);
-      // `app.exit` waits for open error boxes, but nobody is left to close them.
+      // Ends the process directly: `app.exit` waits for open error boxes, but nobody is left to close them.
       process.exit(0);
     });
   }
@@ -96,7 +96,8 @@ export async function runApplication(script: string, options: RunOptions, browse
   await serveOwnDesktop();
   for (const file of options.required) require(path.resolve(file));
   const main = import(pathToFileURL(mainFile).href);
-  // A main module may await `app.whenReady()` at its top level, so it can't finish before the application is ready.
+  // Waits until the main module has finished or awaits `app.whenReady()` at its top level. In the second case, it can't
+  // finish before the application is ready.
   await Promise.race([main, new Promise((resolve) => app.once('-ready-awaited', () => setImmediate(resolve)))]);
   app.start();
   await main;

@@ -30,7 +30,7 @@ export async function runWithRelaunches(program: string, args: string[], environ
     application.on('message', () => {
       isWanted = true;
     });
-    // The application's last message may arrive after its exit.
+    // Waits for the end of all messages, because the last one may arrive after the application's exit.
     await once(application, 'close');
   }
 }

@@ -129,10 +129,10 @@ test('a display is recorded in true time, and a pause leaves no gap', async () =
   const frameMs = 1000 / 30;
   const firstBlue = video.frames.findIndex(isBlue);
   const timeOf = (frame: number) => start + video.frames[frame]!.seconds * 1000;
-  // A busy machine may take a picture late or drop it. The times of the neighbouring pictures are still right.
+  // Checks the times of the neighbouring pictures, because a busy machine may take a picture late or drop it.
   expect(timeOf(firstBlue - 1)).toBeLessThan(turnsBlueBefore);
   expect(timeOf(firstBlue + 1)).toBeGreaterThan(turnsBlueAfter - frameMs);
-  // The screen was red only during the pause.
+  // Expects no red picture, because the screen was red only during the pause.
   expect(video.frames.slice(firstBlue).every(isBlue)).toBe(true);
   expect(video.frames.at(-1)!.seconds).toBeGreaterThan((turnsBlueBefore - start) / 1000 + 0.5);
 });
@@ -360,7 +360,7 @@ test('a full disk ends the recording with an error and keeps the video', async (
 });
 
 test('a video stays as it was recorded when the disk has no room to finish it', async () => {
-  // In a short video, only the last write of the copy fails, which is the easiest error to miss.
+  // Records a short video, where only the last write of the copy fails. This error is the easiest to miss.
   await bench.paint(BLUE);
   await bench.showText('A short video');
   const { program, kept, video, readLastLine } = recordOnSmallDisk(

@@ -84,11 +84,11 @@ const trim: Take = async (session, random) => {
   if (!handle) return;
   const pull = async () => {
     await lumarek.desktop.drag(handle, { x: handle.x - Math.round(pixels * (0.2 + random.below(0.4))), y: handle.y });
-    // Near the end of the timeline, the trim has to be applied in the inspector.
+    // Confirms the trim, if the editor offers "Apply" in the inspector. It does so near the end of the timeline.
     const apply = button('Apply');
     if ((await window.count(apply)) > 0) await window.click(apply);
   };
-  // The scale of the drag depends on what was trimmed before, so the result is read from the editor.
+  // Accepts any new end within the clip, because the scale of the drag depends on what was trimmed before.
   const clips: ExpectedClip[] = listClips(now);
   clips[index] = { ...clip, to: (clip.from + clip.to) / 2, slack: (clip.to - clip.from) / 2 };
   await edit(session, pull, { pieces: FOOTAGE, clips });
@@ -111,7 +111,7 @@ const move: Take = async (session, random) => {
     if (clip) slot += 1;
     const isNear =
       to.x > (await timeline.getX(start)) - CARD_REACH_PX && to.x < (await timeline.getX(end)) + CARD_REACH_PX;
-    // The clip would be placed at this card instead of the target.
+    // Gives up if the clip would be placed at this title card instead of the target.
     if (!clip && isNear && target.index !== (index < slot ? slot - 1 : slot)) return;
   }
   const carry = async () => {
@@ -163,7 +163,7 @@ const connect: Take = async (session) => {
   const { start, end } = listParts(now).toSorted((one, other) => other.end - other.start - one.end + one.start)[0]!;
   await timeline.clickRuler((start + end) / 2);
   const press = async () => {
-    // The gap opens while the pointer rests on it.
+    // Rests the pointer on the gap between the clips, which opens and shows its button only then.
     await window.hover({ css: `:has(> [aria-label="${name}"])` });
     await window.click(button(name));
   };
@@ -243,7 +243,7 @@ const addImage: Take = async (session, random) => {
   copyFileSync(imagePath, pickedPath);
   const upload = () => choosingPath(lumarek, pickedPath, () => window.click({ text: 'Upload Image...' }));
   await edit(session, upload, { pieces: ['imageOverlays'] });
-  // The project has its own copy of the picture now.
+  // Deletes the chosen picture, because the project must have its own copy by now.
   rmSync(pickedPath);
 };
 
@@ -251,7 +251,7 @@ const removeOverlay =
   (kind: 'text' | 'blur' | 'image'): Take =>
   async (session, random) => {
     const piece = `${kind}Overlays` as const;
-    // A blur over trimmed footage isn't shown on the timeline.
+    // Counts the overlays on the timeline, which doesn't show a blur over trimmed footage.
     const blocks = await session.window.count({ css: `[data-kind=${kind}]` });
     if (blocks === 0) return;
     const block = `:nth-child(${pickNumber(Array(blocks), random)} of [data-kind=${kind}])`;

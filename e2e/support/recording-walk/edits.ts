@@ -12,8 +12,8 @@ import { DEFAULT_VIDEO_PLACE } from '../preview';
 
 const FPS = 30;
 /**
- * The compared pieces, without invisible ones. The duration includes footage after the last clip, which a saved project
- * may drop.
+ * Pieces of the document to compare, without invisible ones. The duration is left out, because it includes footage
+ * after the last clip, which a saved project may drop.
  */
 const PIECES = HISTORY_PIECES.filter(
   (piece) => piece !== 'cursorData' && piece !== 'annotationData' && piece !== 'duration',

@@ -43,7 +43,7 @@ export interface ExpectedClip extends Clip {
 interface Outcome {
   /** Pieces of the document that the edit may change. */
   pieces: Piece[];
-  /** Clips that must play after the edit; by default the same as before. */
+  /** Clips that must play after the edit; by default the same as before it. */
   clips?: ExpectedClip[];
   showsBlurred?: boolean;
 }
@@ -51,7 +51,7 @@ interface Outcome {
 /** Makes an edit, which must be a single undo step, and checks its result. */
 export async function edit(session: Session, make: () => Promise<unknown>, { pieces, clips, showsBlurred }: Outcome) {
   const before = session.now;
-  // An earlier edit would join the previous undo step.
+  // Waits until the previous undo step has ended, because the edit would join it.
   await untilStepEnds(session.window, session.past.length);
   await make();
   const after = await until('the edit', async () => {

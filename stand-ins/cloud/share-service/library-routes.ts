@@ -50,7 +50,7 @@ export function libraryRoutes(context: ShareContext): Routes {
 
     'PATCH /api/v1/shares/*': (call, id) => {
       const share = Object.assign(context.ownShare(call, id), bodyOf(call, SharePatchSchema));
-      // An upload that finishes later sets the share's title to its version's title.
+      // Renames all versions, too, because an upload that finishes later sets the share's title to its version's title.
       for (const version of share.versions) version.title = share.title;
       return success(summarize(share));
     },

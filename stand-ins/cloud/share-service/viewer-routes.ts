@@ -67,8 +67,8 @@ export function viewerRoutes(context: ShareContext): Routes {
   }
 
   return {
-    // The request contains a refresh token, too. Using it here would revoke the whole sign-in, since the application
-    // uses it as well.
+    // Creates a sign-in code for the browser. The request contains a refresh token, too, but using it here would revoke
+    // the application's own sign-in.
     'POST /api/v1/auth/web-handoff': (call) => success({ code: issue(codes, context.ownerOf(call).email) }),
 
     'GET /v/*': (call, slug) => {

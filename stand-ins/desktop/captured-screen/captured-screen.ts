@@ -30,7 +30,10 @@ interface NewScreenOptions {
 
 const assets = path.join(projectFolder(), 'stand-ins/desktop/captured-screen');
 const wallpaperPath = path.join(assets, 'wallpaper.jpg');
-/** Built by `npm run build`. It keeps the contents of covered windows, which a first picture may lack otherwise. */
+/**
+ * Path of the compiled program that keeps the contents of covered windows. Without it, the first picture of a window
+ * may lack them.
+ */
 const screenProgram = path.join(projectFolder(), 'dist/stand-ins/tools/screen-program');
 
 const USUAL_DPI = 96;
@@ -99,7 +102,8 @@ function openWindows({ chromium, env, width, height, scale, profile }: WindowOpt
         ...['--ozone-platform=x11', '--disable-gpu', '--no-first-run', '--disable-sync', '--disable-quic'],
         ...['--disable-background-networking', '--disable-component-update', '--password-store=basic'],
       ],
-      // Chromium leaves its socket in TMPDIR when it is killed, so the socket goes with the profile.
+      // Puts Chromium's socket into the profile's folder, which is deleted at the end. A killed Chromium leaves the
+      // socket behind.
       { env: { ...env, TMPDIR: profile } },
     ),
   ];
@@ -107,7 +111,8 @@ function openWindows({ chromium, env, width, height, scale, profile }: WindowOpt
 
 export async function openCapturedScreen(options: NewScreenOptions): Promise<CapturedScreen> {
   const { width, height, pixelsPerPoint = 1, withWindows = false } = options;
-  // Throws before any program is started that would keep this process running.
+  // Looks for Chromium first. If it were missing after the display server's start, that server would keep this process
+  // running.
   const chromium = withWindows ? findChromium() : null;
   const { server, display } = await startDisplayServer(width, height, pixelsPerPoint);
   const folder = mkdtempSync(path.join(os.tmpdir(), 'captured-screen-'));

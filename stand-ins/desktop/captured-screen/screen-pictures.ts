@@ -15,7 +15,10 @@ const MOSTLY_CHANGES = 'mpdecimate=hi=64:lo=64:frac=0:max=4';
  */
 const DISTINCT_TIMES = 'setpts=N/TB';
 
-/** Sends the screen as JPEG pictures, the first at once and then one for each change. Returns the way to stop it. */
+/**
+ * Sends the screen as JPEG pictures, the first at once and then one for each change. Returns a function that stops
+ * this.
+ */
 export function watchScreen(
   { display, width, height }: Pick<CapturedScreen, 'display' | 'width' | 'height'>,
   receive: (jpeg: Buffer) => void,
@@ -25,7 +28,7 @@ export function watchScreen(
     [
       ...grabArguments(display, { x: 0, y: 0, width, height }, FRAMES_A_SECOND),
       ...['-vf', `${MOSTLY_CHANGES},${DISTINCT_TIMES}`, '-fps_mode', 'passthrough'],
-      // An encoder with several threads delays each picture until later ones arrive.
+      // Uses one thread, because an encoder with several threads delays each picture until later ones arrive.
       ...['-threads', '1'],
       ...['-pix_fmt', 'yuvj444p', '-q:v', '3', '-flush_packets', '1', '-f', 'mpjpeg', '-'],
     ],

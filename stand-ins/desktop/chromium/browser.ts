@@ -30,7 +30,7 @@ const PROCESS_PAUSE_MS = 5;
 const PROCESS_TRIES = 2000;
 const FIRST_PAGE_LIMIT_MS = 1000;
 const FIRST_BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
-/** Height in every Chromium so far. Another height is measured while the first page loads. */
+/** Height of the tool bar in every Chromium so far. Another height is measured while the first page loads. */
 const USUAL_TOOL_BAR_HEIGHT = 87;
 const MEASUREMENT_TRIES = 10;
 const MEASUREMENT_PAUSE_MS = 50;
@@ -75,7 +75,8 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.version.catch(() => {});
     this.watchTargets();
     this.watchDownloads();
-    // Sent without a question before: the application is loading and would read the answer late.
+    // Creates the first window without asking for the existing page processes. The application is still loading and
+    // would read the answer late.
     this.spare = this.openWindow(FIRST_BOUNDS, []);
     this.firstPage = this.spare.then(firstPageDrawn);
     this.firstPage.catch(() => {});
@@ -206,7 +207,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
     const { targetId } = await this.session.send('Target.createTarget', {
       url: 'about:blank',
       newWindow: true,
-      // The browser couldn't deactivate an active window later.
+      // Opens the window inactive, because the browser couldn't deactivate it later.
       background: true,
       ...(this.toBrowserBounds(bounds) as { left: number; top: number; width: number; height: number }),
     });
@@ -217,7 +218,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
       this.newPageProcess(before),
     ]);
     const session = this.pipe.session(sessionId);
-    // Sent now, so that a window created in advance is ready for its page, too.
+    // Prepares the page now, so that a window created in advance is ready for use.
     session.attempt('Page.enable');
     session.attempt('Page.setLifecycleEventsEnabled', { enabled: true });
     session.attempt('Page.setInterceptFileChooserDialog', { enabled: true });
@@ -229,7 +230,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
   /** Measures the tool bar in whatever page the window shows. Null while the page changes. */
   private async readToolBarHeight(session: DevToolsSession): Promise<number | null> {
     const sizes = { expression: '[outerHeight, innerHeight]', returnByValue: true };
-    // A window that closes during the call never answers.
+    // Limits the wait, because a window that closes during the call never answers.
     const limit = delay(ANSWER_LIMIT_MS, null, { ref: false });
     const answer = await Promise.race([session.send('Runtime.evaluate', sizes).catch(() => null), limit]);
     const [outerHeight = 0, innerHeight = 0] = (answer?.result.value as number[] | undefined) ?? [];

@@ -11,9 +11,9 @@ import { TOOL_BAR_FEATURES } from './tool-bar-features';
 const FEATURES_OFF = [
   ...TOOL_BAR_FEATURES,
   'PaintHolding',
-  // A spare process would appear with a new window without belonging to it.
+  // Turned off, because a spare renderer process would appear with a new window without belonging to it.
   'SpareRendererForSitePerProcess',
-  // Pages load everything from this machine, which these checks would block.
+  // Turned off, because these checks would block pages, which load everything from this machine.
   'LocalNetworkAccessChecks',
 ];
 
@@ -54,7 +54,10 @@ export interface Chromium {
   end(): void;
 }
 
-/** The scale factor is set for each page, because the browser misplaces windows on screens with different factors. */
+/**
+ * Describes a display for Chromium, without its scale factor. That is set for each page, because the browser misplaces
+ * windows on screens with different factors.
+ */
 const describeScreen = ({ bounds }: DesktopDisplay) => `{${bounds.x},${bounds.y} ${bounds.width}x${bounds.height}}`;
 
 export function launchChromium(displays: readonly DesktopDisplay[] = [], switches: readonly string[] = []): Chromium {
@@ -75,8 +78,8 @@ export function launchChromium(displays: readonly DesktopDisplay[] = [], switche
       ...(displays.length > 0 ? [`--screen-info=${displays.map(describeScreen).join('')}`] : []),
     ],
     {
-      // In a group of its own, so that Ctrl-C in the terminal doesn't end the browser: the application still needs its
-      // windows to quit.
+      // Starts the browser in a process group of its own, so that Ctrl-C in the terminal doesn't end it: the
+      // application still needs its windows to quit.
       detached: true,
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // Separates the settings and crash dumps from those of the person's own browser.

@@ -96,7 +96,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     super();
     this.bounds = options.bounds;
     this.target = browser.createWindow(options.bounds).then((target) => this.setUp(target));
-    // Callers that use the window get the error. Without callers, nobody would handle it.
+    // Prevents an unhandled rejection while nobody uses the window. Callers that use it still get the error.
     this.target.catch(() => {});
   }
 
@@ -111,7 +111,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
     this.followLoads(session);
     this.followPage(session);
     const identity = await this.options.identity;
-    // The browser handles these commands in order, so the last answer is enough to know that the page can be loaded.
+    // Sends the settings of the new page without waiting for each answer. The browser handles commands in order, so the
+    // answer to the last one is enough.
     this.browser.placeWindow(target, this.options.bounds).catch(() => {});
     session.attempt('Emulation.setDefaultBackgroundColorOverride', { color: this.options.background });
     this.applyScaleFactor(session, this.options.scaleFactor).catch(() => {});
@@ -122,7 +123,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
 
   private followLoads(session: DevToolsSession): void {
     const isMainFrame = (frameId: string) => frameId === this.targetId;
-    // The empty page of a new window may still send its last events. Events count only after a navigation has started.
+    // Ignores events until a navigation has started, because the empty page of a new window may still send its last
+    // ones.
     let isLoading = false;
     const startLoading = () => {
       isLoading = true;
@@ -141,7 +143,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!isMainFrame(frame.id)) return;
-      // The browser reports no second start while the empty page is still loading.
+      // Reports the start of loading here if the browser hasn't, because the empty page was still loading.
       if (!isLoading) startLoading();
       this.findLostProcess();
       this.emit('navigated', frame.url + (frame.urlFragment ?? ''));
@@ -226,8 +228,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
   ): Promise<void> {
     const isPolicy = ({ name }: Protocol.Fetch.HeaderEntry) => name.toLowerCase() === 'content-security-policy';
     if (!headers.some(isPolicy)) return session.attempt('Fetch.continueRequest', { requestId });
-    // The browser has already parsed this response's policy. It parses the policy again only if the response is
-    // replaced.
+    // Replaces the whole response, because the browser has already parsed its policy and wouldn't parse a changed one
+    // otherwise.
     const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId });
     const responseHeaders = headers.map((header) =>
       isPolicy(header) ? { ...header, value: admitOrigin(header.value, this.options.socketOrigin) } : header,
@@ -275,7 +277,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
   async setBounds(bounds: Rectangle, scaleFactor: number): Promise<void> {
     this.bounds = bounds;
     const target = await this.target;
-    // A picture of a hidden page would finish only when the page is shown again.
+    // Waits for a running picture, but not on a hidden page, where it would finish only when the page is shown again.
     if (this.isVisible) await this.sharpPicture;
     if (!this.isVisible) return;
     await Promise.all([this.browser.placeWindow(target, bounds), this.applyScaleFactor(target.session, scaleFactor)]);
@@ -325,7 +327,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
         : { clickCount: clickCount ?? (button ? 1 : 0) }),
     });
     await sending.catch((error) => {
-      // The click has closed its own window before the browser confirmed the release.
+      // Ignores the error if the click has closed its own window before the browser confirmed the release.
       if (type !== 'up' || !(error instanceof ClosedPageError)) throw error;
     });
   }
@@ -373,8 +375,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
       return Buffer.from(data, 'base64');
     };
     if (this.appliedScaleFactor === 1) return capture();
-    // Without a clip, the browser enlarges a page with a high pixel density for the picture, and mouse events hit the
-    // wrong places until it is done.
+    // Takes the picture with a clip. Without one, the browser enlarges a page with a high pixel density for the
+    // picture, and mouse events hit the wrong places until it is done.
     const picture = this.sharpPicture.then(async () => capture(await this.partInView(session)));
     this.sharpPicture = picture.catch(() => {});
     return picture;

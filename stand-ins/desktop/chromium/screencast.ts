@@ -26,7 +26,7 @@ export function startScreencast(session: DevToolsSession, options: ScreencastOpt
   };
   const receive = ({ data, sessionId }: { data: string; sessionId: number }) => {
     session.attempt('Page.screencastFrameAck', { sessionId });
-    // Taking the lossless picture makes the browser send the same frame again.
+    // Skips a repeated frame, which the browser sends after each lossless picture.
     if (data === newest) return;
     newest = data;
     onPicture(Buffer.from(data, 'base64'));

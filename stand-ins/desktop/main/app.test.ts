@@ -98,7 +98,7 @@ test('a start after a killed run stays, however long the machine takes to tell t
   killed.process.kill('SIGKILL');
   await killed.exit;
 
-  // Delays only the process that looks for a running application.
+  // Script that delays only the process that looks for a running application.
   const delay = path.join(killed.home, 'delay.cjs');
   writeFileSync(
     delay,
@@ -111,7 +111,8 @@ test('a start after a killed run stays, however long the machine takes to tell t
 test('a relaunch starts the application again with the same home', async () => {
   const sample = await startSample();
   const again = sample.outputWith('relaunched');
-  // The process's streams close only after the relaunched process has ended, too.
+  // Awaited at the end of the test, because the process's streams close only after the relaunched process has ended,
+  // too.
   const end = sample.finish(({ electron: { app } }) => {
     process.env.SAMPLE_RELAUNCHED = '1';
     app.relaunch();

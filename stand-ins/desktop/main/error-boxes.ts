@@ -2,9 +2,7 @@ import { desktop } from '../desktop-state';
 
 const waiting = new Set<Promise<void>>();
 
-/**
- * Error boxes that are still open. The real ones block the application; here it only can't end before they are closed.
- */
+/** Error boxes that are still open. The real ones block the application; these only keep it from ending. */
 export const openErrorBoxes = () => [...waiting];
 
 export function showErrorBox(title: string, content: string): void {

@@ -24,7 +24,7 @@ const publish = () =>
 type GlobalShortcutPart = Pick<GlobalShortcut, 'register' | 'isRegistered' | 'unregister' | 'unregisterAll'>;
 
 export const globalShortcut = {
-  /** Returns false if this application or another one has registered the keys. */
+  /** Registers a shortcut. Returns false if this application or another one has already registered the keys. */
   register(accelerator: string, callback: () => void): boolean {
     const keys = keysOf(accelerator);
     const isTaken = desktop.state.shortcutsOfOthers.some((other) => parseAccelerator(other) === keys);

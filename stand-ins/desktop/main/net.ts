@@ -8,7 +8,7 @@ function assertReady(): void {
 }
 
 export const net = {
-  /** With `redirect: 'manual'`, too, a redirect is an error, as in the real runtime. */
+  /** Sends a request. Redirects are errors even with `redirect: 'manual'`, as in the real runtime. */
   async fetch(url: string, init: RequestInit = {}) {
     assertReady();
     const redirect = init.redirect === 'manual' ? 'error' : (init.redirect ?? 'follow');

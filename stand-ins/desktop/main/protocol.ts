@@ -5,7 +5,7 @@ import { runtime } from '../runtime';
 const registeredSchemes: CustomScheme[] = [];
 let isLocked = false;
 
-/** No scheme can be registered any more, since the browser reads them when it starts. */
+/** Prevents the registration of further URL schemes, since the browser reads them when it starts. */
 export function lockSchemes(): void {
   isLocked = true;
 }

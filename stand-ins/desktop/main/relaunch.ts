@@ -2,8 +2,8 @@ import { type StdioOptions, spawn } from 'node:child_process';
 import { runtime } from '../runtime';
 
 /**
- * Passes the lifeline pipe on to the new launch. Standard input can't serve as the lifeline, because the starter closes
- * it with the first launch.
+ * Passes the lifeline on to the new launch: a pipe whose end tells the application that its starter has ended. Standard
+ * input can't serve as the lifeline, because the starter closes it with the first launch.
  */
 const inheritedFiles = (lifeline: number | null): StdioOptions => [
   'inherit',

@@ -33,6 +33,6 @@ export function paste(content: ClipboardContent): void {
   const target = document.activeElement ?? document.body;
   const options = { clipboardData: toDataTransfer(content), bubbles: true, cancelable: true };
   const isForPageToInsert = !target.dispatchEvent(new ClipboardEvent('paste', options));
-  // No other way of inserting text can be undone.
+  // Inserts the text with `execCommand`, because no other way can be undone.
   if (!isForPageToInsert && content.text) document.execCommand('insertText', false, content.text);
 }

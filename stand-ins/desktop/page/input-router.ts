@@ -11,8 +11,8 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
   let isScreenPressed = false;
   const windowDrag = new WindowDrag(desktop);
   /**
-   * Settles when the last press has been assigned. The page has to say what was hit, and later events must wait for
-   * that.
+   * Settles when the last press has been assigned to a window's frame, its page or the screen. Later events must wait
+   * for this, because the page has to tell what was hit.
    */
   let lastDecision: Promise<unknown> = Promise.resolve();
 

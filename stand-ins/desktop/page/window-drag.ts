@@ -30,7 +30,10 @@ export class WindowDrag {
 
   constructor(private readonly desktop: Desktop) {}
 
-  /** Returns true if the input belongs to the window's frame and not to its page. */
+  /**
+   * Focuses, zooms or moves the window if the input belongs to its title bar. Returns false for input that the page
+   * gets.
+   */
   async takes(input: PointerInput): Promise<boolean> {
     if (input.type === 'down' && input.button === 'left') return this.grip(input);
     const { held } = this;

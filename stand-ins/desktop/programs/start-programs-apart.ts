@@ -1,7 +1,7 @@
 /**
  * Starts short-lived programs from a small separate process. On Linux, starting a program first copies the calling
- * process, which stalls one of the application's size for longer than a frame, whichever thread starts it. A Mac has no
- * such delay.
+ * process. This would stall the large application for longer than a frame, whichever thread does it. A Mac has no such
+ * delay.
  */
 import childProcess, { type ChildProcess, type ExecFileOptions } from 'node:child_process';
 import { syncBuiltinESMExports } from 'node:module';

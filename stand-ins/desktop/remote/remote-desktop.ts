@@ -120,8 +120,6 @@ export class RemoteDesktop {
     this.connection.close();
   }
 
-  // Windows
-
   /** Returns the newest window of this route, even if it is hidden. Waits until it exists. */
   async window(route: string, limitMs?: number): Promise<RemoteWindow> {
     const search = until(
@@ -147,8 +145,6 @@ export class RemoteDesktop {
     );
     return routes.filter((each) => each.status === 'fulfilled').map(({ value }) => value);
   }
-
-  // The pointer
 
   /** Presses a mouse button. Fails if another window than the expected one takes the press. */
   private async press(at: Point, count: number, { button = 'left', modifiers = {}, window }: PointerOptions) {
@@ -197,8 +193,6 @@ export class RemoteDesktop {
     await this.call('sendPointer', { ...to, type: 'up', button: 'left', buttons: 0, clickCount: 1, modifiers });
   }
 
-  // Menus
-
   /** Clicks an item of the application menu: `menu('File', 'Open…')`. */
   menu = (...labels: string[]) => this.clickItem('the application menu', () => this.state.applicationMenu, labels);
 
@@ -220,8 +214,6 @@ export class RemoteDesktop {
     });
     await this.call('clickMenuItem', item.id);
   }
-
-  // Dialogs and notifications
 
   /** Announces the next dialog. Call it before the action that opens the dialog, and await it afterwards. */
   expectDialog(limitMs?: number): Promise<RemoteDialog> {
@@ -251,8 +243,6 @@ export class RemoteDesktop {
       this.state.notifications.find((notification) => notification.title === title),
     );
   }
-
-  // The rest of the machine
 
   async pressShortcut(accelerator: string): Promise<void> {
     const { shortcuts } = this.state;

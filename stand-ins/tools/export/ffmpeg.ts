@@ -16,7 +16,7 @@ export interface MediaProgram {
 function start(command: string, args: readonly string[]): MediaProgram {
   const child = startProgram(command, ['-v', 'error', ...args], { stdio: 'pipe' });
   running.add(child);
-  // A program that stops reading reports the reason when it ends.
+  // Ignored, because a program that stops reading reports the reason when it ends.
   child.stdin!.on('error', () => {});
   // Node.js drops output that was printed before the process ended, unless there is a listener.
   child.stdout!.on('readable', () => {});

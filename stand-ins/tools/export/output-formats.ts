@@ -5,7 +5,7 @@ import type { RenderPlan } from '#export-engine/plan/render-plan';
 import { asFile, startFfmpeg } from './ffmpeg';
 import { feedParts, type PixelEncoding, type VideoPart } from './video-parts';
 
-/** A GIF is composed at twice its size. The editor offers it as "640px". */
+/** Scale of the finished GIF, which is composed at twice its size. The editor offers it as "640px". */
 const GIF_SCALE = 0.5;
 
 const BT709_TAGS = ['-color_primaries', 'bt709', '-color_trc', 'bt709', '-colorspace', 'bt709', '-color_range', 'tv'];
@@ -63,7 +63,8 @@ export async function joinGif({ parts, fps, outputPath, onProgress }: Joining, s
     feedParts(colors, parts, (share) => onProgress(share / 3)),
   ]);
   await writeFile(scratchPath, palette);
-  // This dithering comes closest to the original colours, and keeps the pixels outside the changed rectangle.
+  // Draws the GIF with the dithering that comes closest to the original colours, and stores only the rectangle that
+  // changes in each frame.
   const program = startFfmpeg(
     ...['-xerror', ...readParts(fps), '-f', 'png_pipe', '-i', asFile(scratchPath)],
     ...[

@@ -81,7 +81,7 @@ function createRoutes(
   } satisfies Record<string, Route>;
 }
 
-/** Lets workers in the browser draw all frames, and writes them to the parts. */
+/** Lets workers in the browser draw all frames, and encodes each range of frames into a file of its own. */
 export async function renderFrames(chromium: Chromium, rendering: Rendering): Promise<void> {
   let end: (error?: unknown) => void = () => {};
   const ended = new Promise<void>((resolve, reject) => {

@@ -52,14 +52,17 @@ class Recording {
     take.on('paused', (wallClock) => print({ status: 'paused', wallClock }));
     take.on('resumed', (wallClock) => print({ status: 'resumed', wallClock }));
     take.once('ended', (wallClock) => {
-      // A resume may already have started the next take before this one has ended.
+      // Reports the pause that has ended this video file. A resume may already have started the next file.
       if (this.isPaused || take !== this.take) print({ status: 'paused', wallClock });
       else if (!this.isEnding) void this.finish();
     });
     void take.written.then((failure) => failure && this.fail(failure));
   }
 
-  /** Starts the next take after the pause was confirmed, even if the paused take ends slowly. */
+  /**
+   * Starts the next video file after a pause. Confirms the resume only when the paused file has ended and the pause was
+   * reported.
+   */
   private beginNextTake(): void {
     const last = this.take;
     this.beginTake((wallClock) => {

@@ -8,7 +8,7 @@ import { describeSource, startScreenProgram } from '../screen-program';
 import type { RecordingPlan } from './recording-plan';
 import type { WindowLayer } from './window-layer';
 
-/** Events of a take, with the wall-clock time in milliseconds since 1970. */
+/** Events of one recorded video file, with the wall-clock time in milliseconds since 1970. */
 interface TakeEvents {
   first: [wallClock: number];
   paused: [wallClock: number];

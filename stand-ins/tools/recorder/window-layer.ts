@@ -26,7 +26,7 @@ export class WindowLayer {
   ) {
     const folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-layer-'));
     this.file = openSync(path.join(folder, 'layer'), 'w+');
-    // Both programs have the file open, so its folder isn't needed any more.
+    // Deletes the folder at once, because this process and the recording program already have the file open.
     rmSync(folder, { recursive: true });
     this.size = toScreenPixels(system, area);
     ftruncateSync(this.file, HEAD_LENGTH + 2 * this.sideLength);

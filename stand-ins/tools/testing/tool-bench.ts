@@ -100,7 +100,7 @@ export class ToolBench {
     onTestFinished(() => endProgram(terminal));
   }
 
-  /** Opens a window of one colour. Returns it as the helper lists it. */
+  /** Opens a window of one colour. Returns its entry in the list of windows. */
   async openWindow(name: string, colour: string, place: string): Promise<ListedWindow> {
     const options = ['-title', name, '-bg', colour, '-cr', colour, '-b', '0', '+sb', '-geometry', place];
     this.openTerminal([...options, '-e', 'sleep', '600']);

@@ -31,7 +31,7 @@ async function describeWindow(windowId: number): Promise<CaptureSource> {
     run('xwininfo', ['-id', String(windowId)]),
     run('xprop', ['-id', String(windowId), '-notype', '_NET_FRAME_EXTENTS']),
   ]);
-  // The bounds include the title bar, as a person sees the window.
+  // Reads the size of the window's frame, because the bounds include the title bar, as a person sees the window.
   const [left = 0, right = 0, top = 0, bottom = 0] = (frame.stdout.match(/\d+/g) ?? []).map(Number);
   const figure = (name: string) => Number(stdout.match(new RegExp(`${name}:\\s+(-?\\d+)`))?.[1]);
   return {

@@ -13,7 +13,10 @@ import { endSamples, type SampleApplication, startSample } from '../../testing/s
 let screen: CapturedScreen;
 let sample: SampleApplication;
 
-/** The screen gets its wallpaper a moment after it opens. It would cover a colour that was painted before. */
+/**
+ * Paints the captured screen until it has this colour. Its wallpaper appears a moment after it opens and would cover an
+ * earlier colour.
+ */
 async function paintScreen(color: string): Promise<void> {
   const env = { ...process.env, DISPLAY: screen.display };
   const grab = ['-v', 'error', '-f', 'x11grab', '-video_size', '1x1', '-i', screen.display, '-frames:v', '1'];

@@ -81,7 +81,7 @@ test('a window tells of being shown and hidden only as far as a person sees it',
     for (const step of steps) {
       events = [];
       step();
-      // The events of a step arrive within two turns of the event loop.
+      // Waits for two turns of the event loop, in which all events of the step arrive.
       for (let turn = 0; turn < 2; turn++) await new Promise((resolve) => setImmediate(resolve));
       heard.push(events.join());
     }
@@ -134,7 +134,8 @@ test('on a sharp display a picture shows what is in view, and taking it does not
 test('a sharp page that is pictured while a person pulls its window takes the new size', async () => {
   const width = await sample.run(async ({ desktop, openWindow, inPage }) => {
     const window = await openWindow({ x: 1700, y: 100, width: 800, height: 600 });
-    // A picture needs a drawn frame, so this waits for one.
+    // Makes the page draw slowly. A picture waits for a drawn frame, so the window is resized while the picture is
+    // taken.
     await inPage(window, () => {
       const drawSlowly = () => {
         for (const end = performance.now() + 100; performance.now() < end; );
@@ -291,7 +292,8 @@ test('one window at a time has the focus, and its page knows', async () => {
     const logs: string[] = [];
     app.on('browser-window-blur', (_event, window) => logs.push(`blur ${window.id === first.id}`));
     ipcMain.handle('sync', () => {});
-    // Messages arrive in order, so this answer comes after all focus events.
+    // Sends a request to the main process first. Messages arrive in order, so the page has got all focus events when
+    // the answer is there.
     const pageFocus = (window: typeof first) =>
       inPage(window, () => pageBridge.request('sync').then(() => document.hasFocus()));
     const state = async () => [

@@ -20,7 +20,7 @@ export function passKeys(connection: DesktopConnection, signal: AbortSignal): vo
 
   const pass = (type: KeyInput['type']) => (event: KeyboardEvent) => {
     if (!hasFreeKeys() || isComposing(event) || KEPT_KEYS.has(event.key)) return;
-    // The browser's paste event then provides what the person copied in other programs.
+    // Leaves pasting to the browser, whose paste event provides what the person copied in other programs.
     if (type === 'down' && isPaste(event)) return;
     event.preventDefault();
     send({ type, key: keyOf(event), code: event.code, isRepeat: event.repeat, modifiers: modifiersOf(event) });

@@ -30,7 +30,7 @@ export function createTypingField(type: (text: string) => void, signal: AbortSig
 
   field.addEventListener('input', give);
   field.addEventListener('compositionend', give);
-  // During such an event, no element has the focus yet.
+  // Takes the focus back a moment after these events, because during them no element has it yet.
   for (const name of ['focusout', 'mouseup', 'keyup'])
     addEventListener(name, () => setTimeout(() => !signal.aborted && takeKeys()), { signal });
   signal.addEventListener('abort', () => field.remove());
