@@ -3,7 +3,7 @@ import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor
 
 export const PREVIEW_FRAME_MS = 1000 / 30;
 
-/** Reports from further behind the playhead are outdated. */
+/** Position reports that are further behind the playhead are ignored as outdated. */
 const LATE_REPORT_SECONDS = 0.01;
 
 export interface PlaybackSnapshot {
@@ -100,7 +100,9 @@ export function createPlaybackStore() {
       patch({ isPlaying });
     },
     reset: () => patch(INITIAL_SNAPSHOT),
-    /** Doesn't call the `registerBeforePause` listeners, unlike a pause. */
+    /**
+     * Ends playback at the end of the timeline. Unlike a pause, this doesn't call the `registerBeforePause` listeners.
+     */
     handleMainPreviewPlaybackEnded: () => patch({ isPlaying: false }),
     handleMainPreviewTimeUpdate({ time, fillerTimelineTime, videoToTimelineTime }: PreviewTimeUpdate): void {
       const isInFillerPeriod = fillerTimelineTime !== undefined;

@@ -11,7 +11,9 @@ function selectInputs(state: EditorState) {
     maps: getTimeMaps(document),
     proxyUrls: view.proxyUrls,
     hoverPreview: view.hoverPreview,
-    /** Footage beyond the ends of this segment is shown, too, because the playhead may rest there during a trim. */
+    /**
+     * Id of the segment whose footage is also shown beyond its ends, because the playhead may rest there during a trim.
+     */
     trimmedSegmentId: view.pendingSegmentTrim?.segmentId ?? selection.selectedSegmentId,
     playbackAudio: hasAudioTrack(state) && getAudioTrackMode(state) === 'video',
     cursorData: getPlaybackCursorData(document),

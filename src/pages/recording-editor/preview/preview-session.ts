@@ -19,7 +19,10 @@ import { PreviewTransport } from './playback/preview-transport';
 import { readPreviewInputs } from './preview-inputs';
 import type { StageStore } from './stage-state';
 
-/** Interval of steps in a covered window, which gets no animation frames. Its sound must still follow the cuts. */
+/**
+ * Interval between the steps of playback in a covered window, which gets no animation frames. Its sound must still
+ * follow the cuts.
+ */
 const UNSEEN_STEP_MS = 50;
 /** Longest time that a moved playhead waits to be drawn together with its picture. */
 const PICTURE_WAIT_MS = 100;
@@ -130,7 +133,8 @@ export function startPreviewSession(
     const isRunning = position && !position.card && isPlaying;
     // Opens both frames first. Converting one takes long enough for the other video to move on.
     const [screenFrame, cameraFrame] = [openFrame(video), openFrame(camera)];
-    // A playing element continues between two steps, even past a cut. Such a frame is ignored.
+    // Ignores a frame from behind the segment's end, because a playing element continues between two steps, even past a
+    // cut.
     const isKept =
       screenFrame && !(isRunning && startsAtOrAfter(screenFrame, getSegmentSourceEndTime(position.segment)));
     const take = isPlaying ? 'convertNow' : 'convertInWorker';
@@ -175,7 +179,8 @@ export function startPreviewSession(
     if (!position) return;
     const startMs = performance.now();
     updatePictures();
-    // A project that is opened again may use files that are already loaded, so no event reports their size.
+    // Reads the video's size if it is still unknown. A project that is opened again may use files that are already
+    // loaded, so no event reports their size.
     if (!inputs.document.sourceVideoDimensions) reportVideoSize();
     const { draft } = stage.getState();
     const drafted = draft && readPreviewInputs({ ...editor.getState(), document: draft(inputs.document) });
@@ -240,7 +245,7 @@ export function startPreviewSession(
     if (!compositor.isConverting) requestFrame();
   }
 
-  /** The media may have got a newer picture during the conversion. */
+  /** Called after a conversion. Takes a newer picture, which the media may have got during the conversion. */
   function onConverted(): void {
     if (listening.signal.aborted) return;
     updatePictures();
@@ -256,7 +261,7 @@ export function startPreviewSession(
 
   function reportVideoSize(): void {
     const { videoWidth: width, videoHeight: height } = video.element;
-    // A proxy (a lighter copy for playback) is smaller than the original video.
+    // Ignores the size of a proxy (a lighter copy for playback), which is smaller than the original video.
     if (!(width > 0) || !inputs.document.videoSources.includes(video.url ?? '')) return;
     editor.edit(
       (document) => {
@@ -283,11 +288,11 @@ export function startPreviewSession(
   measureSeeks(video, (latencyMs, distance) => getReports().onSeekLatencySample?.(latencyMs, distance));
   for (const element of [...video.elements, ...camera.elements]) {
     for (const type of ['loadeddata', 'seeked']) element.addEventListener(type, onMediaArrived, { signal });
-    // The new frame can arrive after the `seeked` event.
+    // Waits for the new frame itself, which can arrive after the `seeked` event.
     element.addEventListener('seeking', () => element.requestVideoFrameCallback(drawIfNew), { signal });
     element.addEventListener('loadstart', () => element.requestVideoFrameCallback(requestFrame), { signal });
   }
-  // This element began to load before the listeners were added.
+  // Requests the first frame of the element that began to load before the listeners were added.
   opened?.requestVideoFrameCallback(requestFrame);
   for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });
   for (const element of sound.elements)

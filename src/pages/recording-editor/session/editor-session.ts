@@ -58,14 +58,15 @@ export function createEditorSession(editor: Editor) {
     () => offeredBridge().tellEditorIsEmpty?.(editor.getDocument().videoSrc === null),
   );
   offeredBridge().onLibraryFileChange?.(workspace.keptCopies.updateFilePath);
-  // An export of another editor may replace one of this editor's. This editor's own exports are noted after the event.
+  // Notes which file was replaced by an export, perhaps of another editor, and no longer contains this editor's work.
+  // This editor's own exports are added after the event.
   offeredBridge().onExportJobUpdate?.(({ status, outputPath }) => {
     if (status === 'completed') workspace.keptCopies.updateFilePath(outputPath, null);
   });
 
   offeredBridge().onEditorCloseRequest?.(async () => {
     const { isOpeningMedia, hasFailedToLaunch } = editor.getView();
-    // The error keeps the recording and its checkpoints recoverable. Agreeing to close would delete them.
+    // Throws if the editor hasn't loaded its work. Agreeing to close would delete the recording and its checkpoints.
     if (editor.getDocument().videoSrc === null && (isOpeningMedia || hasFailedToLaunch)) {
       throw new Error('The editor has not loaded what it was opened with.');
     }
@@ -75,19 +76,18 @@ export function createEditorSession(editor: Editor) {
     void checkpoints.flush();
     const findFailure = watchExportFailures();
     const answer = workspace.confirmDiscard();
-    // The window may be covered or minimised when the application quits. The user would then not see the question.
+    // Shows the window with the question, because it may be covered or minimised when the application quits.
     if (workspace.overlays.getState().answerDiscard) void offeredBridge().showEditorWindow?.();
     if (!(await answer)) return false;
     if (isPreparingExport()) {
-      // Preparing the export may take minutes, in which the user can't stop playback or a recording in the hidden
-      // window.
+      // Stops playback, because the user can't do so in the hidden window. Preparing the export may take minutes.
       editor.store.setIsPlaying(false);
       for (const listener of hidingListeners) listener();
       void offeredBridge().hideEditorUntilClosed?.();
     }
     await untilExportsArePrepared();
-    // An export may also have failed during the question. Its error must be shown, and the recording may be the only
-    // copy of the work.
+    // Stays open if an export has failed, even during the question. Its error must be shown, and the recording may be
+    // the only copy of the work.
     const failure = findFailure();
     if (failure) {
       if (failure.error) editor.setView({ error: failure.error });

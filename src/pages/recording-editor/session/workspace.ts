@@ -57,7 +57,7 @@ export function createWorkspace(editor: Editor) {
     const reachable = new Set(listReachableUrls());
     const unreachable = [...urls].filter((url) => !reachable.has(url));
     const revoke = () => revokeManagedObjectUrls(unreachable);
-    // The export that is being prepared may still have to read these URLs.
+    // Waits for an export that is being prepared, because it may still have to read these URLs.
     if (isPreparingExport()) void untilExportsArePrepared().then(revoke);
     else revoke();
     for (const url of unreachable) recordingUrls.delete(url);
@@ -115,7 +115,7 @@ export function createWorkspace(editor: Editor) {
       const reachableBefore = listReachableUrls();
       const { loadGeneration, backgroundStateRevision } = editor.getView();
       keptCopies.forgetAll();
-      // Cancelling the drag later would put parts of the old project into the new one.
+      // Ends a running drag. Cancelling it later would put parts of the old project into the new one.
       editor.finishDrag();
       editor.store.reset();
       editor.selection.resetAllSelections();
@@ -133,12 +133,13 @@ export function createWorkspace(editor: Editor) {
       });
       editor.restoreDocument({
         ...keepConsistent(createRecordingProject(), document),
-        // The user may paste a clip from the clipboard into the new project.
+        // Keeps the paths of the old project's cameras, because the user may paste one of its clips into the new
+        // project.
         cameraPathByUrl: { ...before.cameraPathByUrl, ...document.cameraPathByUrl },
         voiceoverPathByUrl: { ...before.voiceoverPathByUrl, ...document.voiceoverPathByUrl },
       });
       prepare?.();
-      // The finished video may begin with a title card.
+      // Moves to the start of the finished video, which may be a title card.
       getActions(editor).transport.jumpToStart();
       history.restart();
       releaseUnreachableUrls(reachableBefore);
@@ -179,7 +180,10 @@ export function createWorkspace(editor: Editor) {
       return asked;
     },
 
-    /** Resolves to true if the user discards the work in an open question. Resolves to false if no question is open. */
+    /**
+     * Waits for the answer to an open question about unsaved work. Resolves to true if the user discards the work, and
+     * to false if no question is open.
+     */
     isWorkDiscarded: async (): Promise<boolean> => (await question) ?? false,
   };
 }

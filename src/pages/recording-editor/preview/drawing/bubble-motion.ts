@@ -44,8 +44,8 @@ function planMove(from: CameraSettings, to: CameraSettings, startMs: number): Mo
 }
 
 /**
- * Moves and fades the camera's picture. Between two clips, it moves in video time, as in an export. After a change of
- * its layout it moves in real time, and so it fades for title cards.
+ * Moves and fades the camera's picture. The transition between two clips follows the video's time, as in an export.
+ * Changes of the layout and fades for title cards run in real time.
  */
 export class BubbleMotion {
   #last: ActiveCameraSegment<unknown> | null = null;

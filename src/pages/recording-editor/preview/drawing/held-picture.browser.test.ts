@@ -45,7 +45,7 @@ test.each([
   const frame = makeFrame('red', 1_000_000, duration);
   const start = findFrameStart(frame, time);
   expect(start).toEqual(expected && (time === expected ? time : expect.closeTo(expected, 5)));
-  // A clip that ends at this time must leave the frame out.
+  // A clip that ends where the frame starts must leave the frame out.
   if (start !== null) expect(startsAtOrAfter(frame, start)).toBe(true);
   frame.close();
 });

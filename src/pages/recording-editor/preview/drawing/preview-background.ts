@@ -58,7 +58,8 @@ export function createBackgroundSource(
       lastRaster = raster ?? lastRaster;
     }
     const isPending = !raster && (Boolean(url && !wallpaper) || hasActiveWallpaperEffects(background.effects));
-    // The cache closes a bitmap that it removes, which then has no width.
+    // Uses the last picture unless the cache has removed it. The cache closes removed bitmaps, which then have no
+    // width.
     return lastRaster?.width
       ? { settings: withoutTransform(settings), wallpaper: lastRaster, isPending }
       : { settings, wallpaper, isPending };

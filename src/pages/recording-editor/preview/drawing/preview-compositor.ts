@@ -39,7 +39,10 @@ const LONGEST_STEP_SECONDS = 0.08;
 const reuseIfEqual = <Value>(before: Value, after: Value): Value =>
   JSON.stringify(before) === JSON.stringify(after) ? before : after;
 
-/** Inputs that edits elsewhere in the video change, too. Frames are compared by description and caption instead. */
+/**
+ * Inputs that don't decide whether a frame is drawn again, because edits elsewhere in the video change them, too. The
+ * frame's description and caption are compared instead.
+ */
 const STAGED_KEYS: readonly string[] = [
   ...['document', 'maps', 'cursorData', 'subtitleCaptions'],
   ...['videoSegments', 'segmentTrimBaselines', 'removedVideoAudioSegmentIds'],
@@ -140,7 +143,8 @@ export class PreviewCompositor {
     const description = card ? null : describeFrame(described, moment, staged, sourceRect);
     const drawnInputs = [
       description ?? Number.NaN,
-      // While playing, a frame has trails of the one before. It is drawn again without them when everything rests.
+      // Includes the previous frame during playback, because its trails are visible. Once everything rests, the frame
+      // is drawn again without them.
       isPlaying && last?.drawnInputs[0],
       ...[isPlaying, caption, caption && time, this.room, scene.wallpaper, scene.images.size, this.screen.revision],
       ...[clip && this.camera.revision, clip && moment.zoomState.cameraOverlayBlend, bubble.opacity, bubble.transition],

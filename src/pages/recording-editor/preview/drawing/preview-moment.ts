@@ -19,7 +19,10 @@ const NONE: readonly never[] = [];
 
 const uncrop = rememberFor((document: RecordingProjectState) => cropVideo(document, null));
 
-/** Returns the data that describes a moment. Cropping the video needs the whole picture, so zooms are left out then. */
+/**
+ * Returns the data that describes a moment. Leaves out zooms while the video is being cropped, which needs the whole
+ * picture.
+ */
 export const toMomentScene = ({
   document,
   cursorData,

@@ -81,7 +81,7 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
   const elapsed = useStore(stage, (state) => state.frozenOffsetSeconds ?? state.card?.offsetSeconds ?? 0);
   const startDrag = useLayerDrag(editor);
   const [guides, startSnapDrag] = useSnapDrag(editor);
-  // A text field that is removed together with its card gets no `blur` event.
+  // Ends typing when the card disappears, because a text field that is removed with its card gets no `blur` event.
   useEffect(() => () => stage.update({ typedLayerId: null, frozenOffsetSeconds: null }), [stage]);
 
   const { cards } = getActions(editor);

@@ -42,7 +42,7 @@ export function isCatchingUp(
 
 export function playMediaSafely(element: PreviewMedia, label: string): void {
   element.play().catch((error: unknown) => {
-    // A pause or a new source has interrupted the start.
+    // Ignores a start that a pause or a new source has interrupted.
     if (error instanceof Error && error.name === 'AbortError') return;
     console.warn(`[preview] ${label} play() failed.`, error);
   });

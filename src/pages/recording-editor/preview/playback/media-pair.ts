@@ -10,7 +10,10 @@ import {
 
 /** A media element this close to a time can continue from there without a seek. */
 export const NEAR_SECONDS = 0.08;
-/** A file opens at its first frame. Seeking there would decode the frame a second time. */
+/**
+ * Up to this time, a new file needs no seek, because it opens at its first frame. A seek would decode that frame a
+ * second time.
+ */
 const FIRST_FRAME_SECONDS = 0.001;
 /** Playback rates that a media element accepts. */
 const [LOWEST_RATE, HIGHEST_RATE] = [1 / 16, 16];
@@ -66,7 +69,10 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     return this.url !== null && !this.element.seeking && this.element.readyState >= HAVE_CURRENT_DATA;
   }
 
-  /** Also true if waiting wouldn't help: without a file, at its end, or after an error. */
+  /**
+   * Whether the active element is ready. Also true if waiting wouldn't help: without a file, at its end, or after an
+   * error.
+   */
   get isReady(): boolean {
     const { seeking, readyState, ended, error } = this.element;
     return this.url === null || error !== null || (!seeking && (ended || readyState >= HAVE_FUTURE_DATA));
@@ -104,7 +110,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     const allowedRate = clamp(rate, LOWEST_RATE, HIGHEST_RATE);
     if (element.playbackRate !== allowedRate) element.playbackRate = allowedRate;
     this.#active.soughtTime = null;
-    // At its end, an element would start again from the beginning.
+    // Doesn't play an element at its end, which would start again from the beginning.
     if (element.paused && !element.ended && !element.error) playMediaSafely(element, this.label);
   }
 
@@ -141,7 +147,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     const { element } = slot;
     const isOpen = slot.url === url;
     if (isOpen && slot.soughtTime === time) return;
-    // The element may have opened this file before the pair was created.
+    // Keeps the file of an element that has opened it before the pair was created.
     if (!isOpen && element.src !== url) element.src = url;
     if (isOpen && slot === this.#active) this.onSeek?.(Math.abs(time - element.currentTime));
     slot.url = url;

@@ -29,7 +29,10 @@ import { SoundSync } from './sound-sync';
 const START_HOLD_MS = 250;
 /** Time before a cut at which the waiting media elements are sent to its other side. */
 const LOOK_AHEAD_SECONDS = 1.5;
-/** Two display frames often take slightly less than the interval of reports, which then wait for a third frame. */
+/**
+ * Tolerance for the interval of reports. Two display frames often take slightly less than the interval, and the report
+ * would wait for a third frame.
+ */
 const FRAME_JITTER_MS = 1;
 
 interface TitleCardClock {
@@ -95,7 +98,8 @@ export class PreviewTransport {
     if (snapshot.isPlaying) {
       this.#startPreviewPlayback(snapshot);
     } else {
-      // Failed files are tried again only after the playhead has moved. Their errors lead here, too, and cause a loop.
+      // Tries failed files again only after the playhead has moved. Their errors also call this function, which would
+      // cause a loop.
       const isMoved = !isSamePlace(before.snapshot, snapshot) || before.inputs.hoverPreview !== inputs.hoverPreview;
       if (isMoved) this.#forgetFailures();
       this.#phase = { kind: 'paused' };
@@ -174,7 +178,8 @@ export class PreviewTransport {
     // From here on, the transport counts as playing, also for listeners of its first report.
     this.#phase = { kind: 'held', sinceMs: this.#startRequestedMs };
     if (isInFillerPeriod && this.#resumeCards(seekTimelinePos)) return;
-    // The video time can be the same before and after title cards. The output time tells the two apart.
+    // Looks for title cards at the playhead. The video time can be the same before and after them, so the output time
+    // tells the two apart.
     const index = maps.sortedSegments.findLastIndex(({ endTime }) => endTime <= currentTime + BOUNDARY_SECONDS) + 1;
     const slot = getFillerSlotInfo(maps, index);
     const isAtCards =

@@ -169,7 +169,7 @@ export class SoundSync {
     const secondsToMute = secondsLeft - this.getLatency();
     const isEnding = secondsToMute < MUTE_AHEAD_SECONDS && !continuesInNextSegment(inputs, segment);
     if (isEnding && secondsLeft <= 0) {
-      // Sound that is ahead of the picture reaches the cut first and waits there.
+      // Waits at the cut, which sound that is ahead of the picture reaches first.
       media.pause();
       return;
     }

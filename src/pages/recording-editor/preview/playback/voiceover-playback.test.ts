@@ -35,11 +35,11 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   expect(at(5.66).playbackRate).toBe(1.05);
   element.currentTime = 2.16;
   expect(at(5.67).playbackRate).toBe(1);
-  // The voice has continued while the picture was still loading.
+  // Moves the voice ahead, as if it had continued while the picture was still loading.
   element.currentTime = 2.35;
   expect(at(5.68)).toMatchObject({ paused: true, currentTime: 2.35 });
   expect(at(5.8)).toMatchObject({ paused: false, currentTime: 2.35 });
-  // The playhead has jumped.
+  // The voice follows a jump of the playhead with a seek.
   expect(at(6.1)).toMatchObject({ currentTime: expect.closeTo(2.6), playbackRate: 1 });
   expect(at(6.4).currentTime).toBeCloseTo(2.9);
   Object.assign(element, { paused: true, ended: true });

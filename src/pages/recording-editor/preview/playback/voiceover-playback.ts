@@ -64,8 +64,8 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   element.volume = clamp(lerp(settings.volume, settings.endVolume, faded) / 100, 0, 1);
   const rate = isLate ? CATCH_UP_FACTOR : 1;
   if (element.playbackRate !== rate) element.playbackRate = rate;
-  // Rejects if a pause comes first, and the next report tries again. An element that has ended would start from the
-  // beginning, although its clip may last longer.
+  // Doesn't play a file that has ended, which would start again, although its clip may last longer. An error means that
+  // a pause came first, and the next report tries again.
   if (element.paused && !element.ended) element.play().catch(() => {});
 }
 

@@ -67,7 +67,7 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     const [before, after] = [previous.settings.background, next.settings.background];
     if (history === 'none' && before !== after && !isRestoring) completeBackground(before, after);
     if (history === 'none' && previous.activePresetId !== next.activePresetId && !isRestoring) {
-      // Registering or deleting a preset is no undo step, and the next Undo must not restore the earlier preset.
+      // Adds no undo step for registering or deleting a preset. The next Undo must not restore the earlier preset.
       steps.endStep();
       recorded = { ...recorded, activePresetId: next.activePresetId };
     }
@@ -77,11 +77,11 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     if (history === 'immediate') setTimeout(steps.endStep);
     if (history === 'separate') steps.endStep();
   });
-  // Otherwise the open step would include a part of the drag.
+  // Ends the open undo step before a drag, or else the step would include a part of the drag.
   editor.onDrag(steps.endStep);
 
   /**
-   * Returns the undo steps before and after the current state. They remember the place of a pending trim, which isn't a
+   * Returns the undo steps before and after the current state. They identify the place of a pending trim, which isn't a
    * step yet.
    */
   const getAdjacentSteps = () => ({ before: steps.getSteps().past.at(-1), after: steps.getSteps().future[0] });

@@ -21,7 +21,7 @@ export function createMediaFiles(editor: Editor) {
 
   function remember(url: string, file: Promise<string>): Promise<string> {
     filesByUrl.set(url, file);
-    // After a failure, the next call tries again.
+    // Forgets a file that couldn't be written, so that the next call tries again.
     file.catch(() => filesByUrl.delete(url));
     return file;
   }

@@ -52,7 +52,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
   function showProxy(generation: number, sourceIndex: number, playbackUrl: string, requestedAtMs: number): void {
     const { loadGeneration, proxyUrls } = editor.getView();
     if (generation !== loadGeneration) return;
-    // Switching videos during playback would make the picture jump.
+    // Waits for the end of playback, because switching videos would make the picture jump.
     if (editor.store.getSnapshot().isPlaying) {
       setTimeout(showProxy, ADOPT_RETRY_MS, generation, sourceIndex, playbackUrl, requestedAtMs);
       return;

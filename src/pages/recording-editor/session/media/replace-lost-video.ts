@@ -11,7 +11,7 @@ export async function replaceLostVideo({ editor, files, replaceUrls }: Workspace
     if (!copyPath) return;
     const copyUrl = await toPlaybackUrl(copyPath);
     const document = editor.getDocument();
-    // A save may have replaced the URL already, or the user may have opened another project.
+    // Does nothing if a save has replaced the URL already, or if the user has opened another project.
     if (!document.videoSources.includes(lostUrl)) return;
     replaceUrls(new Map(), {
       videoSources: changeEach(document.videoSources, (url) => (url === lostUrl ? copyUrl : url)),

@@ -263,8 +263,8 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     hasRecordedAudio: project.hasRecordedAudio || clip.hasRecordedAudio,
     audioTrackEnabled: project.audioTrackEnabled || clip.audioTrackEnabled,
   };
-  // Without this, a clip without sound would bring back an audio row that the user has removed.
+  // Whether the audio row was removed by the user. A clip without sound must not bring the row back.
   const isSilenced = joined.hasRecordedAudio && !isSoundKept(project) && !isSoundKept(clip);
-  // The clip may now be displayed larger, which would weaken its blurred areas.
+  // Adapts the clip's blurred areas, which would hide less if the clip is now displayed larger.
   return keepBlurStrength(cropped, isSilenced ? removeAudioTrack(joined) : joined);
 }

@@ -193,7 +193,7 @@ test('closing asks exactly while there is work that no save or export holds', as
   expect([await mayClose(), await saving]).toEqual([true, FOLDER]);
   change({ imageOverlays: [] });
   expect(await mayClose()).toBe(false);
-  // The export contains the edit, but the opened project still lacks it.
+  // Exports the edit, which the opened project still lacks. Closing must therefore still ask.
   await exportVideo();
   expect(await mayClose()).toBe(false);
   session.undo();
@@ -567,7 +567,7 @@ test.each([
   change(recorded(own));
   await session.importProjectAsClip();
   expect(editor.getDocument().cursorSettings.enabled).toBe(isDrawn);
-  // A preset turns the cursor on, but must not add a second one.
+  // Applies a preset, which turns the cursor on. This must not add a second one.
   editor.edit((document) => applyPreset(document, DEFAULT_RECORDING_PRESET));
   expect(editor.getDocument().cursorSettings.enabled).toBe(isDrawn);
 });

@@ -45,7 +45,10 @@ const normalizeProjectFileFonts = (file: ProjectFileContent): ProjectFileContent
 /** Placeholder for media that the file's lists don't name. No asset can have this name. */
 const UNLISTED = '/';
 
-/** Names media by the file's lists. Media without a list, such as camera videos, keeps the name in its own record. */
+/**
+ * Sets the file names of media by the lists in the project file. Media without a list, such as camera videos, keeps the
+ * name in its own record.
+ */
 function applyListedNames(file: ProjectFileContent) {
   const getListedName = (listed: string | null | undefined, own: string) => listed ?? (own && UNLISTED);
   const nameCardImages = (card: FillerBlock) =>

@@ -68,8 +68,8 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
           .abortProjectSave(projectDir)
           .catch(() => {});
       console.error(FAILURES[action].log, error);
-      // The user was told that the work is still open in the editor. Closing must ask before it is discarded, even if
-      // an export exists.
+      // Forgets which exports contain the work. The user was told that the work is still open in the editor, so closing
+      // must ask before it is discarded.
       workspace.keptCopies.forgetExports();
       trackEvent('project_action', { action, success: false, reason: 'write_failed', project_type: 'recording' });
       editor.setView({ error: error instanceof MissingMediaError ? error.forUser : FAILURES[action].error });
@@ -101,7 +101,8 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
      */
     async resolveAfterExport(exportedFilePath: string | null, shouldSave: () => Promise<boolean>) {
       const document = editor.getDocument();
-      // The user can open another video during the export. The exported file doesn't contain that one.
+      // Ignores the exported file if the user has opened another video during the export, which the file doesn't
+      // contain.
       if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
       // For an opened project, an export doesn't count as a saved copy, because the project itself still lacks the
       // edits.

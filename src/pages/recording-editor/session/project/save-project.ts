@@ -199,8 +199,8 @@ export async function saveRecordingProject(
 ): Promise<boolean> {
   const { editor, files } = workspace;
   const { projectDir } = place;
-  // After this checkpoint, the recovery session holds the temporary files, which the save would otherwise delete. The
-  // checkpoint also no longer names assets that the save removes.
+  // Writes a checkpoint, so that the recovery session holds the temporary files, which the save would otherwise delete.
+  // The checkpoint also no longer names assets that the save removes.
   await checkpoints.flush();
   const document = await files.readDocumentWithFiles();
   // The user may have deleted the project's files on purpose. Only "Save As" restores them from their originals.
@@ -233,7 +233,7 @@ export async function saveRecordingProject(
   workspace.keptCopies.rememberProject({ ...document, ...place });
   workspace.replaceUrls(newUrls, {
     ...pieces,
-    // The same arrays keep the preview from loading its videos again after a save into the same folder.
+    // Keeps the same arrays, so that the preview doesn't load its videos again after a save into the same folder.
     ...(hasSameSources && { videoSources: current.videoSources, videoSourcePaths: current.videoSourcePaths }),
     // Keeps waveforms that were created during the save, or whose clip only Undo can bring back. They needn't be
     // requested again.

@@ -25,8 +25,8 @@ async function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBu
 }
 
 /**
- * Returns the originals that the given files may need. The session stores every image that a checkpoint names, so all
- * others are left out.
+ * Maps the given files to the files that they were copied from. Leaves out all others, because the session would store
+ * every image that the checkpoint names.
  */
 function pickOriginals(originalPaths: ReadonlyMap<string, string>, filePaths: readonly string[]): ById<string> {
   const picked = new Map<string, string>();

@@ -100,7 +100,7 @@ test('a paragraph that an earlier version deleted before the crash can be recove
   editor.edit((document) => deleteRanges(document, [range], { ...paragraph, ...range, kind: 'text', textParts: [] }));
   await nextCheckpoint(bench);
   const checkpoint = JSON.parse(bench.checkpointJson!);
-  // Earlier versions kept no blurred areas with it.
+  // Earlier versions stored no blurred areas with a deleted paragraph.
   delete checkpoint.state.deletedTranscriptMarkers[0].recoverySnapshot.blurOverlays;
   bench.checkpointJson = JSON.stringify(checkpoint);
 

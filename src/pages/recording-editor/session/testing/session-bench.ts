@@ -74,7 +74,7 @@ export function createSessionBench(files: Record<string, string>) {
 
   const saveProject: BridgeAnswers['saveProject'] = async ({ projectDir, projectJson, videoSourceOps, ...request }) => {
     const replaced = await disk.get(`${projectDir}/project.json`)?.text();
-    // If somebody else has saved the project since, the user keeps that version.
+    // Acts like a user who keeps the version that somebody else has saved since.
     if (replaced && request.knownSavedAt && JSON.parse(replaced).savedAt !== request.knownSavedAt) return null;
     const assets = `${projectDir}/assets/`;
     const assetPathsByDest: Record<string, string> = {};

@@ -29,7 +29,7 @@ export function VideoDropLayer({ onFiles }: { onFiles: EditorSession['importVide
     listen('dragover', () => {});
     listen('drop', (event) => {
       depth = 0;
-      // A control that accepts images may have handled the drop already.
+      // Ignores a drop that a control for images has handled already.
       if (!event.defaultPrevented) void onFiles([...event.dataTransfer!.files]);
     });
     return () => listening.abort();
