@@ -441,6 +441,10 @@ describe('the other blocks', () => {
     await userEvent.keyboard('{Enter}');
     await drag(block('Trim end of blur overlay'), 150);
     expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
+
+    // A hand that shakes during a click.
+    await drag(block('blur overlay'), -2);
+    expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
   });
 
   test.each([

@@ -91,8 +91,9 @@ test.each([
 });
 
 test.each([
+  ['move', 0, [5, 40]],
   ['move', -2, [3, 28]],
-  ['start', 4, [9, 30]],
+  ['start', 4, [9, 40]],
   ['end', -4, [5, 26]],
 ] as const)('a blurred area that lies over a cut and beyond the end, dragged by its %s part by %d', (part, by, to) => {
   const scale = scaleOf([item('a', 0, 10), item('b', 20, 30)]);

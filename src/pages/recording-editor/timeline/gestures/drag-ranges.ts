@@ -3,6 +3,7 @@ import { clamp } from '#render-model/base/numbers';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { findHostSpanForInterval, findOverlayOverlapRanges, type Span } from '#render-model/timeline/timeline-spans';
 import type { OverlayKind } from '../../document/overlay-edits';
+import { isSameTime } from '../../document/pieces';
 import { overlaps } from '../geometry/overlay-lanes';
 import {
   EPSILON,
@@ -173,7 +174,12 @@ export function dragOverlay(
   const others = (kind: OverlayKind) => overlays[kind].filter((overlay) => overlay.id !== id);
   const stacked = findOverlayOverlapRanges({ blur: others('blur'), image: others('image'), text: others('text') });
   const minimum = Math.max(1, Math.min(pixelsToSeconds(scale, 64), shown.endTime - shown.startTime));
-  return dragWithin(shown, part, delta, { ...limitToFreeRange(host, shown, stacked), minimum });
+  const dragged = dragWithin(shown, part, delta, { ...limitToFreeRange(host, shown, stacked), minimum });
+  // Beyond the footage, a blur waits for what was trimmed away there. Only an edge that moves gives this up.
+  return {
+    startTime: isSameTime(dragged.startTime, shown.startTime) ? original.startTime : dragged.startTime,
+    endTime: isSameTime(dragged.endTime, shown.endTime) ? original.endTime : dragged.endTime,
+  };
 }
 
 /** Returns a title card's new duration, which changes in whole seconds. */

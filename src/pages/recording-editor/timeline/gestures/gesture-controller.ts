@@ -18,10 +18,13 @@ export interface GestureState {
   letsClicksThrough: boolean;
 }
 
+/** Whether a press on an overlay is still a click, which must not change the overlay. */
+const isOverlayClick = (gesture: Gesture, travelPx: number) =>
+  gesture.kind === 'overlay' && gesture.part === 'move' && travelPx <= CLICK_TRAVEL_PX;
+
 /** Whether the click after a press still counts. These gestures become a drag only when the pointer moves. */
 const allowsClick = (gesture: Gesture, travelPx: number) =>
-  gesture.kind === 'card-press' ||
-  (gesture.kind === 'overlay' && gesture.part === 'move' && !hasRangeChanged(gesture) && travelPx <= CLICK_TRAVEL_PX);
+  gesture.kind === 'card-press' || isOverlayClick(gesture, travelPx);
 
 const movesPlayhead = (gesture: Gesture) =>
   gesture.kind === 'zoom' ? gesture.part !== 'move' : ['segment-trim', 'card-resize', 'scrub'].includes(gesture.kind);
@@ -99,7 +102,8 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
       // The release was missed, for example because of a system dialog.
       if ((buttons & 1) === 0) return finish();
       travelPx = Math.max(travelPx, Math.hypot(x - pressedAt.x, y - pressedAt.y));
-      const moved = state.gesture && moveGesture(getScene(), state.gesture, { x, y });
+      if (!state.gesture || isOverlayClick(state.gesture, travelPx)) return;
+      const moved = moveGesture(getScene(), state.gesture, { x, y });
       if (moved !== state.gesture) update({ gesture: moved });
     };
     window.addEventListener('pointermove', onMove, { signal: tracking.signal });
