@@ -20,6 +20,14 @@ describe('with a fast segment, a title card and a cut', () => {
     expect(videoRangeToBox(scale, range)).toEqual(expected);
   });
 
+  test('a range stays on its side of a card that stands on a cut, also where it covers what was cut away', () => {
+    const withCard = scaleOf([item('a', 0, 10), item('b', 20, 25)], { cards: [card(1, 5)] });
+    expect([videoRangeToBox(withCard, span(5, 20)), videoRangeToBox(withCard, span(15, 25))]).toEqual([
+      box(25, 25),
+      box(75, 25),
+    ]);
+  });
+
   test('a time on the card belongs to the boundary before it', () => {
     const times = [2, 7, 12, 16].map((time) => timelineTimeToRecordingTime(scale.layout, time, 'later'));
     expect(times).toEqual([4, 10, 12, 26]);

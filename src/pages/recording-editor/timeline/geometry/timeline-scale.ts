@@ -106,8 +106,8 @@ function getTrimGhostGeometry(scale: TimelineScale) {
 type TimeTest = (placed: PlacedSegment, time: VideoTime) => boolean;
 
 /** Defined once and not for each call, because hundreds of captions are placed after each edit. */
-const beginsAfter: TimeTest = ({ segment }, time) => segment.startTime - NEAR_SECONDS > time;
-const endsAtOrAfter: TimeTest = ({ segment }, time) => segment.endTime + NEAR_SECONDS >= time;
+const endsAfter: TimeTest = ({ segment }, time) => segment.endTime - NEAR_SECONDS > time;
+const beginsAtOrAfter: TimeTest = ({ segment }, time) => segment.startTime + NEAR_SECONDS >= time;
 
 /** Returns the index of the first segment that passes a test. All later segments must pass, too. */
 function bisect(segments: readonly PlacedSegment[], test: TimeTest, time: VideoTime): number {
@@ -122,7 +122,8 @@ function bisect(segments: readonly PlacedSegment[], test: TimeTest, time: VideoT
 
 export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime, tie: Tie = 'later'): number {
   const { segments } = scale.layout;
-  const index = tie === 'later' ? bisect(segments, beginsAfter, time) - 1 : bisect(segments, endsAtOrAfter, time);
+  // Also for a time that was cut away, since a title card may stand on that cut.
+  const index = tie === 'later' ? bisect(segments, endsAfter, time) : bisect(segments, beginsAtOrAfter, time) - 1;
   const placed = segments[clamp(index, 0, segments.length - 1)];
   if (!placed) return timeToPercent(scale, time);
   // At the border to a neighbour, the neighbour counts. A title card may lie between the two segments.
