@@ -38,6 +38,25 @@ test('cards and segments stand in the order of play, each overlay once, with the
   ]);
 });
 
+test('a blur is listed as far as it shows, under the segment that it covers by more than a rounding error', () => {
+  const sample = createSampleEditor([
+    [0, 8],
+    [10, 20],
+  ]);
+  sample.addCard(1);
+  const blurOverlays = [
+    { ...BOX, id: 'beyond-the-trimmed-end', startTime: 6, endTime: 10 + 1e-9 },
+    { ...BOX, id: 'from-the-cut', startTime: 10 - 1e-9, endTime: 12 },
+  ];
+  expect(describeLayers(LAYERS_OF_TRACK.video({ ...sample.project(), blurOverlays }))).toEqual([
+    'segment 0-8',
+    '  blur 6-8',
+    'transition 8-13',
+    'segment 13-23',
+    '  blur 13-15',
+  ]);
+});
+
 test('a zoom follows its footage when the segment is moved', () => {
   const sample = createSampleEditor(HALVES);
   sample.zooms.add({ startTime: 12, endTime: 15 });

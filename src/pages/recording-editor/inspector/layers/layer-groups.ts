@@ -3,7 +3,7 @@ import { rememberFor } from '#render-model/base/remember';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { OutputRange, TimeMaps } from '#render-model/timeline/time-maps';
 import type { Span } from '#render-model/timeline/timeline-spans';
-import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
+import { getSegmentSourceTimelineRange, spansOverlap } from '#render-model/timeline/timeline-time';
 import { derive, getTimeMaps } from '../../document/derived';
 import { OVERLAY_KINDS, type OverlayKind } from '../../document/overlay-edits';
 
@@ -59,10 +59,13 @@ const listVideoLayers = derive(
     }));
     for (const kind of OVERLAY_KINDS) {
       for (const overlay of sortByStartTime<Span<VideoTime> & { id: string }>(pieces[`${kind}Overlays`])) {
-        const index = sortedSegments.findIndex(
-          ({ startTime, endTime }) => overlay.startTime < endTime && overlay.endTime > startTime,
-        );
-        segments[index]?.children.push(toLayer(maps, kind, overlay));
+        const covered = sortedSegments.filter((segment) => spansOverlap(segment, overlay));
+        const [first, last] = [covered[0], covered.at(-1)];
+        if (!first || !last) continue;
+        // A blur may reach beyond its clip, where it waits for what was trimmed away.
+        const startTime = Math.max(overlay.startTime, first.startTime);
+        const endTime = Math.min(overlay.endTime, last.endTime);
+        segments[sortedSegments.indexOf(first)]!.children.push(toLayer(maps, kind, { ...overlay, startTime, endTime }));
       }
     }
     const cardsIn = (slot: number) =>

@@ -1,6 +1,7 @@
 import { getOwn } from '#contracts/base/get-own';
 import { MAX_CAPTURE_FRAME_PADDING_PX } from '#render-model/screenshot/capture-framing';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import { getActions } from '../../actions/editor-actions';
@@ -27,8 +28,9 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
   const { segment, hasOthers, ownPadding } = state;
   if (!segment) return null;
 
-  const overlaps = ({ startTime, endTime }: Span) => startTime < segment.endTime && endTime > segment.startTime;
-  const startsInside = ({ startTime }: Span) => startTime >= segment.startTime && startTime < segment.endTime;
+  const overlaps = (overlay: Span) => spansOverlap(segment, overlay);
+  const startsInside = (overlay: Span) =>
+    overlaps(overlay) && overlay.startTime >= segment.startTime - TIME_TOLERANCE_SECONDS;
   const overlayRows = [
     ...state.blurOverlays
       .filter(overlaps)
