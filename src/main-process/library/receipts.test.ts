@@ -6,6 +6,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import path from 'node:path';
@@ -86,6 +87,31 @@ test('a screenshot that is moved while it is edited comes back when it is put ba
   rmSync(filePath);
   await receipts.list();
   expect(stored()).toEqual([]);
+});
+
+test('a screenshot that was renamed in the Finder comes back with its name, unless its edits are old', async () => {
+  const { getSidecarPath } = await import('../editing/capture-manifests');
+  const [monthAgo, now] = [new Date(Date.now() - 31 * 86_400_000), new Date()];
+  mkdirSync(path.dirname(getSidecarPath('')), { recursive: true });
+  for (const [name, editedAt] of [
+    ['marked.png', now],
+    ['old.png', monthAgo],
+  ] as const) {
+    receipts.add(makeReceipt(name));
+    writeFileSync(getSidecarPath(at(name)), '{}');
+    utimesSync(getSidecarPath(at(name)), editedAt, editedAt);
+    renameSync(at(name), at(`Ticket ${name}`));
+  }
+  expect(await receipts.list()).toEqual([]);
+  for (const name of ['marked.png', 'old.png']) renameSync(at(`Ticket ${name}`), at(name));
+  expect((await receipts.list()).map(({ id }) => id)).toEqual(['marked.png']);
+
+  // Another screenshot takes the name of the missing one.
+  rmSync(at('marked.png'));
+  receipts.add(makeReceipt('other.png'));
+  renameSync(at('other.png'), at('marked.png'));
+  receipts.rename('other.png', { title: 'marked', filePath: at('marked.png'), thumbnailPath: null });
+  expect((await receipts.list()).map(({ id }) => id)).toEqual(['other.png']);
 });
 
 test('the oldest makes room, and of its files only a thumbnail that the application has made is deleted', async () => {

@@ -1,5 +1,5 @@
 import { realpathSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
 import { isOneOf } from '#contracts/base/is-one-of';
@@ -16,6 +16,8 @@ import { JsonListFile } from './json-list-file';
 import { findPresence } from './presence';
 
 const MAX_RECEIPTS = 500;
+/** How long the user can put a missing screenshot back to find its edits again, counted from the last edit. */
+const EDITS_KEPT_MS = 30 * 24 * 60 * 60 * 1000;
 
 const isText = (value: unknown) => typeof value === 'string';
 
@@ -86,12 +88,18 @@ function update(
 }
 
 /**
- * Whether a screenshot has edits in use. Its entry is then kept although the file is missing, because the user may move
- * the file back, and only the entry leads to the edits.
+ * Whether a screenshot has edits that are in use or still recent. Its entry is then kept although the file is missing,
+ * because the user may move the file back, and only the entry leads to the edits.
  */
-function hasEditsInUse({ filePath }: DashboardReceipt): boolean {
-  const editsName = path.basename(getSidecarPath(filePath));
-  return [...services.editorRecovery.getLeasedPaths()].some((leased) => path.basename(leased) === editsName);
+async function hasNeededEdits({ filePath }: DashboardReceipt): Promise<boolean> {
+  const editsPath = getSidecarPath(filePath);
+  const editsName = path.basename(editsPath);
+  if ([...services.editorRecovery.getLeasedPaths()].some((leased) => path.basename(leased) === editsName)) return true;
+  const lastEditMs = await stat(editsPath).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => 0,
+  );
+  return Date.now() - lastEditMs < EDITS_KEPT_MS;
 }
 
 function forget(gone: readonly DashboardReceipt[]): void {
@@ -115,9 +123,11 @@ async function listPresent(): Promise<DashboardReceipt[]> {
       }),
     ),
   );
+  const gone = file.items.filter((receipt) => presences.get(receipt) === 'gone');
+  const areNeeded = await Promise.all(gone.map(hasNeededEdits));
+  forget(gone.filter((_receipt, index) => !areNeeded[index]));
   // Entries added or renamed during the check count as present.
   const present = file.items.filter((receipt) => (presences.get(receipt) ?? 'present') === 'present');
-  forget(file.items.filter((receipt) => presences.get(receipt) === 'gone' && !hasEditsInUse(receipt)));
   return present.toSorted((one, other) => other.createdAtIso.localeCompare(one.createdAtIso));
 }
 
@@ -144,11 +154,13 @@ export const receipts: ReceiptService = {
     const others = file.items.filter((receipt) => receipt.id !== id);
     if (others.length < file.items.length) file.replace(others);
   },
-  rename: (id, names) =>
-    update(
-      (receipt) => receipt.id === id,
-      () => names,
-    ),
+  rename(id, names) {
+    const isRenamed = (receipt: DashboardReceipt) => receipt.id === id;
+    // An entry of a missing file with the new name would lead to the renamed file, too.
+    const kept = file.items.filter((receipt) => isRenamed(receipt) || receipt.filePath !== names.filePath);
+    if (kept.length < file.items.length && kept.some(isRenamed)) file.replace(kept);
+    return update(isRenamed, () => names);
+  },
   touchThumbnail: (filePath) =>
     update(isOfFile(filePath), ({ thumbnailRevision = 0 }) => ({ thumbnailRevision: thumbnailRevision + 1 })),
 };
