@@ -28,7 +28,8 @@ test('a window may call what its bridge lists', () => {
       .filter((bridge) => !rolesOf(name as IncomingChannelName).includes(roleOfBridge[bridge]))
       .map((bridge) => `${bridge}: ${name}`),
   );
-  // These channels belong to the sign-in page and to the export runner; the main bridge has them only for completeness.
+  // The main bridge also lists these channels of the sign-in page and the export runner, but only their own windows may
+  // use them.
   expect(refused.sort()).toEqual([
     'main: auth:check-email-domain',
     'main: auth:get-runtime-config',

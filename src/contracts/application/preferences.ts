@@ -105,7 +105,8 @@ export function createDefaultAppPreferences(isDev: boolean): AppPreferences {
 }
 
 /**
- * Reads any value as a complete record. At least one of the two icons stays on, or the application couldn't be reached.
+ * Reads any value as complete preferences. Turns on the menu-bar icon or the Dock icon if both are off, because the
+ * application couldn't be reached.
  */
 export function normalizeAppPreferences(value: unknown, isDev: boolean): AppPreferences {
   const stored = isJsonObject(value) ? value : {};
@@ -121,8 +122,8 @@ export function normalizeAppPreferences(value: unknown, isDev: boolean): AppPref
 export function normalizeAppPreferencePatch(current: AppPreferences, patch: unknown, isDev: boolean): AppPreferences {
   const changes = isJsonObject(patch) ? patch : {};
   const next = normalizeAppPreferences({ ...current, ...changes }, isDev);
-  // Hiding the last icon shows the other one. Otherwise the Dock icon would come back at once, as if nothing had
-  // happened.
+  // Shows the menu-bar icon when the Dock icon is hidden as the last one. Without this, the Dock icon would come back
+  // at once, as if nothing had happened.
   if (changes.showDockIcon === false && changes.showMenuBarIcon !== true && !current.showMenuBarIcon) {
     return { ...next, showDockIcon: false, showMenuBarIcon: true };
   }

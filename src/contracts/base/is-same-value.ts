@@ -1,4 +1,7 @@
-/** Compares by value, and skips shared objects. A field that is `undefined` counts as missing. */
+/**
+ * Compares two values by content. An object that both contain is equal to itself, so its fields aren't compared. A
+ * field that is `undefined` counts as missing.
+ */
 export function isSameValue(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;
   if (typeof one !== 'object' || typeof other !== 'object' || one === null || other === null) return false;

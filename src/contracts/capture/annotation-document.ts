@@ -24,7 +24,9 @@ export interface AnnotationStroke {
   color: string;
   points: readonly AnnotationPoint[];
   startedAt: RecordingTimeMs;
-  /** When the pen was lifted. Null while it is down, and after a forced fade. */
+  /**
+   * When the pen was lifted. Null while the pen is down, and for a stroke that had to fade before the pen was lifted.
+   */
   completedAt: RecordingTimeMs | null;
   forceFadeStartedAt?: RecordingTimeMs;
 }

@@ -20,7 +20,9 @@ export interface OpenAreaOverlayOptions {
   presetIndex?: number;
 }
 
-/** Messages from the main process to the area overlay. The page returns the token once it shows the change. */
+/**
+ * Messages from the main process to the area overlay. The page returns a message's `token` once it shows the change.
+ */
 export type AreaOverlayMessage =
   | { type: 'reset'; token: number; showInstructions: boolean }
   | { type: 'preset'; token?: number; rect: DisplayRectangle; presetIndex: number }

@@ -14,7 +14,7 @@ export interface CameraSettings {
   horizontalAlignment: HorizontalAlignment;
   positionMode?: CameraPositionMode;
   positionTransitionStyle?: CameraTransitionStyle;
-  /** Distance from the frame's edge in pixels of the reference canvas. */
+  /** Distance from the frame's edge in pixels of the reference canvas, which fits into 1920 × 1080. */
   padding: number;
   radius: number;
   /** Duration in seconds. */
@@ -30,7 +30,7 @@ export interface CameraSegment {
   videoUrl: string;
   /** Position in the camera's file at which the segment starts. */
   recordingStartTime: SourceTime;
-  /** Start of the segment when it was created. Moves with the segment. */
+  /** Start of the segment before it was trimmed. Changes when the segment is moved. */
   originalStartTime: VideoTime;
   originalEndTime: VideoTime;
   voiceoverSegmentId?: string;

@@ -40,7 +40,10 @@ export const editorsIncoming = defineIncoming({
       }) => DialogResult<{ projectDir: string; pngPath: string }>
     >(1),
   },
-  /** Before the editor of a loose screenshot closes. The answer names the project that has these edits now, if any. */
+  /**
+   * Saves the edits of a screenshot that isn't part of a project, before its editor closes. Returns the project that
+   * contains the edits now, if any.
+   */
   'capture-editor:complete-project': {
     member: 'completeCaptureProject',
     call: signature<(edits: { manifestJson: string }) => DialogResult<{ projectDir: string | null }>>(1),
@@ -74,7 +77,10 @@ export const editorsIncoming = defineIncoming({
   },
   'editor-recovery:sidecar': {
     member: 'writeEditorRecoverySidecar',
-    /** `filePath` is null if there is no room for the file. */
+    /**
+     * Stores a file that belongs to a recovery checkpoint. `filePath` is null if the size limit for such files is
+     * reached.
+     */
     call: signature<
       (sidecar: { sessionId: string; data: ArrayBuffer; extension: string }) => { filePath: string | null }
     >(1),

@@ -36,7 +36,10 @@ export interface RecordingHandoff {
    * Time from the start of the screen recording to the camera's first picture. Negative if the camera started first.
    */
   cameraStartOffsetSeconds?: number;
-  /** Change of that offset after each pause, because screen and camera never pause at exactly the same moment. */
+  /**
+   * Change of `cameraStartOffsetSeconds` after each pause, because screen and camera never pause at exactly the same
+   * moment.
+   */
   cameraPauseShiftsSeconds?: number[];
   recordingResolution: RecordingResolution;
   /** Size of the recorded area in points; null for the whole primary display. */
@@ -48,7 +51,7 @@ export interface RecordingLaunchData {
   videoFilePath: string;
   /** The user's own file, if `videoFilePath` is a copy of it. */
   sourcePath?: string;
-  /** The user keeps the video as a file, whatever becomes of the editor. */
+  /** True if the user opened an existing video file, which is kept even if the editor closes without saving. */
   isImported?: boolean;
   /** Present when the recording has several files. */
   videoFilePaths?: string[];

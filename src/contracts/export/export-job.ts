@@ -115,6 +115,9 @@ export interface ExportJobSnapshot extends ExportProgress {
 }
 
 export interface ListedExportJob extends ExportJobSnapshot {
-  /** Started by another window than the one that asks. That window may be closed: its export goes on by itself. */
+  /**
+   * True if another window than the asking one has started the export. The export continues even if that window has
+   * closed.
+   */
   isOtherWindows: boolean;
 }

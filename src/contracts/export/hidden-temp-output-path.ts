@@ -9,5 +9,8 @@ export function buildHiddenTempOutputPath(finalPath: string): string {
   return `${finalPath.slice(0, nameStart)}${name.startsWith('.') ? '' : '.'}${name}${SUFFIX}`;
 }
 
-/** Whether this is such a hidden file. Shared videos are written to the application's own folder instead. */
+/**
+ * Whether an unfinished export is in a hidden file of the destination folder. Shared videos are written to the
+ * application's own folder instead.
+ */
 export const isHiddenTempOutputPath = (tempPath: string): boolean => tempPath.endsWith(SUFFIX);

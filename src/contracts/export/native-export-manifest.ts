@@ -47,7 +47,7 @@ export interface ResolvedZoomFrame {
   snapToVideoEdgePadding: number | null;
 }
 
-/** The frame's style. Lengths are in pixels of the reference canvas. */
+/** The frame's style. Lengths are in pixels of the reference canvas, which fits into 1920 × 1080. */
 export interface ResolvedVideoStyleFrame {
   timestamp: OutputTimeMs;
   padding: number;
@@ -123,7 +123,10 @@ export interface NativeExportManifest {
   manifestVersion: typeof NATIVE_EXPORT_MANIFEST_VERSION;
   architectureVersion: 'native-helper-v1';
   projectName: string;
-  /** In a canvas that fits its video, `canvasReferenceDimensions` is already cropped. */
+  /**
+   * The scene to draw. If the canvas has the shape of its video, `canvasReferenceDimensions` is the video's size after
+   * the crop.
+   */
   scene: ExportScene;
   assetManifest: ExportAssetManifest;
   qualityPlan: ExportQualityPlan;

@@ -95,8 +95,8 @@ export interface CaptureManifest {
   /** How often this document's PNG was rewritten. */
   sourceRevision?: number;
   /**
-   * Only in stored copies: fingerprint of the finished picture that was about to be written, perhaps over this
-   * document's own PNG.
+   * Fingerprint of the picture with all edits drawn in, stored right before that picture replaces the PNG. If the PNG
+   * has this fingerprint after a crash, the edits must not be drawn again.
    */
   composedFingerprint?: string;
   settings: ProjectSettings;
@@ -112,6 +112,6 @@ export interface CaptureManifest {
   /** Crop of the screenshot, in fractions of the PNG. */
   cropRegion?: CropRegion | null;
   cropRegionSource: (typeof CAPTURE_CROP_SOURCES)[number] | null;
-  /** Fractions of the framed canvas. */
+  /** Crop of the finished picture, including its frame and background, in fractions of the picture's size. */
   canvasCropRegion?: CanvasCrop | null;
 }

@@ -32,7 +32,8 @@ export interface FrameInset {
 }
 
 /**
- * Frame of a video or screenshot. Lengths are in pixels of the project's reference canvas, and scaled for other sizes.
+ * Frame of a video or screenshot. Lengths are in pixels of the reference canvas, which fits into 1920 × 1080, and are
+ * scaled for other sizes.
  */
 export interface FrameSettings {
   aspectRatio: FrameAspectRatio;
@@ -47,7 +48,7 @@ export interface FrameSettings {
   stroke: FrameStroke;
   shadow: FrameShadow;
   exportFps: number;
-  /** For screenshots only. */
+  /** Whether a screenshot is cropped automatically, so that its content has equal margins. */
   balance?: { enabled: boolean };
   inset?: FrameInset;
 }

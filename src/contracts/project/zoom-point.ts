@@ -7,7 +7,7 @@ export type ZoomPositionMode = 'precise' | 'video-based';
 export interface ZoomEdgeSettings {
   /** For auto zooms only: keeps the view inside the video. */
   snapToVideoEdge?: boolean;
-  /** Distance in pixels of the reference canvas. */
+  /** Distance in pixels of the reference canvas, which fits into 1920 × 1080. */
   snapToVideoEdgePadding?: number;
 }
 

@@ -42,7 +42,7 @@ export interface ShareJobSnapshot {
   expiryDays: ShareExpiryDays;
   commentsMode: ShareCommentsMode;
   stage: ShareJobStage;
-  /** True until the service has confirmed a cancel. With an error, the service has refused it. */
+  /** True until the service has confirmed a cancel. If `error` is set as well, the service has refused the cancel. */
   isCancelling: boolean;
   /** Progress from 0 to 1, like `uploadProgress`. */
   exportProgress: number;

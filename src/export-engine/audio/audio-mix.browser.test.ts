@@ -99,7 +99,7 @@ test.each([
     const peaks = [0, 1].map((side) =>
       Math.max(...mix.getChannelData(side).subarray(0.1 * SAMPLE_RATE, 0.4 * SAMPLE_RATE)),
     );
-    // The time-stretch can exceed the level by a few per cent.
+    // Allows a difference of 0.1, because the time-stretch can exceed the level by a few per cent.
     for (const [side, peak] of peaks.entries())
       expect(Math.abs(peak - heard[side]!), `side ${side} at speed ${speed}`).toBeLessThan(0.1);
   }
@@ -117,7 +117,7 @@ test('a cut in the sound makes no click, and a split leaves it as it was', async
   const findSteepest = (samples: Float32Array) =>
     samples.reduce((steepest, sample, index) => Math.max(steepest, Math.abs(sample - (samples[index - 1] ?? 0))), 0);
   const whole = await mixOf({ length: 1 });
-  // Cuts seldom lie on a sample.
+  // Tests cuts between two samples as well, because real cuts seldom lie exactly on a sample.
   const offsets = [0, 0.3, 0.7];
   for (const offset of offsets) {
     const middle = 0.5 + offset / SAMPLE_RATE;
@@ -134,7 +134,7 @@ test('a cut in the sound makes no click, and a split leaves it as it was', async
       { start: first, length: second - first, sourceStart: 0.501 },
       { start: second, speed: 2 },
     );
-    // The tone itself changes by up to 0.04 from one sample to the next.
+    // A click would be a steeper step than the tone's own, which are up to 0.04 from one sample to the next.
     expect(findSteepest(cut), `${offset} samples later`).toBeLessThan(0.06);
     expect(Math.max(...cut.subarray(0.295 * SAMPLE_RATE, 0.297 * SAMPLE_RATE))).toBeGreaterThan(0.7);
   }

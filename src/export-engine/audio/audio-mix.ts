@@ -69,7 +69,7 @@ function shapeVolume(volume: AudioParam, clip: AudioClip, length: number, { befo
     .filter((seconds) => seconds >= edge && seconds <= length - edge)
     .sort((a, b) => a - b);
   const startGain = continuesSound(before, clip) ? gain : 0;
-  // The player starts on a whole sample, which may be the one before `start`.
+  // Sets the volume for the sample before `start`, too, because the player may already start there.
   volume.value = startGain;
   volume.setValueAtTime(startGain, start);
   for (const seconds of points) volume.linearRampToValueAtTime(gainAt(seconds), start + seconds);

@@ -41,7 +41,7 @@ export async function findSoundStretches(file: ArrayBuffer): Promise<SoundStretc
   for (const [index, time] of times.entries()) {
     const later = Math.min(index + PACKETS_TO_CATCH_UP, times.length - 1);
     const isAfterGap = index === 0 || (isLate(index - 1, index) && isLate(index - 1, later));
-    // Sound before time 0 is only for the decoder's start.
+    // Leaves out sound before time 0, which only prepares the decoder.
     if (isAfterGap) stretches.push({ start: Math.max(0, time), end: time + step });
     else stretches.at(-1)!.end = time + step;
   }

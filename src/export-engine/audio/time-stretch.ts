@@ -6,7 +6,8 @@ import { CHANNEL_COUNT, createOfflineContext, SAMPLE_RATE } from './audio-format
 /** Extra time at both ends. The stretcher fades in at its start and reads ahead of what it plays. */
 const MARGIN_SECONDS = 0.25;
 
-// By default the package loads its script from a blob, which the pages' Content-Security-Policy forbids.
+// Loads the package's script from a URL. By default it comes from a blob, which the pages' Content-Security-Policy
+// forbids.
 createStretchNode.moduleUrl = workletUrl;
 
 /** Copies a part of the sound. Beyond the sound's ends, it is filled with silence. */
@@ -33,7 +34,7 @@ export async function stretchClip(
   const channels = [0, 1].map((channel) =>
     copySpan(sound, channel, sourceStart - MARGIN_SECONDS * speed, inputSeconds),
   );
-  // At half speed, the cheaper preset lowers a held tone by up to 8 dB.
+  // Uses the better preset for slow clips. At half speed, the cheaper one lowers a held tone by up to 8 dB.
   await node.configure({ preset: speed < 1 ? 'default' : 'cheaper', splitComputation: true });
   await node.addBuffers(
     channels,

@@ -4,7 +4,10 @@ import type { DecoderStatistics } from './decoder-statistics';
 import type { PacketReader } from './packet-reader';
 import type { SampleTable } from './sample-table';
 
-/** Each queued sample becomes a decoded picture in memory, and is wasted if a cut follows. */
+/**
+ * Maximum number of samples waiting at the decoder. Each becomes a decoded picture in memory, and is wasted if a cut
+ * follows.
+ */
 const MAX_DECODE_QUEUE = 6;
 const MAX_QUEUE_WAIT_MS = 15_000;
 const FLUSH_TIMEOUT_MS = 5000;
@@ -81,14 +84,15 @@ export class FrameDecoder {
       output: (frame) => {
         this.counters.outputFramesReceived++;
         this.hasOutput = true;
-        // A new decoder repeats frames that the failed one has already delivered.
+        // Drops repeated frames. A new decoder delivers frames again that the failed one has already delivered.
         if (frame.timestamp <= (this.frames.at(-1)?.timestamp ?? Number.NEGATIVE_INFINITY)) {
           frame.close();
           return;
         }
         this.frames.push(frame);
         this.counters.maxFrameBufferSize = Math.max(this.counters.maxFrameBufferSize, this.frames.length);
-        // Also done while decoding, since hundreds of frames can lie between a key frame and the wanted frame.
+        // Closes old frames while decoding, too, since hundreds of frames can lie between a key frame and the wanted
+        // frame.
         this.releaseOldFrames();
         this.activity.notify();
       },
@@ -154,7 +158,10 @@ export class FrameDecoder {
     return true;
   }
 
-  /** Also continues without output, because an H.264 decoder delivers its first frame only after several samples. */
+  /**
+   * Waits until the decoder accepts another sample. Also continues if no frame arrives for a while, because an H.264
+   * decoder delivers its first frame only after several samples.
+   */
   private async waitForRoomInQueue(): Promise<void> {
     const { counters } = this;
     while (this.decoder.decodeQueueSize >= MAX_DECODE_QUEUE && !this.hasReachedWantedFrame) {
@@ -183,7 +190,8 @@ export class FrameDecoder {
     const startedAtMs = performance.now();
     this.counters.decoderFlushCount++;
     const flushed = this.decoder.flush().catch(() => {});
-    // The time limit only counts while no frame arrives. A decoder may need longer on a busy machine.
+    // Stops waiting only if no frame arrives within the time limit. A decoder may need longer in total on a busy
+    // machine.
     for (let received = -1; !(await endsWithin(flushed, FLUSH_TIMEOUT_MS)); ) {
       if (received === this.counters.outputFramesReceived) {
         this.counters.decoderFlushTimeoutCount++;

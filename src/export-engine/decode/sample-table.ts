@@ -20,7 +20,7 @@ export const toMicroseconds = (seconds: number): number => Math.round(seconds * 
 
 async function describePacket(packet: EncodedPacket, track: InputVideoTrack, isVp9: boolean): Promise<Sample> {
   const isEmpty = packet.byteLength === 0;
-  // VP9 files often mark wrong key frames, or none.
+  // Reads the frame type from the video data, because VP9 files often mark wrong key frames, or none.
   const typeInStream = isVp9 && !isEmpty ? await track.determinePacketType(packet).catch(() => null) : null;
   return {
     timestampUs: toMicroseconds(packet.timestamp),
@@ -74,14 +74,16 @@ export class SampleTable {
 
   /** Returns the timestamp of the frame to show at a time. Frames from `endUs` on don't belong to the clip. */
   findFrameTimeUs(targetUs: number, endUs: number): number {
-    // With rounding, a timestamp one microsecond too early can belong to the first frame after the cut.
+    // Searches from two microseconds before the cut. A rounded timestamp one microsecond too early can belong to the
+    // first frame after the cut.
     const lastIndex = findLastAtOrBefore(this.frameTimesUs, endUs - 2);
     const index = Math.min(findLastAtOrBefore(this.frameTimesUs, targetUs), lastIndex);
     const before = this.frameTimesUs[index];
     const after = this.frameTimesUs[index + 1];
     if (before === undefined || after === undefined) return before ?? after!;
     if (index === lastIndex) return before;
-    // With rounding, a time halfway between two frames would otherwise give either of them.
+    // Prefers the earlier frame by two microseconds. Halfway between two frames, rounding errors would otherwise choose
+    // one of them at random.
     return after - targetUs < Math.min(targetUs - before - 2, MAX_LEAD_US) ? after : before;
   }
 
@@ -90,7 +92,7 @@ export class SampleTable {
     return this.keyIndices[Math.max(0, findLastAtOrBefore(this.keyTimesUs, timestampUs))] ?? 0;
   }
 
-  /** Returns a key frame counted from another one, or undefined after the last. */
+  /** Returns the key frame that is `count` key frames after the given one, or undefined after the last. */
   findKeyframeAfter(keyIndex: number, count: number): number | undefined {
     return this.keyIndices[this.keyIndices.indexOf(keyIndex) + count];
   }

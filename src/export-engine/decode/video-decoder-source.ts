@@ -34,8 +34,8 @@ async function openVideoTrack(input: Input, url: string) {
   if (!track || !config || !(await VideoDecoder.isConfigSupported(config)).supported) return null;
   const table = await SampleTable.collect(track, config.codec);
   const stretches = await readPlayedStretches(url);
-  // A decoder ignores transparency, so the hidden colours of transparent parts would show. The track's own mark doesn't
-  // tell: browsers set it for every video that they record.
+  // Rejects videos with transparent parts, whose hidden colours would show, because a decoder ignores transparency. The
+  // track's own mark isn't reliable: browsers set it for every video that they record.
   if (!table.hasFrames || !stretches || table.isTransparent) return null;
   return {
     track,

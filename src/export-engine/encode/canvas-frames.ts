@@ -20,7 +20,7 @@ export class CanvasFrames {
     const { width, height } = this;
     const frame = new VideoFrame(canvas, { timestamp: 0, alpha: 'discard' });
     try {
-      // The byte order changes when a canvas moves between graphics and main memory.
+      // Checks the byte order of every frame, because it changes when a canvas moves between graphics and main memory.
       const isBlueFirst = frame.format === 'BGRX';
       if (this.picture?.isBlueFirst !== isBlueFirst) {
         this.picture = { converter: new I420Converter({ width, height }, isBlueFirst), isBlueFirst };

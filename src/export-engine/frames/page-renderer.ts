@@ -23,7 +23,7 @@ class SoughtVideo implements VideoPictures {
     return this.video.videoHeight;
   }
 
-  /** A video element has no pictures after its end. */
+  /** Duration of the video element, which has no pictures after its end. */
   get duration(): number {
     return this.video.duration;
   }

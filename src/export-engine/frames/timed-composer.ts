@@ -1,6 +1,6 @@
 import { composeFrame } from '#render-model/compose/compose-frame';
 
-/** Composes frames and measures the time. */
+/** Composes frames and measures the time, for the export's telemetry. */
 export class TimedComposer {
   readonly spent = { drawMs: 0, motionBlurMs: 0 };
 

@@ -1,7 +1,10 @@
 import { hasVideoEncoder, isExportEncoderConfigSupported } from '../encode/encoder-config';
 import type { ExportContext } from './export-context';
 
-/** Decides which of the three renderers can make this video on this machine. */
+/**
+ * Decides for each renderer whether it can make this video here: one worker alone, a worker that gets the frames from
+ * the page, or the main thread.
+ */
 export async function decideCapabilities({ scene, plan, media, telemetry, ...context }: ExportContext) {
   const format = { ...plan.encodedSize, fps: plan.fps, compression: scene.exportSettings.compression };
   const webCodecsConfigSupported = await isExportEncoderConfigSupported(format);

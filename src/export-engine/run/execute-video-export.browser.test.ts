@@ -188,7 +188,7 @@ async function makeTranslucentVideoUrl(opacities: readonly number[]): Promise<st
   await output.start();
   for (const [frame, opacity] of opacities.entries()) {
     context.clearRect(0, 0, 64, 36);
-    // Translucent pixels are stored darker, by their opacity.
+    // The file stores colours multiplied by their opacity, so at an opacity of 0.5 this grey becomes half as bright.
     context.fillStyle = `rgb(128 128 128 / ${opacity})`;
     context.fillRect(0, 0, 64, 36);
     await source.add(frame / 30, 1 / 30);

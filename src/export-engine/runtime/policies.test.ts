@@ -6,7 +6,8 @@ import { evaluateWorkerJobPolicy } from './worker-job-policy';
 afterEach(() => void vi.unstubAllGlobals());
 
 test.each([
-  // cores, GiB, frames in flight, whole jobs, background work
+  // Processor cores and GiB of memory; then the expected number of frames in flight, whether one worker may make a
+  // whole video, and whether background work is allowed
   [2, 16, 3, false, false],
   [4, 8, 3, false, true],
   [16, 4, 3, false, true],

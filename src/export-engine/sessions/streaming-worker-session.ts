@@ -31,7 +31,9 @@ export function createStreamingWorkerSession(worker: Worker, abortSignal?: Abort
     },
   });
 
-  /** Sends a message and waits. Fails with the first refusal whose condition is true. */
+  /**
+   * Sends a message and waits for the worker's answer. Sends nothing and rejects if a condition in `refusals` is true.
+   */
   function request<Result>(
     message: WorkerInMessage,
     awaited: Awaited,

@@ -18,7 +18,7 @@ interface WarmupOptions extends Pick<WorkerSetup, 'settings' | 'cursorData' | 'c
   abortSignal?: AbortSignal | undefined;
 }
 
-/** Checking a configuration makes the platform load its encoder. */
+/** Makes the platform load its video encoder in advance, by checking a configuration. */
 export async function warmupVideoEncoder(): Promise<void> {
   await isExportEncoderConfigSupported({ width: 1280, height: 720, fps: 30, compression: 'minimal' });
 }
