@@ -29,7 +29,7 @@ export class Wakeup {
 
   readonly notify = (): void => this.resolve?.();
 
-  /** Returns false after the time limit. */
+  /** Waits for the next report. Returns false after the time limit. */
   wait(timeoutMs: number): Promise<boolean> {
     const notified = new Promise<void>((resolve) => {
       this.resolve = resolve;

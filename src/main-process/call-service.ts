@@ -29,7 +29,7 @@ export interface ServiceAnswer extends Pick<Response, 'ok' | 'status' | 'headers
 async function readBody({ body }: Response): Promise<Buffer | null> {
   const chunks: Uint8Array[] = [];
   let byteCount = 0;
-  // Returning from the loop closes the connection.
+  // Stops reading when the response is too large. Returning from the loop closes the connection.
   for await (const chunk of body ?? []) {
     byteCount += chunk.length;
     if (byteCount > MAX_ANSWER_BYTES) return null;
@@ -56,7 +56,7 @@ export async function callService(url: string, init?: RequestInit, limitMs = ANS
   }
 }
 
-/** Returns undefined if the response isn't JSON. */
+/** Parses the response as JSON. Returns undefined if it isn't JSON. */
 export function jsonOf({ body }: ServiceAnswer): unknown {
   try {
     return JSON.parse(String(body));

@@ -12,7 +12,7 @@ export const projectsIncoming = defineIncoming({
   'save-project': {
     member: 'saveProject',
     ...everyRole,
-    /** Returns null if somebody else has changed the project and the user keeps that version. */
+    /** Saves a project. Returns null if somebody else has changed the project and the user keeps that version. */
     call: signature<(save: ProjectSaveRequest) => SavedProject | null>(1),
   },
   'save-project-asset': {

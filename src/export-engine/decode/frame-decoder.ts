@@ -133,7 +133,7 @@ export class FrameDecoder {
     else this.replaceDecoder(nextIndex);
   }
 
-  /** Returns false if the decoder has failed and must be restarted. */
+  /** Passes the next sample to the decoder. Returns false if the decoder has failed and must be restarted. */
   private async feedNextSample(): Promise<boolean> {
     const sample = this.table.samples[this.packets.index]!;
     const { data } = await this.packets.next();

@@ -64,7 +64,10 @@ export class VideoDecoderSource {
   private paintedTimestampUs: number | null = null;
   private isClosed = false;
 
-  /** Returns null if the file can't be decoded here, or if a media element would show other pictures. */
+  /**
+   * Opens a video file for decoding. Returns null if the file can't be decoded here, or if a media element would show
+   * other pictures.
+   */
   static async create(
     url: string,
     cropRegion: CropRegion | null,

@@ -81,7 +81,7 @@ export class SceneRenderer {
     return this.encoded.canvas;
   }
 
-  /** Returns false if the canvas already showed this picture. */
+  /** Draws a frame. Returns false if the canvas already showed this picture. */
   async draw(frameIndex: number): Promise<boolean> {
     while (this.position < frameIndex) this.skipFrame(this.takeFrame());
     const isChanged = await this.drawFrame(this.takeFrame());

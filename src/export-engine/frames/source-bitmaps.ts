@@ -36,7 +36,7 @@ export class SourceBitmaps {
     this.sourceKey = exportSourceKey(this.source, context.scene.cropRegion);
   }
 
-  /** Returns true if there is a frame decoder. */
+  /** Opens a frame decoder for the video source if possible. Returns true if there is one. */
   async open(): Promise<boolean> {
     const { media, decoderMode, telemetry } = this.context;
     if (media.sourceUrls.length === 1 && decoderMode === 'auto' && !decoderFailureMarks.has(this.sourceKey)) {

@@ -38,7 +38,7 @@ export class StreamingRenderer implements FrameRenderer {
   private readonly inFlight: Promise<void>[] = [];
   private failure: Error | null = null;
 
-  /** Returns null if no worker could be started. */
+  /** Starts a renderer and its worker. Returns null if no worker could be started. */
   static async start(context: ExportContext): Promise<StreamingRenderer | null> {
     const { width, height } = context.plan.outputSize;
     const setup = await createWorkerSetup(context).catch((error) => {

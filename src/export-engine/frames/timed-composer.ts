@@ -4,7 +4,7 @@ import { composeFrame } from '#render-model/compose/compose-frame';
 export class TimedComposer {
   readonly spent = { drawMs: 0, motionBlurMs: 0 };
 
-  /** Returns false if the canvas didn't have to change. */
+  /** Composes a frame. Returns false if the canvas didn't have to change. */
   compose(...frame: Parameters<typeof composeFrame>): boolean {
     const startedAtMs = performance.now();
     const { isDrawn, motionBlurMs } = composeFrame(...frame);

@@ -33,7 +33,9 @@ async function renderWith(renderer: FrameRenderer, context: ExportContext): Prom
   }
 }
 
-/** Returns null if the main thread must render the video instead. */
+/**
+ * Makes the video by streaming its frames to a worker. Returns null if the main thread must render the video instead.
+ */
 async function streamToWorker(context: ExportContext): Promise<ArrayBuffer | null> {
   const { telemetry, signal } = context;
   const renderer = await StreamingRenderer.start(context);

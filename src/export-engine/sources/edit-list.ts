@@ -40,7 +40,7 @@ function findBoxes(data: DataView, type: string): DataView[] {
 const findBox = (data: DataView | undefined, [type, ...inside]: readonly string[]): DataView | undefined =>
   data && type ? findBox(findBoxes(data, type)[0], inside) : data;
 
-/** A part of a file that its video plays. */
+/** A part of a video file that is played. Its edit list can leave out other parts. */
 interface PlayedStretch {
   start: SourceTime;
   end: SourceTime;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { probeSourceFiles } from './fetch-source';
 
-/** The file's name is its size in MiB. */
+/** Simulates files whose names are their sizes in MiB. */
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
   if (method !== 'HEAD' || url.endsWith('gone')) return new Response(null, { status: 404 });
   const size = Number.parseInt(url.split('/').at(-1)!, 10) * 2 ** 20;

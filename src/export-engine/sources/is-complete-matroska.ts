@@ -4,7 +4,7 @@ const HEADER_ID = 0x1a45dfa3;
 const SEGMENT_ID = 0x18538067;
 const ID_BYTES = 4;
 const MAX_SIZE_BYTES = 8;
-/** More than the header and the start of the segment need. */
+/** Number of bytes to read: enough for the file's header and the start of the segment element. */
 const START_BYTES = 256;
 
 /** Returns where the element that starts at a position ends, or infinity if the element doesn't state its size. */

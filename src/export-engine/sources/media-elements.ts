@@ -45,7 +45,8 @@ export class MediaElements {
     bytes?: ArrayBuffer | null,
   ): Promise<Element> {
     let url = this.normalizeSourceUrl(source);
-    // Played directly, a file would count as another origin and make the canvas unreadable.
+    // Loads a file through a blob URL. Played directly, the file would count as another origin and make the canvas
+    // unreadable.
     if (bytes || isFilesystemMediaSource(url) || url.startsWith('file:')) {
       const blob = bytes ? new Blob([bytes]) : await readBlobFromSource(url, this.signal);
       throwIfAborted(this.signal);

@@ -5,7 +5,7 @@ const READ_CACHE_BYTES = 64 * 1024 * 1024;
 
 /** Creates a source that requests only the needed ranges of a file. */
 export const createRangedMediaSource = (url: string): Source =>
-  // By default, failed reads are repeated forever, but a deleted file doesn't come back.
+  // Never repeats a failed read, since a deleted file doesn't come back. By default, failed reads are repeated forever.
   new UrlSource(url, { parallelism: 2, maxCacheSize: READ_CACHE_BYTES, getRetryDelay: () => null });
 
 /** Creates a source for the demuxer. Files are read in ranges, other media completely. */

@@ -42,7 +42,7 @@ async function readPieces(
   let size = 0;
   while (true) {
     const { done, value } = await reader.read();
-    // An aborted stream looks like a complete one.
+    // Checks for an abort first, because an aborted stream looks like a complete one.
     throwIfAborted(signal);
     if (done) return join(pieces, size);
     size += value.byteLength;

@@ -57,7 +57,8 @@ export async function showVideoFrame(
 ): Promise<void> {
   const before = hasPicture(video) ? inspectPicture(video, time).startUs : null;
   await seekExportVideo(video, Math.min(time + INSIDE_FRAME_SECONDS, clipEndTime - BEFORE_CUT_SECONDS), signal);
-  // The decoded picture arrives from another thread, sometimes after the event that ends the seek.
+  // Waits until the element has the new picture, which arrives from another thread, sometimes after the event that ends
+  // the seek.
   for (const deadlineMs = performance.now() + PICTURE_WAIT_MS; ; ) {
     const { startUs, isOfTime } = inspectPicture(video, video.currentTime);
     if (isOfTime || (before !== null && startUs !== before) || lastingPictures.get(video) === startUs) return;

@@ -65,7 +65,7 @@ export async function findFrame(video: Blob, frame: number): Promise<number> {
   const packets = new EncodedPacketSink((await input.getPrimaryVideoTrack())!).packets();
   for await (const { byteLength } of packets) sizes.push(byteLength);
   input.dispose();
-  // The frames are at the end of the file.
+  // Counts back from the end of the file, where the frames are stored.
   return video.size - sizes.slice(frame).reduce((sum, size) => sum + size, 0);
 }
 

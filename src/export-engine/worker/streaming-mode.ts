@@ -19,7 +19,7 @@ const NOT_INITIALIZED = 'Worker not initialized';
 class KeptBitmap {
   private bitmap: ImageBitmap | null = null;
 
-  /** Returns null if the frame has no picture and there is none to reuse. */
+  /** Returns the frame's own picture, or the last one if the frame reuses it. Null if there is neither. */
   resolve({ bitmap, reusePreviousBitmap }: StreamedFrame): ImageBitmap | null {
     if (reusePreviousBitmap) {
       bitmap?.close();

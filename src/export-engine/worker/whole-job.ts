@@ -14,7 +14,10 @@ export async function runWholeJob(job: RunJobMessage, post: PostToPage, signal: 
   const decoders: VideoDecoderSource[] = [];
   let video: WorkerVideo | undefined;
 
-  /** Rejects if a video can't be decoded. The page then uses another renderer, which can still read it. */
+  /**
+   * Opens a video for decoding. Rejects if the video can't be decoded; the page then uses another renderer, which can
+   * still read it.
+   */
   async function openVideo(url: string): Promise<VideoDecoderSource> {
     const decoder = await VideoDecoderSource.create(url, null);
     if (!decoder) throw new Error('Worker VideoDecoder source is unavailable for this file.');

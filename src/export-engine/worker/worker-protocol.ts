@@ -26,7 +26,9 @@ export interface WorkerFontAsset {
   style?: string;
 }
 
-/** Data that both modes need before their first frame. */
+/**
+ * Data that the worker needs before its first frame, whether it makes the whole video or gets the frames from the page.
+ */
 export interface WorkerSetup extends Omit<FrameScene, 'images' | 'wallpaper'> {
   fps: number;
   compression: ExportCompression;
@@ -56,7 +58,7 @@ export interface RunJobMessage extends WorkerSetup, Pick<ExportScene, 'cameraSeg
   plan: RenderPlan;
   /** URLs that the worker can fetch; it can't convert paths. */
   sourceUrls: string[];
-  /** Such URLs of the visible camera clips, by their `videoUrl`. */
+  /** URLs of the visible camera clips that the worker can fetch, by the clips' `videoUrl`. */
   cameraUrls: ReadonlyMap<string, string>;
 }
 

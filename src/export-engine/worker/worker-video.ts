@@ -10,7 +10,7 @@ interface WorkerVideoOptions {
   signal?: AbortSignal;
 }
 
-/** A video file that the worker is encoding, in either mode. */
+/** A video file that the worker is encoding, from a whole project or from frames that the page sends. */
 export class WorkerVideo {
   private readonly startedAtMs = performance.now();
   private readonly spent = { framesProcessed: 0, frameTotalMs: 0 };

@@ -101,7 +101,8 @@ export class AccountGate implements AccountService {
       const { reason, message } = result;
       this.clearVerifiedAuthSession();
       if (reason === 'locked' || reason === 'invalid') this.store.clearSession();
-      // A token issued a moment ago can only be "expired" because of a wrong clock or a repeated exchange.
+      // Reports an "expired" token as invalid. A token issued a moment ago can only seem expired because of a wrong
+      // clock or a repeated exchange.
       return { ok: false, reason: reason === 'expired' ? 'invalid' : reason, message };
     }
     this.persistVerifiedSession(result.session);
@@ -117,7 +118,10 @@ export class AccountGate implements AccountService {
     return this.store.canUnlockSession();
   }
 
-  /** Leaves the pages' storage unchanged, because a page may be writing newer tokens there right now. */
+  /**
+   * Adopts a verified session and saves it. Leaves the pages' storage unchanged, because a page may be writing newer
+   * tokens there right now.
+   */
   persistVerifiedSession(session: StoredSession): void {
     services.signIn.setPendingAuthNotice(null);
     this.verifiedAuthSession = session;
@@ -140,7 +144,7 @@ export class AccountGate implements AccountService {
       return;
     }
     if (!isUsable(session)) {
-      // Without a session, there is nothing to clear, and a sign-in that is being verified must not be interrupted.
+      // Changes nothing if no session was verified, because a sign-in that is being verified must not be interrupted.
       if (this.verifiedAuthSession) this.clearVerifiedAuthSession();
       services.signIn.createAuthWindow();
       return;
@@ -257,8 +261,8 @@ export class AccountGate implements AccountService {
 
   returnToAuthGateFromRevokedSession(reason: string): void {
     if (services.screenRecorder.recording) {
-      // The sign-out waits for the end of a recording, because closing the dock would end it. A quit in the meantime
-      // leads to the sign-in, since the stored session is gone.
+      // Postpones the sign-out until the recording ends, because closing the dock would end the recording. The stored
+      // session is removed now, so that the next start asks for a sign-in even after a quit in the meantime.
       this.store.clearSession();
       const isCurrent = this.watchGeneration();
       const tryAgain = () => isCurrent() && this.returnToAuthGateFromRevokedSession(reason);
@@ -266,7 +270,7 @@ export class AccountGate implements AccountService {
       return;
     }
     console.warn(`[auth] stored session rejected during background revalidation: ${reason}`);
-    // The user didn't choose to sign out, so the editors' work must be available after the next sign-in.
+    // Keeps the editors' unsaved work for the next sign-in, because the user didn't choose to sign out.
     services.editorRecovery.markAllActiveRecoverable();
     this.tearDownToAuthGate();
   }
@@ -296,8 +300,7 @@ export class AccountGate implements AccountService {
     this.clearVerifiedAuthSession();
     this.store.clearSession();
 
-    // Without a session, these three calls remove the shortcuts, the status menu and the menu items of a signed-in
-    // user.
+    // Removes the signed-in user's shortcuts, status menu and menu items, because there is no session now.
     services.globalShortcuts.registerDockGlobalShortcuts();
     applyStatusMenuPreference();
     services.shell.buildApplicationMenu();

@@ -76,7 +76,9 @@ export function registerAuthLock(): void {
   const authLock = new AuthLock();
   const users = new Set<WebContents>();
 
-  /** Called at a page's first request for the lock, which clients make before anything else. */
+  /**
+   * Releases the lock and drops waiting requests when this page ends. Called at the page's first request for the lock.
+   */
   const removeWithItsPage = (page: WebContents) => {
     if (users.has(page)) return;
     users.add(page);

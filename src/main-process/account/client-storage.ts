@@ -5,7 +5,10 @@ import { AUTH_STORAGE_KEY, type AuthStore, isAuthStorageUnlockError } from './au
 
 /** Handles storage requests of the pages' backend clients, and informs the account of every change to their session. */
 export function registerClientStorage(store: AuthStore, account: AccountGate): void {
-  /** Uses the storage. If it can't be decrypted, it counts as empty, and the stored sign-in is lost. */
+  /**
+   * Calls a function that uses the storage. If the storage can't be decrypted, it counts as empty, and the stored
+   * sign-in is lost.
+   */
   const withStorage = <Result>(use: () => Result): Result | null => {
     try {
       return use();
@@ -26,7 +29,8 @@ export function registerClientStorage(store: AuthStore, account: AccountGate): v
     if (!account.hasVerifiedActiveSession() && !isAuthWindowSender(sender)) return;
     withStorage(() => {
       store.setAuthStorageItem(key, value);
-      // Done before the answer, because the new tokens are read as soon as the page's refresh is finished.
+      // Adopts the new tokens before answering the page, because they are read as soon as the page's refresh is
+      // finished.
       if (key === AUTH_STORAGE_KEY) account.adoptClientSession(value);
     });
   });
@@ -35,7 +39,8 @@ export function registerClientStorage(store: AuthStore, account: AccountGate): v
     if (typeof key !== 'string') return;
     withStorage(() => {
       store.removeAuthStorageItem(key);
-      // A client removes its session when the user signs out, and when the backend has ended the sign-in.
+      // Signs out if a page removes the session while it is in use. The page's client does so when the user signs out,
+      // and when the backend has ended the sign-in.
       const hasEnded = key === AUTH_STORAGE_KEY && account.hasVerifiedActiveSession() && !isAuthWindowSender(sender);
       if (hasEnded) account.returnToAuthGateFromRevokedSession('invalid');
     });

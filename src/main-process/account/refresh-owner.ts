@@ -17,7 +17,7 @@ function electRefreshOwner(page: WebContents | null): void {
 function forget(page: WebContents): void {
   refreshRenderers.delete(page);
   if (page !== refreshOwner) return;
-  // Cleared first, so that the election doesn't notify a closed page.
+  // Cleared before a new owner is chosen, so that the closed page isn't notified.
   refreshOwner = null;
   const [oldest = null] = refreshRenderers;
   electRefreshOwner(oldest);

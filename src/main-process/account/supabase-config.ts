@@ -8,7 +8,7 @@ interface SupabaseConfig {
   anonKey: string;
 }
 
-/** Returns both names of a variable. The pages' build only reads those with this prefix. */
+/** Returns the two names that a variable may have: with the prefix that the pages' build requires, and without it. */
 const withPublicVariant = (name: string) => [`VITE_${name}`, name];
 
 const urlNames = withPublicVariant('SUPABASE_URL');

@@ -4,7 +4,7 @@ import { type AppWindowOptions, createAppWindow, seeThrough } from '../shell/win
 
 /** Shows a window without taking the focus from the application that the user works in. */
 export function showWithoutFocus(window: BrowserWindow): void {
-  // A hidden application can't show windows, and "app.show()" would take the focus.
+  // Unhides the application first, because a hidden application can't show windows. `app.show()` would take the focus.
   if (isMac() && app.isHidden()) Menu.sendActionToFirstResponder('unhideWithoutActivation');
   window.showInactive();
 }
@@ -14,7 +14,7 @@ export function releaseKeyboard(window: BrowserWindow): void {
   const hasKeyboard = window.isFocused();
   window.setFocusable(false);
   if (!hasKeyboard) return;
-  // On macOS, `blur()` also moves the window below all others.
+  // Moves the window back to the top, because on macOS `blur()` also moves it below all others.
   window.blur();
   window.moveTop();
 }

@@ -88,7 +88,7 @@ async function removeLocalCaches(userId: string): Promise<void> {
   dropActivePresetCacheStore();
 }
 
-/** The session stays until the page signs out. */
+/** Deletes the account, and its caches on this machine. The session stays until the page signs out. */
 async function deleteAccount(gate: AccountGate): Promise<AccountResult> {
   const userId = gate.getVerifiedUserId();
   const accessToken = gate.session?.access_token;

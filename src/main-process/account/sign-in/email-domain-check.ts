@@ -8,7 +8,7 @@ function extractEmailDomain(email: string): string | null {
   return local && domain?.includes('.') && rest.length === 0 ? domain : null;
 }
 
-/** Only a definite "not found" of the name server says something about the domain. */
+/** Returns "no-mx" only after a definite "not found" of the name server. Other errors say nothing about the domain. */
 function classifyMxLookupError(error: unknown): EmailDomainStatus {
   const { code } = Object(error) as NodeJS.ErrnoException;
   return code === 'ENOTFOUND' || code === 'ENODATA' ? 'no-mx' : 'unknown';

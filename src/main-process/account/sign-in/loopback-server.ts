@@ -34,7 +34,7 @@ export class LoopbackServer {
     this.running = null;
     if (!running) return;
     const close = () => void running.server.close();
-    // Waits for the start to finish before closing. Callers would otherwise wait forever.
+    // Waits for a running start before closing the server. The callers of `start` would otherwise wait forever.
     if (running.server.listening) close();
     else running.port.then(close, close);
   }

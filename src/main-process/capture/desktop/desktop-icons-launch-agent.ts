@@ -9,8 +9,8 @@ import { app } from 'electron';
 const DESKTOP_ICONS_LAUNCH_AGENT_ID = 'com.lumarek.restore-desktop-icons';
 
 /**
- * Receives the file paths as arguments, so that the shell never parses them. The script must not unload its agent: that
- * would end it before the last line, and the Finder would restart at every login.
+ * Shell script that restores the icons. Its file paths are arguments, so that the shell never parses them. The script
+ * must not unload its agent: that would end it before the last line, and the Finder would restart at every login.
  */
 const RESTORE_SCRIPT = [
   'defaults write com.apple.finder CreateDesktop true',

@@ -89,7 +89,8 @@ function restoreAfterCrash(): void {
 }
 
 function restoreBeforeQuit(): void {
-  // The flag file also exists while the icons are being hidden or shown, and after a failed restore.
+  // Also restores the icons if only the flag file exists: while they are being hidden or shown, and after a failed
+  // restore.
   if (!isMac() || !(areIconsHidden || isDesktopIconsRestoreOwed())) return;
   try {
     for (const [program, args] of [writeSetting(true), restartFinder]) {
@@ -102,7 +103,8 @@ function restoreBeforeQuit(): void {
   }
   mustHideAfterCancelledQuit = areIconsHidden;
   areIconsHidden = false;
-  // An operation that is still running may hide the icons again after this line. The next start then restores them.
+  // Keeps the launch agent while an operation is still running, which may hide the icons again. The next start then
+  // restores them.
   if (openOperations === 0) removeDesktopIconsLaunchAgent();
 }
 

@@ -102,7 +102,7 @@ export function registerDesktopWallpaper(): void {
     warmCurrentDesktopWallpaper();
     return { ok: true as const };
   });
-  // Once refused, the system never asks again for access to the wallpaper's folder.
+  // Opens the system's settings for access to the wallpaper's folder. Once refused, the system never asks again.
   registerIpc('desktop-wallpaper:open-access-settings', async () => {
     if (isMac()) await openSystemSettings('filesAndFolders');
   });

@@ -156,7 +156,7 @@ function registerDockCommandChannels(): void {
     if (!isOneOf(DOCK_SURFACES, surface)) return;
     dockState.surface = surface;
     applyModeKey();
-    // The user may take a screenshot within seconds, so the preview card is prepared now.
+    // Prepares the preview card, because the user may take a screenshot within seconds.
     if (surface === 'capture-dock') capturePreview.warmCapturePreviewPool();
   });
   registerIpcEvent('dock:watch-esc', (_event, isWatched) => watchEscape(isWatched === true));

@@ -113,7 +113,7 @@ export const applyModeKey = (): void =>
   services.globalShortcuts.setModeKeyActive(cursorPoll !== undefined && dockState.surface !== 'bar');
 
 export function startDockCursorPolling(): void {
-  // Updated immediately, because the user may click before the mouse has moved.
+  // Makes the dock clickable immediately if necessary, because the user may click before the mouse has moved.
   applyDockLevelAndMouse();
   if (cursorPoll) return;
   followCursor();

@@ -80,7 +80,8 @@ function showTransparently(fallbackDelayMs: number): boolean {
   revealTimer = setTimeout(() => {
     traceDock('activation-reveal-fallback-fired', { fallbackDelayMs });
     revealDockWindow();
-    // The page's late confirmation must not show the dock again if it has been hidden in the meantime.
+    // Marks the page's confirmation as still pending. A late confirmation must not show the dock again if it has been
+    // hidden in the meantime.
     isRevealDue = true;
   }, fallbackDelayMs);
   return true;

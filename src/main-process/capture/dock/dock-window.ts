@@ -94,7 +94,8 @@ function cleanUpAfterPage(): void {
     'close the draw overlay': () => drawOverlay.closeDrawOverlayWindow(),
     'let go of the camera': () => cameraPreview.closeCameraPreviewWindow(),
     'show the desktop icons': () => void desktopIcons.setDesktopIconsHidden(false),
-    // The overlays catch every click, and the Escape shortcut that would close them has just been removed.
+    // Closes the selection's overlays. They catch every click, and the Escape shortcut that would close them has just
+    // been removed.
     'close the selection': () => {
       areaSelection.parkAreaSelectionWindow();
       if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
@@ -119,8 +120,8 @@ function openDock(showOnReady: boolean): void {
     title: 'Lumarek',
     ...getDockBounds(DOCK_SIZE),
     focusable: false,
-    // The window is transparent until the page has drawn its view. macOS may treat a transparent window as hidden and
-    // stop its page from drawing.
+    // Keeps the page drawing while its window is transparent. macOS may treat a transparent window as hidden and stop
+    // its page.
     backgroundThrottling: false,
     onPageLost: handlePageLost,
   });

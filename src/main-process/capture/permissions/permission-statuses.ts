@@ -31,7 +31,7 @@ export function getMediaStatus(medium: PageMedium | 'screen'): PermissionStatus 
 
 function getAccessibilityStatus(): PermissionStatus {
   if (systemPreferences.isTrustedAccessibilityClient(false)) return 'granted';
-  // The system doesn't distinguish between "never asked" and "denied".
+  // Uses our own record of the prompt, because the system doesn't distinguish between "never asked" and "denied".
   return appState.preferences.accessibilityPromptSeen ? 'denied' : 'not-determined';
 }
 

@@ -36,7 +36,8 @@ function createPermissionsWindow(): void {
   if (bringGateForward(appWindows.permissions)) return;
   const window = openGateWindow({ route: '/permissions', role: 'permissions', title: 'Welcome to Lumarek' });
   appWindows.permissions = window;
-  // The user may have changed permissions in the system's settings before returning to this window.
+  // Sends the present permissions when the window gets the focus. The user may have changed them in the system's
+  // settings.
   window.on('focus', async () => sendToPage(window.webContents, 'permissions:changed', await getGateStatuses()));
   window.once('closed', () => {
     if (appWindows.permissions === window) appWindows.permissions = null;

@@ -35,7 +35,7 @@ async function requestScreenRecording(): Promise<void> {
   screenRecordingAskedThisRun = true;
   await warmUpScreenRecordingTcc();
   await validateScreencaptureAccess();
-  // The first time, the system's own dialog offers to open the settings.
+  // Opens the settings from the second request on. At the first request, the system's own dialog offers to open them.
   if (!isFirstAsk) await openSystemSettings('screenRecording');
 }
 

@@ -62,7 +62,7 @@ async function startAnnotationRecording(windowId: number): Promise<void> {
 
   const windows = await windowBounds.getWindowBoundsForSession(true);
   if (activeAnnotationSession !== session) return;
-  // The watcher may have reported a newer frame than this list.
+  // Uses the window's frame from the list only if the watcher hasn't reported a newer one.
   const listed = windows.find(({ id }) => id === windowId);
   if (session.window.latest === null && listed) session.window.record(listed, getAnnotationTimestamp(session));
   sendDrawTargetBounds();

@@ -54,7 +54,7 @@ function parseLine(line: string): unknown {
   try {
     return JSON.parse(line);
   } catch {
-    // The last line may be incomplete after a crash.
+    // Ignores a damaged line. The last line may be incomplete after a crash.
     return null;
   }
 }

@@ -105,7 +105,8 @@ export class CursorTracker {
     }
     this.#buttons = this.#buttonChanges.shift() ?? this.#buttons;
     const timestamp = this.#clock.now();
-    // If the recorder reported a pause late, the dock already has samples from after the start of the pause.
+    // Takes no sample before the time of the last one sent. If the recorder reports a pause late, the dock already has
+    // samples from during the pause.
     if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
     const cursor = screen.getCursorScreenPoint();
     const area = this.#getRecordedArea();

@@ -110,7 +110,8 @@ function closeDrawOverlayWindow(): void {
 /** Lets the strokes fade out. The page then asks to close the overlay. */
 function finishDrawing(): void {
   const overlay = getOverlay();
-  // A page that is still loading would miss the message and catch the mouse once it is ready.
+  // Closes an overlay whose page is still loading. The page would miss the message to end the drawing, and catch the
+  // mouse once it is ready.
   if (!overlay || phase === 'loading') {
     closeDrawOverlayWindow();
     return;

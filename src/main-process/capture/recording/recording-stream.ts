@@ -109,7 +109,7 @@ export async function beginRecordingStream(
       written: Promise.resolve(),
       failure: null,
     };
-    // The page's capture would end if the display went to sleep, even during a pause.
+    // Keeps the display awake, even during a pause, because the page's capture would end if the display went to sleep.
     if (kind === 'screen') stream.displaySleep.block();
     streams.set(token, stream);
     return token;

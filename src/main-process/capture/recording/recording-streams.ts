@@ -69,7 +69,8 @@ export function registerRecordingStreams(): void {
     const { filePath, kind } = await finishRecordingStream(token, sender, isCutShort === true);
     const start = await findStartTime(filePath, pictureTimes);
     if (kind === 'screen') return { ...(await addCursorData(filePath, cursorData)), ...start };
-    // A full disk has no room for a second video.
+    // Adds an index unless the recording was cut short by a full disk, which has no room for a second copy of the
+    // video.
     if (kind === 'camera' && !isCutShort) return { ...(await addIndex(filePath)), ...start };
     return { ...asRecording(filePath), ...start };
   });

@@ -56,7 +56,7 @@ export async function createRecordingFile(
     try {
       return { filePath, handle: await open(filePath, 'wx') };
     } catch (error) {
-      // Another recording has just taken this name.
+      // Tries the next name if another recording has just taken this one.
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
@@ -161,7 +161,8 @@ export async function findUnopenedRecordings(): Promise<UnopenedRecordingFiles[]
   const recordings = await listUnusedRecordings();
   const videos = [...recordings.keys()]
     .filter((name) => SCREEN_VIDEO.test(name) || CAMERA_VIDEO.test(name))
-    // Both names can contain the same millisecond; the screen recording comes first.
+    // Sorts recordings by the time in their names. If a screen and a camera recording have the same time, the screen
+    // recording comes first.
     .sort((one, other) => namedAtMs(one) - namedAtMs(other) || other.localeCompare(one));
   const found = videos.map(async (name, index): Promise<UnopenedRecordingFiles[]> => {
     const screenFiles = recordings.get(name)!;
@@ -177,7 +178,7 @@ export async function findUnopenedRecordings(): Promise<UnopenedRecordingFiles[]
 
 async function deleteIfStale(files: string[]): Promise<void> {
   const ages = await Promise.all(files.map(async (file) => Date.now() - (await stat(file)).mtimeMs));
-  // The first file of a recording can be a day older than the last one.
+  // Decides by the newest file, because the first file of a recording can be a day older than the last one.
   if (Math.min(...ages) > STALE_AFTER_MS) await deleteFiles(files, 'nobody has touched for a day');
 }
 

@@ -93,7 +93,8 @@ function sendCommand({ program }: Run, command: 'stop' | 'pause' | 'resume' | 'd
 const waitForEnd = (program: ChildProcessWithoutNullStreams) =>
   new Promise<void>((resolve) => {
     program.once('close', () => resolve());
-    // A child process of the recorder may keep the output open, so "close" might never come.
+    // Also ends after "exit", because "close" might never come: a child process of the recorder may keep the output
+    // open.
     program.once('exit', () => setTimeout(resolve, LAST_LINES_MS).unref());
   });
 
@@ -126,7 +127,8 @@ function handleLine(run: Run, line: StatusLine): void {
 function handleEnd(run: Run): void {
   const endedByItself = run.hasStarted && !run.isSettled && !run.stopOutcome;
   markAsEnded(run);
-  // After a stop that timed out, another recording may already be running.
+  // Lets the display sleep only if no recording is running. After a stop that timed out, the next recording may already
+  // have begun.
   if (current === null) displaySleep.allow();
   if (endedByItself) {
     reportStatus({ status: 'error', error: RECORDER_ENDED, message: 'The screen recorder has stopped unexpectedly.' });
@@ -233,7 +235,7 @@ async function listParts({ outputPath }: Run): Promise<string[]> {
   const files = (await listRecordingFiles(outputPath)).filter((file) => !isCursorJournal(file));
   const sizes = await Promise.all(files.map(async (file) => (await stat(file)).size));
   const written = files.filter((_, index) => sizes[index]! > 0);
-  // If all files are empty, the encoder may still be writing the first segment.
+  // Returns the empty files if there are no others, because the encoder may still be writing the first segment.
   return written.length > 0 ? written : files;
 }
 

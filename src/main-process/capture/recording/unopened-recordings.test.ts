@@ -111,7 +111,7 @@ test('a recorder that still finishes its file is waited for', async () => {
   write({ 'sck-1.mp4': '' });
   const endWriting = protectFromCleanup(at('sck-1.mp4'));
   const search = offerUnopenedRecordings();
-  // Enough time for a search that doesn't wait.
+  // Gives a search that wrongly doesn't wait enough time to finish.
   await Promise.race([search, new Promise((resolve) => setTimeout(resolve, 50))]);
   write({ 'sck-1.mp4': spoken });
   endWriting();

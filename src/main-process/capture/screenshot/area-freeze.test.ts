@@ -8,7 +8,7 @@ import { provideTool } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { areaFreeze, cropAreaSelectionScreenshotToPath } from './area-freeze';
 
-/** Half as many points as the picture has pixels. */
+/** Bounds of the display in points. The picture has twice as many pixels in each direction. */
 const bounds = { x: -400, y: 0.5, width: 400, height: 300 };
 
 let folder: string;

@@ -43,7 +43,7 @@ function registerAction(
 
 async function copyCapture(capture: PreviewedCapture): Promise<void> {
   writePngToClipboard(await readFile(await assertManagedReadPath(capture.filePath, 'capturePreviewPath')));
-  // In the meantime, the card may have been reused for the next screenshot.
+  // Closes the card only if it still shows this screenshot. In the meantime, it may have been reused for the next one.
   if (getPreviewedCapture() === capture) closeCopiedPreview();
 }
 
@@ -65,7 +65,7 @@ async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
   try {
     await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
   } catch (error) {
-    // The card has closed, so the user would otherwise believe that the file was deleted.
+    // Notifies the user, who would otherwise believe that the file was deleted, because the card has closed.
     services.notifications.announceFailure('Couldn’t delete the screenshot', `It is still at ${filePath}.`);
     throw error;
   }
