@@ -9,7 +9,7 @@ const COPY_FILE_SCRIPT = ['on run argv', '  set the clipboard to POSIX file (ite
 export function writePngToClipboard(png: Buffer): void {
   if (hasPngSignature(png)) {
     if (isMac()) {
-      // The PNG is written without decoding, which would block the main process. macOS converts it for other
+      // Writes the PNG without decoding it, which would block the main process. macOS converts the picture for other
       // applications.
       clipboard.writeBuffer(MACOS_PNG_PASTEBOARD_TYPE, png);
       return;

@@ -27,14 +27,17 @@ export type CaptureFacts = Pick<
 /** The project that the open screenshot was opened from or saved as. */
 export interface OwnProject {
   readonly dir: string;
-  /** Hashes of the edits that this editor has last read or written. Others come from elsewhere. */
+  /** Hashes of the edits that this editor has last read or written. Edits with any other hash were saved elsewhere. */
   ownEdits: string[];
   /**
    * True if the user has decided to keep newer edits from elsewhere. Autosaves then skip the project until the next
    * explicit save.
    */
   keepsNewerEdits: boolean;
-  /** Edits of a loose screenshot that were last saved in the project. Null if unknown, as after a recovery. */
+  /**
+   * The edits that were last saved in the project, for a screenshot that also has a file outside it. Null if unknown,
+   * as after a recovery.
+   */
   savedManifest: CaptureManifest | null;
   /**
    * Whether the project was saved automatically with an exported picture. Only such a project is replaced by that of
@@ -53,7 +56,7 @@ export interface OpenCapture {
   /** The edits stored in the file at `manifestPath`. */
   storedManifest: CaptureManifest | null;
   readonly recovery: RecoveredSession | null;
-  /** Null before the first project save, and after a flattened picture has replaced the loose file. */
+  /** Null before the first project save, and after a flattened picture has replaced the screenshot's file. */
   project: OwnProject | null;
   /** The original picture if the last export has replaced its file. It is saved in the project of that export. */
   replacedByExport: Buffer | null;
@@ -64,10 +67,7 @@ let openCapture: OpenCapture | null = null;
 
 export const getOpenCapture = (): OpenCapture | null => openCapture;
 
-/**
- * Whether the open screenshot belongs to this project. Also works without a recovery session, which would otherwise
- * tell.
- */
+/** Whether the open screenshot belongs to this project. Also works if the editor has no recovery session. */
 export async function isProjectOfOpenCapture(folder: string): Promise<boolean> {
   const projectDir = openCapture?.project?.dir;
   return projectDir !== undefined && (await resolveRealPath(projectDir)) === (await resolveRealPath(folder));
@@ -164,7 +164,7 @@ async function allowFolderAccess(pngPath: string): Promise<void> {
 async function findEditorOf(pngPath: string): Promise<BrowserWindow | null> {
   const editor = appWindows.captureEditor;
   if (!openCapture || !isLiveWindow(editor)) return null;
-  // The screenshot may have been saved as a project since it was opened.
+  // Also compares the project's picture, because the screenshot may have been saved as a project since it was opened.
   const base = getLaunchPayloadOfPage(editor.webContents.id);
   const openPaths = [openCapture.data.pngPath, ...(base === null ? [] : [JSON.parse(base).pngPath])];
   const [place, ...openPlaces] = await Promise.all([pngPath, ...openPaths].map(resolveRealPath));
@@ -189,7 +189,7 @@ export async function createCaptureEditorWindow(
   if (!(await closeEditorWindow('capture'))) return false;
   const capture = await readCapture(pngPath, captureTimestamp, facts, recovery);
   const { manifest, startWithSystemWallpaper } = capture.data;
-  // Imported early, because the page stays blank until the wallpaper behind a new screenshot is available.
+  // Imports the desktop wallpaper early, because the page of a new screenshot stays blank until it is available.
   if (manifest === null && startWithSystemWallpaper) services.desktopWallpaper.warmCurrentDesktopWallpaper();
   await allowFolderAccess(pngPath);
   // Another screenshot has been opened in the meantime, so it must be closed first.
@@ -201,8 +201,7 @@ export async function createCaptureEditorWindow(
     isShownByPage: false,
     opensSavedWork: recovery === null,
     handleClosed(end) {
-      // Screenshots in the library's list keep their edits, since they can be opened again from there. Other edits
-      // would be unreachable.
+      // Deletes the stored edits, unless the screenshot is in the library's list and can be opened again from there.
       if (end === 'agreed' && !services.receipts.ownsFile(path.resolve(pngPath))) void forgetStoredEdits(pngPath);
       if (openCapture === capture) openCapture = null;
     },
@@ -218,8 +217,8 @@ export function registerCaptureEditor(): void {
     const session = await readSessionOfPage(sender.id);
     const manifest = session && (toRecoveredSession(session).checkpoint as CaptureManifest | null);
     if (!manifest) return data;
-    // The edits already contain the initial frame style. The picture is measured again, since a save may have replaced
-    // it.
+    // Leaves out the initial frame style, which the edits already contain. The picture is measured again, since a save
+    // may have replaced it.
     const { initialFrameStyle: _style, displayDimensions: _area, ...unchanged } = data;
     return { ...unchanged, ...(await probePng(data.pngPath)), manifest, isRecovered: true };
   });

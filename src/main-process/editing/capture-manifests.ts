@@ -1,6 +1,6 @@
 /**
- * Reads and writes the edits of screenshots. In a saved project, they are next to the picture. Those of a loose picture
- * are in an application folder, so that no additional files appear among the user's.
+ * Reads and writes the edits of screenshots. In a saved project, they are next to the picture. For any other picture,
+ * they are in an application folder, so that no additional files appear among the user's.
  */
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
@@ -24,7 +24,7 @@ import {
 
 const getBundleManifestPath = (pngPath: string) => path.join(path.dirname(pngPath), BUNDLE_MANIFEST_NAME);
 
-/** Returns the path of the file with a loose screenshot's edits. */
+/** Returns the path of the file with the edits of a screenshot that isn't in a project. */
 export function getSidecarPath(pngPath: string): string {
   const key = createHash('sha256').update(path.resolve(pngPath)).digest('hex').slice(0, 32);
   return path.join(getCaptureManifestStore(), `${key}.json`);
@@ -41,13 +41,16 @@ export async function isScreenshot(pngPath: string): Promise<boolean> {
   return bundle ? (await classifyBundle(bundle)) === 'capture' : isFile(pngPath);
 }
 
-/** Returns null if the manifest is missing or damaged. */
+/** Reads the edits in a file. Returns null if the file is missing or damaged. */
 const readManifest = (manifestPath: string): Promise<CaptureManifest | null> =>
   readTextInFolder(path.dirname(manifestPath), path.basename(manifestPath))
     .then(JSON.parse)
     .catch(() => null);
 
-/** Whether a manifest belongs to the picture. Older versions stored both in a plain folder. */
+/**
+ * Whether a "manifest.json" contains the edits of this picture. Older versions stored both in a plain folder, where the
+ * file may also come from another program.
+ */
 const isManifestOf = (pngPath: string, manifest: unknown) =>
   isJsonObject(manifest) &&
   isJsonObject(manifest.settings) &&
@@ -64,8 +67,8 @@ interface StoredEdits {
 }
 
 /**
- * Reads the edits of a screenshot. A "manifest.json" next to a loose picture may be a foreign file, which is ignored
- * and never overwritten.
+ * Reads the edits of a screenshot. A "manifest.json" next to a picture outside a project may be a foreign file, which
+ * is ignored and never overwritten.
  */
 export async function loadCaptureManifest(pngPath: string): Promise<StoredEdits> {
   const besidePath = getBundleManifestPath(pngPath);
@@ -129,14 +132,14 @@ export async function writeStoredEdits(
   if (!isInStore) {
     const write = await describeWrite(folder, text);
     await beforeWriting?.(write);
-    // In a synced folder, rewriting identical text would count as a change.
+    // Writes nothing if the text hasn't changed, because a synced folder would treat the write as a change.
     if (write.replaced === write.written) return;
   }
   await writeFileAtomic(manifestPath, text);
   if (!isInStore) await deleteOtherWallpapers(folder, stored);
 }
 
-/** Deletes the edits of a loose screenshot. Those of a project are never deleted. */
+/** Deletes the edits of a screenshot outside a project. The edits in a project are never deleted. */
 export async function forgetStoredEdits(pngPath: string): Promise<void> {
   await rm(getSidecarPath(pngPath), { force: true }).catch(() => {});
 }

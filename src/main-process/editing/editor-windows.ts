@@ -33,7 +33,7 @@ export interface RecoveredSession {
   checkpoint: unknown;
   /** Project folder if the screenshot was saved as a project. */
   projectDir?: string | null;
-  /** See `OwnProject`. */
+  /** Hashes of the edits that the lost editor had last read or written, see `OwnProject`. */
   ownEdits?: string[] | null;
 }
 
@@ -161,7 +161,7 @@ export function hideUntilClosed(window: BrowserWindow): boolean {
   if (!kind || !asked) return false;
   forgetEditor(kind, window);
   window.webContents.setBackgroundThrottling(false);
-  // On macOS, hiding a full-screen window would leave a black screen.
+  // Leaves full-screen mode first. On macOS, hiding a full-screen window would leave a black screen.
   if (window.isFullScreen()) {
     window.once('leave-full-screen', () => !openEditors.has(window) && window.hide());
     window.setFullScreen(false);
@@ -225,7 +225,7 @@ export function openEditorWindow(
 
   if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
   window.on('focus', () => openEditors.has(window) && rememberEditor(kind, window));
-  // The system shows windows itself when a hidden application is shown again.
+  // Also handles windows that the system shows by itself, as when a hidden application is shown again.
   window.on('show', () => handleShown(window));
   page.once('did-finish-load', () => {
     page.setZoomFactor(APP_ZOOM_FACTOR);
@@ -254,7 +254,8 @@ export const isEditorWindow = (window: BrowserWindow): boolean => openEditors.ha
 function handleShown(window: BrowserWindow): void {
   services.shell.ensureDockIcon('editor-shown');
   openings.get(window)?.markShown();
-  // A quit that began while this window was opening hasn't asked it to close, and would wait for it forever.
+  // Continues a quit that began while this window was opening. The quit hasn't asked this window to close, and would
+  // wait for it forever.
   if (appState.isAppQuitting && openEditors.size === 1) services.lifecycle.continueQuit();
 }
 

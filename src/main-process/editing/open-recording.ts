@@ -66,7 +66,7 @@ export function registerOpenRecording(): void {
       console.warn('[project] ignored open request for an invalid Lumarek project path');
       return;
     }
-    // Other invalid data still opens an editor, which shows the error.
+    // Opens an editor even if the data is invalid, because the editor shows the error.
     await editRecording(payload);
   });
 }

@@ -272,7 +272,7 @@ test('lost work on a project waits while another editor has that open', async ()
   dialog.answers.push({ response: 0 });
   expect(await continueRecoverySession(lostId)).toBe(false);
   expect(dialog.shown.at(-1)?.message).toBe('"Walk.lumarek" is open in another window.');
-  // The window of a crashed page may remain, but without a session.
+  // Simulates a crashed page, whose window may remain open but has no session.
   editorRecoveryByPage.delete(editor.webContents.id);
   expect(await continueRecoverySession(lostId)).toBe(true);
 });

@@ -14,7 +14,7 @@ import { copyIntoManagedTempIfNeeded } from '../shell/files/readable-files';
 import { assertAbsolutePath, normalizeRecordingResolution } from '../shell/ipc/argument-validators';
 import { isRecordingProjectBundle, registerProjectRoots } from './project-paths';
 
-/** Returns undefined if neither length is valid. */
+/** Checks the padding and corner radius of the initial frame. Returns undefined if neither is valid. */
 export function normalizeInitialFrameStyle(value: unknown): InitialFrameStyle | undefined {
   if (!isJsonObject(value)) return undefined;
   const style: InitialFrameStyle = {};

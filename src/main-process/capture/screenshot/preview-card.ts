@@ -102,7 +102,7 @@ function createCard(): BrowserWindow {
   card.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
     if (!isMainFrame || isSameDocument || getCard() !== card) return;
     isPageReady = false;
-    // A reloaded page has lost its screenshot.
+    // Hides the card after its page was reloaded, because the new page has no screenshot.
     if (card.isVisible()) hideCapturePreviewWindow();
   });
   card.once('closed', () => forgetCard(card));
@@ -197,7 +197,7 @@ selectionEvents.on('change', () => {
   const card = getCard();
   if (!card?.isVisible()) return;
   hideCardDuringSelection(card);
-  // An invisible card can't be held open by the mouse.
+  // Starts the timer that closes the card, because the mouse can't hold an invisible card open.
   if (isSelecting()) scheduleCapturePreviewAutoClose();
 });
 

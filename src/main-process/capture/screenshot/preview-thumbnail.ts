@@ -25,8 +25,8 @@ export async function buildCapturePreviewThumbnail(png: Buffer): Promise<Buffer 
   const part = size && findCoverPart(size);
   if (!part || part.width === 0 || part.height === 0) return null;
   try {
-    // Cropping decodes all rows down to the end of the part, so it detects damage there. The full check is slow and
-    // only needed if there are rows below.
+    // Checks the whole PNG for damage only if there are rows below the visible part, because that is slow. Cropping
+    // finds damage in all rows above.
     const hasRowsBelow = part.y + part.height < size.height;
     const [thumbnail] = await Promise.all([
       cropPng(png, part, THUMBNAIL_SIZE),

@@ -142,7 +142,7 @@ test.each([
   await take({ mode: 'full-screen' });
   dock.show();
   const [first] = shots();
-  // The permission check succeeds.
+  // Lets only the permission check succeed, which captures the area 0,0,2,2.
   screencapture(`[[ "$*" = *0,0,2,2* ]] && exec cp '${folder}/screen.png' "$out"; ${script}`);
   expect(await take({ mode: 'full-screen' })).toEqual({ ok: false, error: expect.stringContaining(error) });
   expect(shots()).toEqual([first]);

@@ -103,14 +103,14 @@ async function hideOwnWindows(
   freeze: AreaFreeze | null,
 ): Promise<AreaSelectionScreenshot | null> {
   if (!hadScreencaptureAccess() && !(await validateScreencaptureAccess())) {
-    // The selection overlay would cover the system's permission dialog.
+    // Hides the selection overlay, which would cover the system's permission dialog.
     if (request.useFrozenAreaScreenshot) hideSelectionSurfaces();
     if (freeze) traceAreaCapture(freeze.traceId, 'screen-recording-permission-unavailable');
     throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE);
   }
   if (isDockVisible()) captureDock.hideDockWindow();
-  // Hidden before any slow step: a remaining overlay would keep catching clicks. If the user had started a new
-  // selection in the meantime, this call would hide that one.
+  // Hides the selection overlay before any slow step, because it would keep catching clicks. A later call might hide a
+  // new selection that the user has started in the meantime.
   hideSelectionSurfaces();
   return freeze && (await waitForFreeze(freeze));
 }

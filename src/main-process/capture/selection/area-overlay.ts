@@ -95,7 +95,7 @@ export function showAreaOverlay(overlay: BrowserWindow, { isActive, traceId, tok
   keepAreaOverlay();
   unstageReveal();
   enableInput(overlay);
-  // A page that is still loading has no old selection to hide.
+  // Shows the overlay transparent at first, unless its page is still loading: such a page has no old selection to hide.
   const isStaged = token !== undefined && isAreaPageListening();
   overlay.setOpacity(isStaged ? 0 : 1);
   if (isStaged) {

@@ -184,8 +184,8 @@ function moveTo(display: Display): void {
   const traceId = areaFreeze.activeAreaFreezeRequest?.traceId ?? startAreaCaptureTrace('area-overlay-relocate');
   generation += 1;
   areaFreeze.invalidateAreaFreezeRequest(generation);
-  // With hidden icons, the picture is only for the loupe. Hiding them takes seconds on all displays, too long for a
-  // cursor that only passes by.
+  // Takes a picture of this display. If the screenshot must leave out the desktop icons, the picture is only for the
+  // loupe: hiding the icons takes seconds, too long for a cursor that only passes by.
   areaFreeze.beginAreaFreezeRequest({
     generation,
     traceId,
@@ -246,8 +246,8 @@ export const getSelectedArea = (): DisplayArea | null =>
   selectedArea?.displayId === getOverlayDisplay().id ? selectedArea : null;
 
 /**
- * Returns the selected area for the dock's button. A quick click may come before the overlay has returned to the area's
- * display.
+ * Returns the selected area for the dock's button. First moves the overlay back to the area's display if necessary, as
+ * after a quick click.
  */
 export function getAreaForDock(): DisplayArea | null {
   const display = getWantedDisplay();
@@ -303,7 +303,7 @@ function handleEscape(): void {
   else cancelAreaSelection();
 }
 
-/** A selection can't continue without its overlay, but a recording can. */
+/** Cancels a selection that has lost its overlay. A recording of the area continues without the overlay. */
 function handleOverlayLost(): void {
   if (phase === 'selecting') cancelAreaSelection();
   else destroyAreaSelectionWindow();

@@ -73,7 +73,7 @@ export class PickerOverlays {
     }
     for (const display of displays) {
       const overlay = this.byDisplay.get(display.id);
-      // The user may have rearranged the displays.
+      // Fits an existing overlay to its display, because the user may have rearranged the displays.
       if (overlay) overlay.setBounds(display.bounds, false);
       else this.byDisplay.set(display.id, this.create(display));
     }

@@ -59,8 +59,8 @@ async function acceptWindow(selection: unknown): Promise<void> {
     console.error('Invalid window selection payload:', selection);
     return;
   }
-  // The page needs a moment to find the window's capture source. In the meantime, the user may have clicked again or
-  // cancelled.
+  // Ignores a click if the picker has closed. The page needs a moment to find the window's capture source, and the user
+  // may have clicked again or cancelled.
   if (!windowPicker.isShown) return;
   windowPicker.hide();
   const { windowId } = selection;

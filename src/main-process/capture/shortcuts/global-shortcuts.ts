@@ -74,7 +74,7 @@ async function refreshSystemScreenshotConflicts(): Promise<void> {
   const read = ++lastRead;
   const isCommandStyle = appState.preferences.globalShortcutStyle === 'command';
   const conflicts = isCommandStyle ? await readSystemScreenshotConflicts() : [];
-  // A more recent read has already finished.
+  // Ignores these settings if a more recent read has already finished.
   if (read < knownRead) return;
   knownRead = read;
   systemScreenshotConflicts = conflicts;
@@ -82,7 +82,7 @@ async function refreshSystemScreenshotConflicts(): Promise<void> {
 
 function getGlobalShortcutStatus(): GlobalShortcutStatus {
   const style = appState.preferences.globalShortcutStyle;
-  // The shortcut style may have changed while the settings were read.
+  // Reports no conflicts if the shortcut style has changed while the system's settings were read.
   const conflicts = style === 'command' ? systemScreenshotConflicts : [];
   return { style, blocked: [...new Set([...blockedAccelerators, ...conflicts])] };
 }

@@ -20,7 +20,8 @@ async function replacePictureAndManifest(projectDir: string, png: Buffer, manife
   try {
     for (const { stagedPath, content } of files) {
       await trackProjectSaveStaging(stagedPath);
-      // A bundle from elsewhere may contain a symbolic link with this name, which `writeFile` would follow.
+      // Deletes an existing file first. In a project from elsewhere, it may be a symbolic link, which `writeFile` would
+      // follow.
       await rm(stagedPath, { force: true });
       await writeFile(stagedPath, content, { flag: 'wx', flush: true });
     }

@@ -70,7 +70,7 @@ function readManifest({ manifestJson }: Payload): CaptureManifest {
     const manifest: unknown = JSON.parse(manifestJson);
     if (isJsonObject(manifest)) return manifest as unknown as CaptureManifest;
   } catch {
-    // Invalid JSON gets the same error as other invalid values.
+    // Invalid JSON leads to the error below, like any other invalid value.
   }
   throw new Error('Invalid capture manifest.');
 }
@@ -194,7 +194,7 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
     return null;
   }
   const name = path.basename(capture.data.pngPath).replace(/\.png$/i, '') || 'screenshot';
-  // An unused name, since the save dialog would open an existing project.
+  // Suggests an unused name, because the user could otherwise replace an older project by accident.
   const defaultPath = buildUniquePath(app.getPath('documents'), name + LUMAREK_PROJECT_EXTENSION);
   const options = { title: 'Save capture project', defaultPath };
   const { projectDir: chosenDir } = await showSaveProjectDialog(options, appWindows.captureEditor);
@@ -234,7 +234,8 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
   const isOfExport = payload.autoSave === true;
   const replacedPicture = isOfExport ? capture.replacedByExport : null;
   const hasChosenProject = capture.project !== null && !capture.project.isOfExport;
-  // The editor continues with the flattened picture or with the project that the user has chosen.
+  // Saves the project as a copy if the editor continues with the flattened picture or with the project that the user
+  // has chosen.
   const isCopy = isOfExport && (replacedPicture !== null || hasChosenProject);
   const isWritten = await enqueueWrite(async () => {
     const oldProject = capture.project;
@@ -262,8 +263,8 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
 }
 
 /**
- * Saves the latest edits of a loose screenshot in its project, too. Otherwise, the user would lose them by deleting the
- * loose file. The project of an exported picture keeps the layers of that picture.
+ * Saves the latest edits of a loose screenshot (a PNG outside its project) in the project, too. Otherwise, the user
+ * would lose them by deleting the PNG. The project of an exported picture keeps the layers of that picture.
  */
 async function completeProject(capture: OpenCapture, payload: Payload, sender: WebContents) {
   const { project } = capture;
@@ -288,7 +289,7 @@ async function openProject(sender: WebContents) {
   if (!isLumarekProjectPath(projectDir)) throw new Error('The selected file is not an Lumarek project.');
   if ((await classifyBundle(projectDir)) !== 'capture')
     throw new Error('No screenshot.png found in the selected project.');
-  // The user may keep the screenshot that is already open.
+  // Counts as cancelled if the user keeps the screenshot that is already open.
   if (!(await openScreenshot(path.join(projectDir, BUNDLE_PNG_NAME)))) return CANCELLED;
   await logFailure('Failed to list the opened project:', () => services.savedProjects.record(projectDir));
   return { ok: true, projectDir } as const;
@@ -307,7 +308,7 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
     filters: [EXPORT_FILTERS[format]],
   });
   if (chosenPath === null || (await warnOfLostWork('capture', chosenPath))) return CANCELLED;
-  // macOS may return the file's name in another spelling than the user typed.
+  // Looks up the real path, because macOS may spell the file's name differently than the user has typed it.
   const place = await resolveRealPath(chosenPath);
   if (getBundleOfPng(place))
     throw new Error(`"${place}" belongs to a project, which keeps its picture without layers.`);
@@ -317,7 +318,7 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
   if (isItself) await replacePicture(capture, imageData, sender);
   else {
     await enqueueWrite(() => writeFileAtomic(filePath, imageData));
-    // The file may have been another screenshot, whose edits no longer apply.
+    // Deletes stored edits for this path. They belong to the picture that was replaced.
     await Promise.all([filePath, place].map(forgetStoredEdits));
   }
   await announceNewPixels(filePath);

@@ -16,7 +16,9 @@ import { isFile } from '../project-paths';
 import { deleteFiles } from '../projects/asset-names';
 import { listTemporaryPictures, resolveEntry } from '../recovery/owned-paths';
 
-/** Named by content, so that all screenshots share one copy of a wallpaper. */
+/**
+ * Matches the name of a stored wallpaper. The name is a hash of the content, so that all screenshots share one copy.
+ */
 const storedName = /^[0-9a-f]{32}-desktop-wallpaper\.png$/;
 
 /** Stored names by the path of the temporary file, whose content never changes. */
@@ -28,7 +30,7 @@ async function nameByContent(picturePath: string): Promise<string> {
   return `${hash.digest('hex').slice(0, 32)}-desktop-wallpaper.png`;
 }
 
-/** A damaged file may have no settings. */
+/** Returns the address of the wallpaper's picture, if there is one. A damaged file may have no settings. */
 const getPictureUrl = (manifest: CaptureManifest): unknown => manifest.settings?.background?.wallpaperUploadUrl;
 
 function withPictureUrl(manifest: CaptureManifest, wallpaperUploadUrl: string): CaptureManifest {
@@ -70,7 +72,7 @@ export async function openStoredWallpaper(manifest: CaptureManifest, folder: str
   const name = getStoredWallpaper(manifest);
   if (!name) return manifest;
   try {
-    // May be a symbolic link in a project from elsewhere.
+    // Refuses a symbolic link that leads out of the folder, which a project from elsewhere may contain.
     const storedPath = await assertPathWithinRoot(path.join(folder, name), folder, 'wallpaper');
     if (!(await isFile(storedPath))) return manifest;
     const picturePath = await copyPathToTempAsset(storedPath, name);

@@ -92,7 +92,8 @@ async function findUnnotedOwner(projectId: string, openedDir: string, limit: Abo
     const found = await findProject(projectDir);
     if (found?.projectId === projectId) holders.push(found);
   }
-  // Sorts originals first. The Finder extends the name of a copy, which has the same videos.
+  // Sorts originals before copies, whose names the Finder has extended. Of several projects with the same videos, only
+  // the first one counts.
   holders.sort(
     (one, other) =>
       Number(other.isNamedAsStored) - Number(one.isNamedAsStored) ||
@@ -108,8 +109,8 @@ async function findUnnotedOwner(projectId: string, openedDir: string, limit: Abo
 
 /**
  * Returns the project that the id belongs to, or null if it is no longer in its stored place, as after a move. A
- * project on a missing disk still counts, since the Finder may have copied it from there. The exception is one with the
- * same name, which was probably moved.
+ * project on a missing disk still counts, since the Finder may have copied it from there, unless it has the same name:
+ * then it was probably moved.
  */
 async function findOwner(projectId: string, openedDir: string, limit: AbortSignal): Promise<string | null> {
   const noted = file.items.find((place) => place.projectId === projectId)?.projectDir;

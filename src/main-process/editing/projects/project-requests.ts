@@ -45,7 +45,7 @@ async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> 
     else void showMessageBox({ type: 'warning', message: 'The selected file is not a valid Lumarek project.' });
     return NOTHING_CHOSEN;
   }
-  // The dock then sends another request to open the editor, which checks whether the project is already open.
+  // Leaves the check to the dock's next request, which opens the editor unless the project is already open.
   if (isDockWindowSender(sender)) return chosen;
   const editor = await resumeRecording(chosen.projectDir);
   return editor && editor.webContents !== sender ? NOTHING_CHOSEN : chosen;

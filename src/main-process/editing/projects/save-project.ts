@@ -54,7 +54,7 @@ const readOperations = (operations: unknown, label: string): Promise<ProjectFile
     }),
   );
 
-/** Collects the files in the staging folder. Returns their final names by the requested ones. */
+/** Collects the files of a save in a hidden folder of the project. Returns their final names by the requested ones. */
 async function stageFiles(staging: StagingArea, operations: ProjectFileOperation[], prefix: string) {
   const written = (await listFileNames(staging.folder)).filter((name) => !name.endsWith('.tmp'));
   const finalNames = new Map<string, string>();
@@ -92,7 +92,8 @@ async function copyRetainedAssets(
     const isSaved = isInBundle ? referenced.has(path.basename(realPath)) : savedPaths.has(realPath);
     if (!isAsset || isSaved || !(await isFile(realPath))) continue;
     const copyPath = await copyPathToTempAsset(realPath).catch((error) => {
-      // If the system disk is full, this save may be moving the work to another disk, so it must not fail.
+      // Continues without the copy. If the system disk is full, the user may be saving to another disk to rescue the
+      // work, so the save must not fail.
       console.warn(`[project-save] "${realPath}" stays in its project only:`, error);
       if (isInBundle) uncopiedNames.add(path.basename(realPath));
     });
@@ -110,7 +111,7 @@ async function replaceDocument(staging: StagingArea, document: unknown, prefix: 
     for (const name of (await listFileNames(staging.folder)).filter(isNew)) {
       await rename(path.join(staging.folder, name), path.join(staging.assetsFolder, name));
     }
-    // Some file systems can't flush folders.
+    // Ignores errors, because some file systems can't flush folders.
     await flushToDisk(staging.assetsFolder).catch(() => {});
     const text = JSON.stringify(document);
     await rm(temporaryPath, { force: true });
@@ -186,7 +187,8 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
     !referenced.has(name) &&
     !uncopiedNames.has(name) &&
     !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
-  // If the application crashes during the write, the file may contain either time.
+  // Stores both save times as this editor's own. If the application crashes during the write, the file may contain
+  // either of them.
   const ownTimes = [replacedSavedAt, requested.savedAt].filter((savedAt) => typeof savedAt === 'string');
   await keepOwnEditsOfPage(pageId, ownTimes);
   await enqueueCommit(async () => {

@@ -32,8 +32,8 @@ export class StagingArea {
   }
 
   /**
-   * Returns a project's staging area. Pages may only save where a dialog, the default folder or an opened project has
-   * led them.
+   * Returns the staging area of a project, a hidden folder that collects the files of a save. Pages may only save where
+   * a dialog, the default folder or an opened project has led them.
    */
   static async locate(projectDir: unknown, pageId: number): Promise<StagingArea> {
     const bundlePath = assertAbsolutePath(projectDir, 'projectDir');
@@ -59,7 +59,7 @@ export class StagingArea {
     const filePath = path.join(this.folder, fileName);
     const copy = () => copyToDisk(sourcePath, filePath);
     if (!isLumarekTemporaryPath(sourcePath)) return copy();
-    // Temporary files never change, so a hard link on the same volume replaces a copy.
+    // Links a temporary file instead of copying it, if both are on the same volume. Temporary files never change.
     await link(sourcePath, filePath).then(() => flushToDisk(filePath), copy);
   }
 

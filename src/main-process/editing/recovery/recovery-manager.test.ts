@@ -280,7 +280,8 @@ test.each([
       }),
     );
     await new Promise(setImmediate);
-    // After a quit, the next start publishes the share, which can fail.
+    // Simulates a quit before the share is published. The next start publishes the share, which can fail, so the
+    // recording is still needed.
     manager.closeAllActiveCleanlySync();
     expect([recording.every(existsSync), isBeingExported(recording[0]!)]).toEqual([true, false]);
     publish(hasSucceeded);

@@ -451,7 +451,7 @@ export class EditorRecoveryManager {
     const leftMs = Date.parse(expiresAtIso) - nowMs;
     if (leftMs <= 0) return this.discard(sessionId);
     const expire = () => {
-      // The user has chosen to continue this work, and its editor is still opening.
+      // Keeps work that the user has chosen to continue, because its editor is still opening.
       if (!this.suppressed.has(sessionId)) void this.discard(sessionId);
     };
     this.expiryTimers.set(sessionId, setTimeout(expire, leftMs).unref());

@@ -205,7 +205,7 @@ export class RecoverySession {
    */
   deleteFolder(): void {
     this.manifest.status = 'discarded';
-    // A running export may read pictures from this folder.
+    // Keeps the folder during an export, which may read pictures from it.
     const isBeingExported = services.exports.isBeingExported(this.folder);
     try {
       rmSync(isBeingExported ? this.manifestPath : this.folder, { recursive: true, force: true, maxRetries: 3 });
@@ -216,7 +216,7 @@ export class RecoverySession {
   }
 
   private async deleteFolderAfterExport(): Promise<void> {
-    // A write that was still running may have created the manifest again.
+    // Deletes the manifest again, because a write that was still running may have restored it.
     await this.enqueue(() => rm(this.manifestPath, { force: true })).catch(() => {});
     await services.exports.untilExported(this.folder);
     this.deleteFolder();

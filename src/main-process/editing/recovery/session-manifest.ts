@@ -47,7 +47,7 @@ const manifestSchema = v.pipe(
 /** Content of a session's `session.json`. */
 export type RecoverySessionManifest = v.InferOutput<typeof manifestSchema>;
 
-/** Returns null if the text is not a valid manifest of this version. */
+/** Parses the text of a session's manifest. Returns null if it isn't valid in this version. */
 export function parseSessionManifest(text: string): RecoverySessionManifest | null {
   try {
     return v.parse(manifestSchema, JSON.parse(text));

@@ -48,8 +48,8 @@ function timeWords({ text, tokens = [], timestamps = [], durations = [], duratio
     }
     position = found + word.length;
     const [first, last] = [tokenOfCharacter[found]!, tokenOfCharacter[position - 1]!];
-    // The engine rounds times, so the last token may seem to end after the clip. Such a word would be cut from the
-    // video.
+    // Ends a word with the clip at the latest, because the engine rounds times. A word that seems to end after the clip
+    // would be cut from the video.
     const end = Math.min(duration, (timestamps[last] ?? 0) + (durations[last] ?? 0));
     words.push({ text: word, start: timestamps[first] ?? 0, end });
   }

@@ -56,7 +56,7 @@ async function* chunksOf(response: IncomingMessage, signal: AbortSignal): AsyncG
     yield* response as unknown as Readable;
   } catch {
     signal.throwIfAborted();
-    // The system's message is "aborted", which sounds as if the user had cancelled.
+    // Replaces the system's message "aborted", which sounds as if the user had cancelled.
     throw failure('the connection was lost. Check your internet connection, then try again.');
   }
 }
