@@ -42,7 +42,7 @@ export const probePngDimensions = async (pngPath: string): Promise<Size | null> 
 export const probePixelsPerPoint = async (pngPath: string): Promise<number | null> =>
   readPixelsPerPoint(await readStart(pngPath, RESOLUTION_WITHIN_BYTES));
 
-/** Returns null if the file can't be read. */
+/** Returns the fingerprint by which an editor recognises a PNG, or null if the file can't be read. */
 export async function probePngFingerprint(pngPath: string): Promise<string | null> {
   const file = await open(pngPath).catch(() => null);
   try {

@@ -173,7 +173,7 @@ test('an export that ends after its window has closed is announced', async () =>
     manager.startJob(request(name), { page: window.webContents as never }).jobId;
   const jobIds = [startFor('left', closed), startFor('seen', open)];
   closed.destroy();
-  // Every editor requests this list when it opens.
+  // Simulates an editor that opens, which requests this list.
   manager.listJobs(open.webContents as never);
   for (const jobId of jobIds) manager.reportUpdate(jobId, { status: 'failed' });
   expect(onEndWithoutPage.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual([inFolder('left')]);

@@ -66,11 +66,11 @@ export class ExportManager {
    */
   startJob(request: ExportStartRequest, starter: ExportStarter = {}): { jobId: string } {
     const { tempPath, finalPath } = request.outputTarget;
-    // Two editors may export to the same name, and would then write into the same temporary file.
+    // Refuses a second export to the same name, because both would write into the same temporary file.
     if (this.listJobs().some((job) => job.status === 'running' && job.tempPath === tempPath)) {
       throw new Error(`Another export is still writing "${finalPath}". Choose another name, or wait for its end.`);
     }
-    // An exported video that was opened again is played from its original place, so the export must not replace it.
+    // Refuses to replace a video that this export plays, as after an exported video was opened again.
     if (listAssetPaths(request.assetManifest).includes(finalPath)) {
       throw new Error(`"${finalPath}" is used in this project, which would lose it. Choose another name.`);
     }

@@ -47,7 +47,7 @@ async function openOutput(page: WebContents, value: unknown): Promise<string> {
   await mkdir(path.dirname(filePath), { recursive: true });
   const file = await open(filePath, OPEN_FLAGS);
   if (page.isDestroyed()) {
-    // The page has closed before its output was registered, so nothing else would delete the file.
+    // Deletes the file here. The page has closed before its output was registered, so nothing else would do so.
     await discard({ file, filePath });
     throw new Error('Output does not belong to an active export.');
   }

@@ -39,7 +39,7 @@ const getTempOutputSidecarPaths = (tempPath: string) => [`${tempPath}.video.tmp.
 const listWorkingFiles = ({ outputTarget, manifestPath, assetManifest }: ExportStartRequest) => [
   ...getTempOutputSidecarPaths(outputTarget.tempPath),
   ...(manifestPath ? [manifestPath] : []),
-  // The check of the request has made sure that these files are in the folder for temporary assets.
+  // Temporary assets. They were checked with the request, so they are all in the folder for temporary assets.
   ...new Set(listAssetPaths(assetManifest, ({ isTemporary }) => isTemporary === true)),
 ];
 

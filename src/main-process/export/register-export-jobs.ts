@@ -19,7 +19,7 @@ export function registerExportJobs(manager: ExportManager): void {
     const roots = { manifestRoot: getExportManifestRoot(), tempAssetRoot: getTempAssetRoot() };
     const trusted = await assertExportStartRequest(request, roots);
     const { finalPath } = trusted.outputTarget;
-    // The file may be an exported video that is open in another editor. Replacing it would change that editor's source.
+    // Refuses to replace a video that is open in another editor, whose source would change.
     if (await services.editorRecovery.isNeededByOthers(page.id, finalPath)) {
       throw new Error(`"${finalPath}" is used in another project, which would lose it. Choose another name.`);
     }

@@ -34,7 +34,8 @@ export function openRunnerWindow(job: ExportJobHandle): EngineRun {
   return {
     runnerWindow: window,
     requestStop() {
-      // A page that is still loading would miss the message, but has not written any files either.
+      // Returns false for a page that is still loading. It would miss the message, but has not written any files
+      // either.
       if (window.isDestroyed() || page.isLoading()) return false;
       sendToPage(page, 'export:job-cancel', { jobId: job.id });
       return true;

@@ -39,7 +39,7 @@ function sanitizeProjectStemHint(value: unknown): string | null {
 export async function buildDefaultExportPath(extension: unknown): Promise<string> {
   if (typeof extension !== 'string') throw new Error('The extension of an export must be a text.');
   const suffix = extension.replace(/^\.+/, '') || 'mp4';
-  // Checked because it becomes part of a path to which pages may then write.
+  // Checks the extension, because it becomes part of a path to which pages may then write.
   if (!/^\w+$/.test(suffix)) throw new Error(`"${extension}" is no file extension.`);
   return buildUniquePath(await ensureDefaultRecordingRoot(), `${formatLumarekFileStem('Recording')}.${suffix}`);
 }

@@ -31,7 +31,7 @@ export function createLibraryWindow(): void {
   });
   appWindows.library = window;
   window.once('ready-to-show', () => showLibrary(window));
-  // The system also shows the window when a hidden application is shown again.
+  // Also updates the Dock icon when the system shows the window by itself, as when a hidden application is shown again.
   window.on('show', () => services.shell.ensureDockIcon('library-shown'));
   window.once('closed', () => {
     if (appWindows.library === window) appWindows.library = null;

@@ -4,7 +4,7 @@ import path from 'node:path';
 /** Enough time for a hard disk to start, but short enough for the rest of the library to wait. */
 const ANSWER_LIMIT_MS = 3000;
 
-/** For each volume, a promise for whether it answers after all earlier requests. */
+/** The latest request to each volume. Resolves with false if the volume didn't answer in time. */
 const turns = new Map<string, Promise<boolean>>();
 
 /** Returns the volume of a path. Null for the internal disk, which is never waited for. */
@@ -64,7 +64,7 @@ type Presence = 'present' | 'gone' | 'away';
 async function lookFor(entryPath: string): Promise<Presence> {
   const isEntryThere = await isThere(entryPath);
   if (isEntryThere) return 'present';
-  // If the parent folder is missing, too, its disk may have been removed.
+  // Reports "gone" only if the parent folder exists. If that is missing, too, its disk may have been removed.
   return isEntryThere === false && (await isThere(path.dirname(entryPath))) ? 'gone' : 'away';
 }
 

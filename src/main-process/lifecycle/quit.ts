@@ -63,7 +63,7 @@ function prepareToQuit(): void {
     'give the shortcuts back': () => globalKeys.suspend(),
     'stop transcripts': stopTranscripts,
     'clean the recordings folder': () => {
-      // An open editor may still be playing an old recording, so nothing is deleted then.
+      // Deletes old recordings only if no editor is open, because an editor may still be playing one.
       const isNothingOpen = getPreferredEditorWindow() === null;
       if (appState.areRecoveryLeasesKnown && isNothingOpen) void services.recordingsFolder.cleanupRecordingsDir();
     },
@@ -138,7 +138,8 @@ function finishQuit(event: Event): void {
     return;
   }
   if (restartKind === 'update') {
-    // The updater quits the application again once it is ready. That quit would be ignored while this one is running.
+    // Stops this quit, because the updater quits the application again once it is ready. That quit would be ignored
+    // while this one is running.
     event.preventDefault();
     restartKind = 'updating';
     setImmediate(installAppUpdate);

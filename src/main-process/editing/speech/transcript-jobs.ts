@@ -83,7 +83,8 @@ export class TranscriptJobs {
       return derivedMedia.beginUserTranscription();
     };
     const handleProgress: ReportProgress = (progress) => {
-      // Other jobs continue during the download, which can take an hour but hardly uses the processor.
+      // Pauses other media jobs only once the download has ended. The download can take an hour, but hardly uses the
+      // processor.
       if (!isHeld && (progress.phase === 'unpacking_model' || progress.phase === 'transcribing')) {
         void holdDerivedMedia();
       }
@@ -111,7 +112,7 @@ export class TranscriptJobs {
       const cancel = () => {
         send(worker, { type: 'cancel' });
         forceTimer = setTimeout(() => {
-          // A late answer must not mark the dying worker as idle.
+          // Stops listening to the dying worker, because a late answer would mark it as idle.
           worker.off('message', handleMessage);
           end(worker);
         }, FORCE_TERMINATE_DELAY_MS);

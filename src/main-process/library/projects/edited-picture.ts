@@ -32,7 +32,10 @@ const storedEdits = v.object({
  */
 type HidingEdits = v.InferOutput<typeof storedEdits>;
 
-/** Reads these edits. Returns null if nothing is hidden. Throws if something may be hidden but can't be read. */
+/**
+ * Reads the edits that hide parts of a project's picture. Returns null if nothing is hidden. Throws if something may be
+ * hidden but can't be read.
+ */
 export function readHidingEdits(stored: unknown): HidingEdits | null {
   const edits = v.parse(storedEdits, stored);
   return edits.cropRegion || edits.canvasCropRegion || edits.blurOverlays.length > 0 ? edits : null;
@@ -96,7 +99,7 @@ export async function drawEditedPicture(picturePath: string, kind: EditorKind, e
     kind === 'capture' || edits.canvasCropRegion
       ? createCanvasMap(kind, edits.settings as ProjectSettings, visible)
       : null;
-  // A screenshot's blurs are positioned on its frame.
+  // Converts the positions of a screenshot's blurs, which are relative to its frame.
   const blurs = kind === 'capture' && fromCanvas ? edits.blurOverlays.map(fromCanvas) : edits.blurOverlays;
   const mosaics: { input: Buffer; left: number; top: number }[] = [];
   for (const blur of blurs) {

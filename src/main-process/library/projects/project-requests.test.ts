@@ -193,7 +193,7 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
     for (const shade of shades.subarray(104)) expect(Math.abs(shade - 128)).toBeLessThan(30);
   }
 
-  // A crop of the canvas that ends where the lines begin.
+  // Crops the canvas to the white area, which ends where the lines begin.
   const unpadded = { video: { ...settings.video, padding: 0 } };
   const cropped = { ...recording, settings: unpadded, canvasCropRegion: { x: 0, y: 0, width: 1 / 3, height: 1 } };
   const croppedShot = { ...capture, canvasCropRegion: { x: 0, y: 0, width: 0.4, height: 1 } };

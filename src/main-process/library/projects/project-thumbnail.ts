@@ -106,7 +106,7 @@ async function getOrCreateRecordingProjectThumbnail(projectDir: string): Promise
 async function getCaptureProjectThumbnail(projectDir: string): Promise<string | null> {
   const picturePath = path.join(projectDir, BUNDLE_PNG_NAME);
   const { manifest, manifestPath, isDamaged } = await loadCaptureManifest(picturePath);
-  // Without readable edits, it is unknown what the project hides.
+  // Creates no thumbnail without readable edits, because it is unknown what the project hides.
   if (isDamaged) return null;
   const edits = manifest && readHidingEdits(manifest);
   if (edits && !canDrawEdits(edits)) return null;

@@ -58,7 +58,8 @@ async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<
   const thumbnailPath = receipt.thumbnailPath === receipt.filePath ? filePath : receipt.thumbnailPath;
   const renamed = { ...receipt, title, filePath, thumbnailPath };
   const note = () => {
-    // If the list was read during the rename, the old file was missing and the entry was removed.
+    // Adds the item again if it is gone: a library that read the list during the rename has missed the old file and
+    // removed the item.
     if (!receipts.rename(receipt.id, { title, filePath, thumbnailPath })) receipts.add(renamed);
   };
   if (!(await renameWithoutReplacing(receipt.filePath, filePath, note))) {
@@ -73,7 +74,7 @@ async function editReceipt(receipt: DashboardReceipt): Promise<boolean> {
   const filePath = await readPathOf(receipt);
   if (!(await stat(filePath)).isFile()) throw new Error('Receipt path must be a file.');
   if (receipt.kind === 'capture' && !isPngPath(filePath)) throw new Error('Capture receipt must be a PNG file.');
-  // For instance a GIF, which no editor can play.
+  // Refuses a file that no editor can play, such as a GIF.
   if (receipt.kind === 'recording' && !isVideoPath(filePath)) {
     throw new Error(`"${path.basename(filePath)}" is no video. To change it, edit the project that it was made from.`);
   }

@@ -21,7 +21,8 @@ async function findWhatWasCreated(run: ShareJobRun): Promise<void> {
   try {
     storeCreated(run, await callAsOwner(run, (token) => createOnService(run, token)));
   } catch (error) {
-    // The authorization was cancelled, so the service refuses the call unless it has already been carried out.
+    // Ignores a refusal, which means that nothing was created. The authorization was cancelled, so the service only
+    // answers a call that it has already carried out.
     const status = error instanceof ShareApiError ? error.httpStatus : 0;
     if (status < 400 || status >= 500 || status === 401 || status === 429) throw error;
   }
@@ -63,7 +64,7 @@ export async function finishCancellation(run: ShareJobRun): Promise<void> {
     const { intent, shareId } = run.job;
     const isLive = shareId !== null && (await abortUpload(run));
     if (shareId !== null && intent === 'create') await deleteCreatedShare(run, shareId);
-    // A link that already plays the new version can't return to the old one.
+    // Marks the update as finished if the link already plays the new version, because it can't return to the old one.
     const end = isLive && intent === 'update' ? ({ stage: 'ready', uploadProgress: 1 } as const) : null;
     run.stored.write({ stage: 'cancelled', retryable: false, error: null, cancelRequested: false, ...end });
   } catch (error) {
@@ -80,7 +81,8 @@ export async function discardFailedShare(run: ShareJobRun): Promise<void> {
     const { shares } = await callAsOwner(run, (token) =>
       run.dependencies.apiClient.listShares({ sourceProjectId, state: 'pending' }, token),
     );
-    // The share may have been retried from the library in the meantime.
+    // Keeps the share if it is no longer a failed one, because it may have been retried from the library in the
+    // meantime.
     if (run.job.stage !== 'failed' || !shares.some(({ id }) => id === shareId)) return;
   } catch (error) {
     return run.warn('could not look for the link of a failed share:', messageOf(error));

@@ -20,7 +20,7 @@ function toExportRequest(request: StartShareJobRequest, { tempPath, finalPath }:
     qualityPlan,
     assetManifest,
     outputTarget: { kind: 'file', tempPath, finalPath },
-    // The helper reads the scene from the manifest.
+    // Passes no scene, because the native helper reads it from the manifest.
     scene: { architectureVersion: 'native-helper-v1' } as ExportStartRequest['scene'],
     durationMs: output.durationMs,
   };
@@ -96,8 +96,7 @@ export async function authorizeAndExport(run: ShareJobRun, request: StartShareJo
       releaseMedia(false, run.signal.aborted);
       throw error;
     });
-  // The editor may have closed. If publishing fails after this point, only the recording is left, so it is released
-  // only after success.
+  // Keeps the recording until the link is live. If publishing fails after the editor has closed, nothing else is left.
   releaseMedia(status === 'completed' && run.isPublished, status === 'cancelled');
   if (status === 'cancelled') run.stop();
   if (status !== 'completed') {

@@ -35,7 +35,7 @@ function isPastRetention(job: ShareJobRecord): boolean {
 
 /** Publishes recordings as links. Methods don't wait for the network; the work continues in the background. */
 export class ShareJobManager {
-  /** Running jobs. */
+  /** Running jobs by id. */
   private readonly runs = new Map<string, ShareJobRun>();
   private readonly resumedOwners = new Set<string>();
 
@@ -77,12 +77,12 @@ export class ShareJobManager {
     run.stored.write({ cancelRequested: true, error: null });
     run.releaseAuthorization();
     if (runningPipeline && job.stage === 'exporting' && job.exportManagerJobId) {
-      // The job ends after its export, which writes to the job's folder until then.
+      // Cancels only the export. The job ends after it, because the export writes to the job's folder until then.
       this.options.exports.cancelJob(job.exportManagerJobId);
     } else if (!runningPipeline || job.shareId !== null || !isExportMeasured(job)) {
       this.inBackground(jobId, finishCancellation(run));
     }
-    // Otherwise, the running pipeline notices the cancellation and removes what it has created.
+    // In all other cases, the running job notices the cancellation and removes what it has created.
   }
 
   /** Repeats the failed step. Exports can't be repeated, because their input files are deleted. */

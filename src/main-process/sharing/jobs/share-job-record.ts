@@ -76,7 +76,7 @@ export function createShareJobRecord(request: StartShareJobRequest, ownerId: str
   };
 }
 
-/** Adds fields that jobs of older versions lack. New keys are stored before they are used in a request. */
+/** Adds fields that jobs of older versions lack. The new idempotency keys are stored before a request uses them. */
 export const withRecordDefaults = (stored: Partial<ShareJobRecord>) =>
   ({
     ownerId: null,

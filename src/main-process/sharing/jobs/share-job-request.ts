@@ -62,7 +62,7 @@ export async function assertStartShareJobRequest(
     expiryDays: assertOneOf(SHARE_EXPIRY_DAYS, value.expiryDays, 'expiryDays'),
     commentsMode: assertOneOf(SHARE_COMMENTS_MODES, value.commentsMode, 'commentsMode'),
     exportFingerprint: assertNonBlankText(value.exportFingerprint, 'exportFingerprint'),
-    // Checked by the export itself.
+    // Only the places of temporary files are checked here. The export checks the rest.
     assetManifest: (await rebuildAssetManifest(
       value.assetManifest,
       roots.tempAssetRoot,

@@ -56,7 +56,7 @@ export const errorCodeOf = (error: unknown) => (error instanceof ShareApiError ?
 export class ShareJobRun {
   private readonly cancellation = new AbortController();
   private lastProgressPersistMs = 0;
-  /** Call this at the end of the pipeline. */
+  /** Resolves `isPublished`. Called at the end of the attempt. */
   markEnded = (_isPublished: boolean) => {};
   /** Resolves at the end, with true if the link is live. */
   readonly isPublished = new Promise<boolean>((resolve) => {

@@ -22,7 +22,10 @@ export function setAnalyticsEnabled(enabled: boolean): void {
   isEnabled = enabled;
 }
 
-/** Call this whenever the signed-in application starts, and after a cancelled quit. */
+/**
+ * Starts analytics according to the user's preferences. Call this whenever the signed-in application starts, and after
+ * a cancelled quit.
+ */
 export function initializeAnalyticsForVerifiedSession(): void {
   services.account.requireVerifiedActiveSession();
   initAnalytics();

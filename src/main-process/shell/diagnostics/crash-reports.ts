@@ -68,7 +68,7 @@ async function openCrashReportDialog(): Promise<void> {
   if (!canceled && filePath) await crashReportStore.saveCopy(filePath);
 }
 
-/** Only the dock gets the report's status; other pages are told that there is none. */
+/** Handles requests for the crash report. Only the dock gets its status; other pages are told that there is none. */
 export function registerCrashReportChannels(): void {
   registerIpc('crash-report:get-status', ({ sender }): CrashReportStatus => {
     return isDockWindowSender(sender) ? crashReportStore.getStatus() : { available: false };
