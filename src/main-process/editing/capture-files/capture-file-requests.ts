@@ -194,7 +194,7 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
     return null;
   }
   const name = path.basename(capture.data.pngPath).replace(/\.png$/i, '') || 'screenshot';
-  // Suggests an unused name, because the user could otherwise replace an older project by accident.
+  // Suggests an unused name. With the name of an existing project, the save dialog would open that project.
   const defaultPath = buildUniquePath(app.getPath('documents'), name + LUMAREK_PROJECT_EXTENSION);
   const options = { title: 'Save capture project', defaultPath };
   const { projectDir: chosenDir } = await showSaveProjectDialog(options, appWindows.captureEditor);

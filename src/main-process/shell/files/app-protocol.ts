@@ -7,7 +7,9 @@ import { respondWithBytes } from './file-range-response';
 
 const APP_SCHEME = 'lumarek-app';
 
-/** Call this once, before the application is ready. */
+/**
+ * Lets pages fetch and stream from the application's own URL schemes. Call this once, before the application is ready.
+ */
 export function registerSchemePrivileges(): void {
   protocol.registerSchemesAsPrivileged([
     { scheme: 'lumarek-file', privileges: { supportFetchAPI: true, stream: true, corsEnabled: true } },

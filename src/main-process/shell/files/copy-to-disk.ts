@@ -42,7 +42,7 @@ export async function copyToDisk(sourcePath: string, filePath: string): Promise<
   const copying = cloneOrCopy(sourcePath, filePath).then(() => true);
   while (!(await Promise.race([copying, wait(FLUSH_INTERVAL_MS, false)]))) {
     await flushToDisk(filePath).catch((error) => {
-      // The copy hasn't started yet.
+      // Ignores a missing file, because the copy may not have started yet.
       if (error.code !== 'ENOENT') throw error;
     });
   }

@@ -27,7 +27,7 @@ async function showOpenDialog(sender: WebContents, request: unknown): Promise<Op
 
 async function showSaveDialog(sender: WebContents, request: unknown): Promise<SaveDialogAnswer> {
   const answer = await showInFront(() => dialog.showSaveDialog(optionsOf(request) as SaveDialogOptions), sender);
-  // Registered before the answer, because the page writes the file as soon as it has the path.
+  // Gives the page access to the path before answering, because the page writes the file as soon as it has the path.
   if (!answer.canceled && answer.filePath) await registerOutputPath(answer.filePath);
   return answer;
 }

@@ -29,7 +29,7 @@ const GENTLE_START = { bytes: 512 * 1024, chunkBytes: 128 * 1024, pauseMs: 4 };
 /** Whether the range starts inside the file and has no end, as media elements request it after a seek. */
 const followsSeek = (header: string | undefined) => /^bytes=[1-9]\d*-\s*$/.test(header ?? '');
 
-/** Parses the header. Returns null if it asks for the whole file. Several ranges aren't supported. */
+/** Parses a `Range` header. Returns null if it asks for the whole file. Several ranges aren't supported. */
 function parseSingleByteRange(header: string | null | undefined, size: number): ByteRange | null | 'invalid' {
   if (!header) return null;
   const [, first, second] = /^bytes=(\d*)-(\d*)\s*$/.exec(header) ?? [];
@@ -153,21 +153,21 @@ export async function serveFileRange(
     response.end(body);
     return;
   }
-  // Fails if the page has closed the connection or the file couldn't be read. The connection is then destroyed, because
-  // the page would wait for the rest on an open one.
+  // Ignores errors: the page has closed the connection, or the file couldn't be read. `pipeline` then destroys the
+  // connection, because the page would wait for the rest on an open one.
   await pipeline(body, response).catch(() => {});
 }
 
 const toFileRequest = ({ method, headers }: Request): FileRequest => ({ method, range: headers.get('Range') });
 
-/** Returns the same response for requests on the application's URL schemes. */
+/** Answers a request on the application's URL schemes with a file, or with the requested range of it. */
 export async function respondWithFile(filePath: string, request: Request): Promise<Response> {
   const { status, headers, body } = await answerWithFile(filePath, toFileRequest(request));
   const stream = body instanceof Readable ? (Readable.toWeb(body) as ReadableStream<Uint8Array>) : body;
   return new Response(stream, { status, headers });
 }
 
-/** Returns such a response for data that is already in memory. */
+/** Answers a request with data that is already in memory, or with the requested range of it. */
 export function respondWithBytes(bytes: Uint8Array<ArrayBuffer>, request: Request, contentType: string): Response {
   const { status, headers, served } = describeAnswer(toFileRequest(request), bytes.length, contentType);
   return new Response(served && bytes.subarray(served.start, served.end + 1), { status, headers });

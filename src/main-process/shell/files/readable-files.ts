@@ -23,7 +23,10 @@ export async function assertManagedPngReadPath(value: unknown, label: string): P
   return realPath;
 }
 
-/** Also accepts files in the list of recent files, which may be in folders that only an earlier run could access. */
+/**
+ * Checks a path that a page wants to read. Also accepts files in the list of recent files, which may be in folders that
+ * only an earlier run could access.
+ */
 export async function assertDashboardReceiptReadPath(value: unknown, label: string): Promise<string> {
   const filePath = assertAbsolutePath(value, label);
   // Resolves ".." as text first, because after a symbolic link it leads elsewhere on disk.

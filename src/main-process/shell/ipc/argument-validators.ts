@@ -28,14 +28,14 @@ export function assertSessionFileName(value: unknown, label: string): string {
 }
 
 function assertTitleLength(title: string, maxLength: number, currentTitle = ''): void {
-  // An existing title that is too long may be edited without being shortened.
+  // Accepts an existing title that is too long if it is edited without getting longer.
   const longest = Math.max(maxLength, currentTitle.normalize().length);
   if (title.length > longest) throw new Error(`title must be at most ${longest} characters.`);
 }
 
 export function assertBoundedTitle(value: unknown, currentTitle?: string): string {
-  // macOS stores Korean syllables and accented letters in file names as several characters, which would be counted
-  // separately.
+  // Combines characters before counting them. In file names, macOS stores Korean syllables and accented letters as
+  // several characters each.
   const title = typeof value === 'string' ? value.trim().normalize() : '';
   if (!title) throw new Error('title must be a non-empty string.');
   assertTitleLength(title, MAX_TITLE_LENGTH, currentTitle);
@@ -77,7 +77,9 @@ export function assertPresetKind(value: unknown): PresetKind {
   return value;
 }
 
-/** Returns undefined for an invalid value. Null is valid and means "none". */
+/**
+ * Checks a recording resolution from a page. Returns undefined for an invalid value. Null is valid and means "none".
+ */
 export function normalizeRecordingResolution(value: unknown): RecordingResolution | null | undefined {
   return value === null || isOneOf(EXPORT_RESOLUTIONS, value) ? value : undefined;
 }

@@ -32,7 +32,7 @@ export function registerIpc<Name extends RequestChannelName>(channel: Name, hand
   });
 }
 
-/** Listens to a one-way message, with the same checks. Returns a function that stops this. */
+/** Listens to a one-way message, with the same checks as for requests. Returns a function that stops this. */
 export function registerIpcEvent(
   channel: EventChannelName,
   listener: (event: IpcMainEvent, ...args: unknown[]) => void,

@@ -10,8 +10,8 @@ const FEATURES_OFF = [
 ];
 
 /**
- * Turns off these Chromium features. Call this once before the application is ready, since a second call would replace
- * the list.
+ * Turns off the Chromium features in the list above. Call this once before the application is ready, since a second
+ * call would replace the list.
  */
 export const turnOffBrowserFeatures = (): void =>
   app.commandLine.appendSwitch('disable-features', FEATURES_OFF.join(','));

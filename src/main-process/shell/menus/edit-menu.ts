@@ -19,7 +19,8 @@ const editItem = (
     if (window && services.editorWindows.isEditorWindow(window))
       sendToPage(window.webContents, 'editor:edit-command', command);
     else if (window) window.webContents[command]();
-    // A file dialog has the focus, whose name field handles the command.
+    // Passes the command to the system if no window has the focus, because a file dialog may have it, whose name field
+    // then handles the command.
     else if (isMac()) Menu.sendActionToFirstResponder(`${command}:`);
   },
 });

@@ -1,6 +1,6 @@
 import { dialog } from 'electron';
 
-/** Shows the message without blocking the start. */
+/** Tells the user that the settings couldn't be read, without blocking the start. */
 export function tellOfDamagedPreferences(keptPath: string): void {
   void dialog.showMessageBox({
     type: 'warning',

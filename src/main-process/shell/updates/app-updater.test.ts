@@ -55,7 +55,7 @@ async function start({ isPackaged = true } = {}) {
     lifecycle: {
       restart(kind) {
         feed.asked.push(`restart for ${kind}`);
-        // Called by every quit.
+        // Simulates a quit, which always calls this function.
         updater.recordDownloadedUpdateForNextLaunch();
         return true;
       },

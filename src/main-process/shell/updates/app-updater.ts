@@ -82,7 +82,7 @@ const isWaiting = (version: string) => status.state === 'restart-required' && st
 
 async function offerDownload(version: string): Promise<void> {
   if (!(await askToDownload(version))) return;
-  // A background check may have downloaded this version already.
+  // Offers the restart directly if a background check has downloaded this version in the meantime.
   if (isWaiting(version)) return offerRestart(version);
   isDownloadInteractive = true;
   await downloadUpdate(version);

@@ -48,7 +48,7 @@ test('a page that loads itself again while its video still loads keeps its windo
 
 test('a page that never loads is told to the user, once for all windows of the moment', async () => {
   vi.spyOn(BrowserWindow.prototype, 'loadURL').mockRejectedValue(new Error('ERR_FILE_NOT_FOUND'));
-  // Later than the time in which further failures aren't reported.
+  // Moves the clock beyond the time in which further failures aren't reported.
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 30_000);
   const windows = [open(), open()];
   await settled();

@@ -5,8 +5,9 @@ import { services } from '../../services';
 import { isDockWindowSender } from '../ipc/sender-windows';
 
 /**
- * Shows a dialog so that it can be clicked. Dialogs don't react if the application is inactive, which the dock doesn't
- * change, or if they are below the dock's window. If another window's page is the `asker`, the dock stays as it is.
+ * Shows a dialog in front of everything else, so that it can be clicked. Activates the application, because a click on
+ * the dock doesn't, and lowers the dock below the dialog. If another window's page is the `asker`, the dock stays as it
+ * is.
  */
 export async function showInFront<Result>(
   showDialog: () => Result | Promise<Result>,

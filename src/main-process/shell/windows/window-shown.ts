@@ -6,10 +6,11 @@ const isShown = (window: BrowserWindow | null) => isLiveWindow(window) && window
 
 /** Tells a window's page whenever the window is shown or hidden. */
 export function tellPageWhenShown(window: BrowserWindow): void {
-  // A window that closes is hidden when it has no page any more.
+  // Keeps the page, because a closing window is hidden only after it has lost its page.
   const page = window.webContents;
   let wasShown = isShown(window);
-  // On macOS "hide" and "show" also fire when a window is covered and uncovered, which changes nothing for its page.
+  // Informs the page only if the window's visibility has changed. On macOS, "hide" and "show" also fire when another
+  // window covers and uncovers it.
   const tellChange = () => {
     if (isShown(window) === wasShown) return;
     wasShown = !wasShown;

@@ -1,7 +1,10 @@
 import { desktopCapturer } from 'electron';
 import { registerIpc } from '../ipc/register-ipc';
 
-/** Lists the windows that a page can record by itself. Thumbnails of no size: none is drawn. */
+/**
+ * Registers the request for the windows that a page can record by itself. A thumbnail size of zero skips drawing the
+ * thumbnails.
+ */
 export function registerWindowSources(): void {
   registerIpc('get-window-source-ids', async () => {
     const sources = await desktopCapturer.getSources({ types: ['window'], thumbnailSize: { width: 0, height: 0 } });

@@ -1,7 +1,7 @@
 import { type BrowserWindowConstructorOptions, screen } from 'electron';
 import { appWindows, isLiveWindow } from '../../app-state';
 
-/** What the large windows begin with in which a person works: they fill the display of the dock. */
+/** Returns the common options of the editors and the library. These windows fill the display on which the dock is. */
 export function getWorkWindowOptions(): BrowserWindowConstructorOptions {
   const { dock } = appWindows;
   const display = isLiveWindow(dock) ? screen.getDisplayMatching(dock.getBounds()) : screen.getPrimaryDisplay();
