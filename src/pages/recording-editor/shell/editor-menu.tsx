@@ -31,7 +31,7 @@ const item = (id: string, label: string, run: () => unknown, isEnabled = true): 
   disabled: !isEnabled,
 });
 
-/** Disabled menu item. Both editors have the same File menu, and this item works only in the other one. */
+/** Disabled menu item. Both editors have the same File menu, and such an item works only in the other editor. */
 const disabledItem = (id: string, label: string) => item(id, label, () => {}, false);
 
 const useHasVideo = (editor: Editor) => useDocument(editor, ({ videoSrc }) => videoSrc !== null);
@@ -87,7 +87,7 @@ function usePreferencesMenu(editor: Editor): AppSubmenu {
   const preferences = useView(editor, (view) => view.preferences);
   const recoveryMode = useView(editor, (view) => view.recoveryMode);
   const toggle = (id: string, label: string, key: Switch): AppMenuItem => ({
-    // If saving fails, the check mark still shows the stored value.
+    // Ignores a failure to save, because the check mark still shows the stored value.
     ...item(id, label, () => updateAppPreferences({ [key]: !preferences[key] }).catch(() => {})),
     checked: preferences[key],
   });

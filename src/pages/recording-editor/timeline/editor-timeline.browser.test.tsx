@@ -617,7 +617,7 @@ describe('menus', () => {
     onTestFinished(() => pointer.hold());
     pointer.hold('Control');
     const moveBy = await pressAt(block('Zoom 1'));
-    // On a Mac, the system sends this event with the press.
+    // Sends the event that a Mac adds to a press with Control.
     block('Zoom 1').dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, ctrlKey: true }));
     await expect.element(menuItem('Delete Zoom')).toBeVisible();
     await moveBy(100);

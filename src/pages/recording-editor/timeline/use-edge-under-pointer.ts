@@ -49,7 +49,7 @@ export function useEdgeUnderPointer(scale: TimelineScale, { gesture, heldTrim }:
     if (trim) pressedAtPx.current = view.offsetPx + getEdgePx(lastScale, edge);
     if (!view.isEnlarged) return;
     if (!trim) skipSlideAnimations(view.content.current!);
-    // After a cancelled trim, the edge is back in its old place.
+    // Zero after a cancelled trim, because the edge is back in its old place.
     const travelPx = !trim && heldTrim ? getTravelPx(lastScale, edge) : 0;
     view.scrollBy(view.offsetPx + getEdgePx(scale, edge) - pressedAtPx.current - travelPx);
   });

@@ -18,7 +18,9 @@ import { getRulerTime } from './playhead/use-playhead-times';
 
 const KEY_ZOOM_STEPS: Record<string, number> = { '+': 0.25, '=': 0.25, '-': -0.25 };
 const ZOOM_PER_WHEEL_PIXEL = -0.0015;
-/** A pinch arrives as a wheel event with Control, in smaller steps than those of a mouse. */
+/**
+ * Longest step of a pinch. A pinch arrives as a wheel event with Control, but in smaller steps than those of a mouse.
+ */
 const LONGEST_PINCH_STEP_PX = 50;
 const PINCH_PX = 100;
 const INDICATOR_MS = 1200;
@@ -46,7 +48,7 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
   const [wanted, setView] = useState(UNZOOMED);
   const [zoomedAtMs, setZoomedAtMs] = useState<number | null>(null);
 
-  // A shorter project or a narrower window may have made the chosen zoom and position invalid.
+  // Limits the chosen zoom and position, which a shorter project or a narrower window may have made invalid.
   const maxZoom = getTimelineMaxZoom(effectiveDuration);
   const zoom = Math.min(wanted.zoom, maxZoom);
   const inRange = (view = wanted) =>

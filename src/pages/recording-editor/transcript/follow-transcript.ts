@@ -29,7 +29,7 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
   const stops = [
     editor.subscribe(followEditor),
     editor.onEdit(({ previous, next }) => {
-      // Undo may hide the captions while their settings are open.
+      // Closes the caption settings if Undo has hidden the captions.
       if (previous.showSubtitles && !next.showSubtitles) editor.setView({ captionSettingsOpen: false });
       // Undo doesn't restore transcripts, so it must not restore the corrections of an earlier transcript, either.
       if (previous.transcriptData === next.transcriptData) return;
@@ -45,7 +45,8 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
   followEditor();
   checkSpeechModel();
   addEventListener('focus', checkSpeechModel);
-  // A press may start a drag on the timeline. If the cut removed clips during the drag, the drag would end.
+  // Finishes an animated cut at each press, which may start a drag on the timeline. If the cut removed clips during the
+  // drag, the drag would end.
   addEventListener('pointerdown', actions.finishPendingCut, true);
 
   return () => {

@@ -50,7 +50,7 @@ export function createTranscriptGenerator(editor: Editor, receive: (transcript: 
   let cancelled: Promise<unknown> = Promise.resolve();
 
   function cancel(): void {
-    // `transcriptCancel` stops any running job, which could belong to another window before this attempt has its own.
+    // Cancels only a job of this attempt. Before there is one, `transcriptCancel` could stop the job of another window.
     if (current?.isRecognizing)
       cancelled = getPageBridge()
         .transcriptCancel()

@@ -42,7 +42,8 @@ function createTranscriptActions(editor: Editor) {
   function startCut(ranges: readonly VideoRange[], onApplied: () => void, paragraph?: TextRow): void {
     const view = getTranscriptView(editor.getDocument());
     if (!view) return;
-    // Must run before the video is split at the ranges, so that a recovered paragraph includes the remnants.
+    // Adds clips that would be too short to recognise. This must happen before the video is split at the ranges, so
+    // that a recovered paragraph includes them.
     const whole = addRemnants(view, ranges, editor.getTimeMaps().sortedSegments);
     cuts.start({ ranges: whole, edit: (document) => deleteRanges(document, whole, paragraph), onApplied });
   }

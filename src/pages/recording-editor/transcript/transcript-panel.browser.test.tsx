@@ -64,7 +64,7 @@ test('the keyboard alone selects, mutes and corrects words', async () => {
   await userEvent.keyboard('{Tab}{Enter}');
   await expect.poll(() => readWords('[data-muted]')).toBe(' dear people');
 
-  // The bar has disappeared, and its paragraph has the focus again.
+  // The bar has disappeared, so its paragraph must have the focus again and receive these keys.
   await userEvent.keyboard('{ArrowRight}{Enter}!{Enter}');
   expect(editor.getDocument().transcriptWordEdits).toEqual({ '0.0': 'Hello,!' });
 });
@@ -103,7 +103,7 @@ test('a selection takes no word of which it touches only the space, and a click 
   await show();
   const textOf = (text: string) => word(text).element().firstChild!;
   getSelection()!.setBaseAndExtent(textOf('say'), 4, textOf('all'), 1);
-  // Ends a drag.
+  // Ends the drag that has selected the text.
   document.dispatchEvent(new MouseEvent('mouseup'));
   expect(String(getSelection())).toBe('hello to');
   await button('Mute').click();

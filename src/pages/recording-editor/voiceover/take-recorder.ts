@@ -5,7 +5,7 @@ const CAMERA_TYPES = ['video/mp4;codecs=h264', 'video/mp4', 'video/webm;codecs=v
 
 /** Records the stream of one device, and closes the device afterwards. */
 export interface TakeRecorder {
-  /** Returns false if the device was disconnected in the meantime. */
+  /** Starts the recording. Returns false if the device was disconnected in the meantime. */
   start(): boolean;
   /** Ends the recording, even if it was never started. */
   stop(): void;

@@ -26,7 +26,7 @@ const NOTICES = {
 
 /** A take: one recording of a voiceover, from its countdown until its clip is on the track. */
 interface Take {
-  /** Aborted when the take ends for any reason. All opened devices are then closed. */
+  /** Aborted when the recording of a voiceover ends for any reason. All opened devices are then closed. */
   signal: AbortSignal;
   abandon(): void;
   mediaStarted: PromiseWithResolvers<void>;
@@ -40,7 +40,9 @@ function onTakeEnd({ signal }: Take, release: () => void): void {
   else signal.addEventListener('abort', release);
 }
 
-/** Waits for a device, and closes it when the take ends. Returns null if the device can't be opened. */
+/**
+ * Waits for a device, and closes it when the voiceover's recording ends. Returns null if the device can't be opened.
+ */
 async function openForTake(take: Take, opening: Promise<TakeRecorder>): Promise<TakeRecorder | null> {
   const recorder = await opening.catch((error) => console.warn('[voiceover] A device could not be opened:', error));
   if (!recorder) return null;
@@ -177,7 +179,7 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
       }
     },
 
-    /** Ends the take and keeps the recording. During the countdown, there is none. */
+    /** Ends the recording and keeps it. During the countdown, there is nothing to keep. */
     stop(): void {
       if (editor.getView().voiceover.phase === 'countdown') current?.abandon();
       else current?.stopped.resolve();

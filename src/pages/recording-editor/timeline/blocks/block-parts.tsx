@@ -81,7 +81,7 @@ export function TrimRevealStrip({ side, trimmedPercent, visiblePercent, radius }
   );
 }
 
-/** Whole numbers are written and parsed several times as fast as fractions. */
+/** Units in which the bars are drawn. Whole numbers are written and parsed several times as fast as fractions. */
 const BAR_UNITS_PER_PERCENT = 1000;
 const toBarUnits = (percent: number) => Math.round(percent * BAR_UNITS_PER_PERCENT);
 

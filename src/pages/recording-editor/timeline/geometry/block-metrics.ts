@@ -6,13 +6,16 @@ export const MIN_BLOCK_PERCENT = 2;
 
 export const BAR_WIDTH_PX = 4;
 const GRIP_WIDTH_PX = 28;
-/** Two wide handles take 104 px. A narrower block would leave too little to click on. */
+/** Width from which a block has wide handles. Two of them take 104 px, and the rest must be wide enough to click on. */
 const WIDE_HANDLES_FROM_PX = 128;
 const LABEL_WIDTH_PX = { full: 110, time: 52 };
 
 export type LabelMode = 'full' | 'time' | 'hidden';
 
-/** Infinite until the content is measured, so that the first render shows complete labels. */
+/**
+ * Converts percent of the content to pixels. Returns infinity until the content is measured, so that the first render
+ * shows complete labels.
+ */
 export const percentToPixels = (percent: number, contentWidth: number): number =>
   contentWidth > 0 ? (Math.max(0, percent) / 100) * contentWidth : Number.POSITIVE_INFINITY;
 

@@ -108,7 +108,10 @@ export const isSameSegment = (a: PlacedSegment, b: PlacedSegment): boolean =>
 export const isOnCard = ({ cards }: TimelineLayout, time: OutputTime): boolean =>
   cards.some(({ start, end }) => time > start + EPSILON && time < end);
 
-/** Returns the segment that shows a moment of the recording. Reordered segments may share it, but lie apart. */
+/**
+ * Returns the segment that shows a moment of the recording. At a boundary, `tie` chooses one of two segments, which may
+ * lie apart after a reorder.
+ */
 function findSegmentAtRecordingTime({ segments }: TimelineLayout, time: RecordingTime, tie: Tie) {
   const holds = ({ recording }: PlacedSegment, at: number, slack: number) =>
     at >= recording.startTime - slack && at <= recording.endTime + slack;

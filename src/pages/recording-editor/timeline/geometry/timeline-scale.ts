@@ -126,12 +126,13 @@ export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime
   const index = tie === 'later' ? bisect(segments, endsAfter, time) : bisect(segments, beginsAtOrAfter, time) - 1;
   const placed = segments[clamp(index, 0, segments.length - 1)];
   if (!placed) return timeToPercent(scale, time);
-  // At the border to a neighbour, the neighbour counts. A title card may lie between the two segments.
+  // Whether the time belongs to a neighbour of the trimmed segment. At the border, the neighbour counts, because a
+  // title card may lie between the two.
   const isInNeighbour =
     placed !== scale.trim?.placed && time >= placed.segment.startTime && time <= placed.segment.endTime;
   const ghost = isInNeighbour ? null : getTrimGhostGeometry(scale);
   if (ghost?.covers(time, NEAR_SECONDS)) return ghost.percentAt(time);
-  // A time that was cut away is placed on the cut.
+  // Places a time that was cut away on the cut.
   const offset = clamp((time - placed.segment.startTime) / placed.speed, 0, placed.end - placed.start);
   return toPercent(scale, placed.start + getShift(scale.reveal, placed.start) + offset);
 }
@@ -173,7 +174,10 @@ export function fractionToSeekTime(scale: TimelineScale, axis: VideoAxis, fracti
   return clamp(time, 0, axis.duration);
 }
 
-/** Returns the options for seeking. Trimmed-away video has no output time; that of its edge may be a title card's. */
+/**
+ * Returns the options for seeking. Leaves out the output time over trimmed-away video, which has none. The time of its
+ * edge may belong to a title card.
+ */
 export function buildSeekOptions(
   { trim }: TimelineScale,
   time: VideoTime,

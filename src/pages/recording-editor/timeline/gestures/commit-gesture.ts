@@ -7,7 +7,10 @@ import { getTrimmedSeconds } from '../geometry/trim-reveal';
 import { placeDroppedVoiceover } from './drag-ranges';
 import type { Gesture, SegmentTrimGesture, TimelineScene } from './gesture';
 
-/** Distance from the end of the content at which an edge is hard to drag out again. The trim is confirmed first. */
+/**
+ * The trim of an edge this close to the end of the content must be confirmed first, because the edge is hard to drag
+ * out again.
+ */
 const PENDING_TRIM_ROOM_PX = 120;
 
 const differs = (a: number, b: number) => Math.abs(a - b) > EPSILON;
@@ -25,7 +28,8 @@ function commitSegmentTrim({ editor, scale }: TimelineScene, gesture: SegmentTri
   const pending = editor.getView().pendingSegmentTrim;
 
   if (!hasRangeChanged(gesture)) {
-    // The first press has moved the blocks, so the browser's `dblclick` event would miss the handle.
+    // Whether a double click on the end's handle resets the trim. Presses are counted, because the first one has moved
+    // the blocks, and the browser's `dblclick` event would miss the handle.
     const resets = gesture.isDoublePress && side === 'end' && !pending && segments.length === 1 && duration > 0;
     if (resets) actions.update(id, { startTime: 0, endTime: duration });
     return;

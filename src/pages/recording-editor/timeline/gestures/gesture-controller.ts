@@ -99,7 +99,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     travelPx = 0;
     endEdits = editor.beginDrag();
     const onMove = ({ clientX: x, clientY: y, buttons }: PointerEvent) => {
-      // The release was missed, for example because of a system dialog.
+      // Ends the gesture if its release was missed, for example because of a system dialog.
       if ((buttons & 1) === 0) return finish();
       travelPx = Math.max(travelPx, Math.hypot(x - pressedAt.x, y - pressedAt.y));
       if (!state.gesture || isOverlayClick(state.gesture, travelPx)) return;

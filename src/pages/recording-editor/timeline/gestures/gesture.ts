@@ -35,7 +35,7 @@ export type Gesture =
   | { kind: 'segment-move'; id: string; pointer: Point; target: SegmentMoveTarget }
   | { kind: 'card-press'; id: string; pressedAt: Point }
   | { kind: 'card-drag'; id: string; pointer: Point; slot: number | null }
-  // The only exception: each movement changes the title card's duration.
+  // Changes the title card's duration at each movement. All other gestures edit the project only at the release.
   | { kind: 'card-resize'; id: string; side: Side; startX: number; startDuration: number; pixelsPerSecond: number }
   | { kind: 'scrub'; operationId: number | null };
 

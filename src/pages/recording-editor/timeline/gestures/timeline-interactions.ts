@@ -50,7 +50,7 @@ export function createTimelineInteractions(
   const { transport, segments, cards, zooms, audio, camera, overlays } = getActions(editor);
   const select = (kind: BlockKind, id: string) => getBlockActions(editor, kind).select(id);
 
-  /** While a trim awaits confirmation, only its segment reacts. */
+  /** Whether a press or click must be ignored. While a trim awaits confirmation, only its segment reacts. */
   const isLocked = (segmentId?: string) => {
     const pending = editor.getView().pendingSegmentTrim;
     return pending !== null && pending.segmentId !== segmentId;
@@ -70,7 +70,7 @@ export function createTimelineInteractions(
     seekToPointer(getScene(), event.clientX, { autoplay: isAutoplaying() });
   }
 
-  /** Clearing one selection also clears that of title cards and overlays. */
+  /** Clears the selection of zooms, sound and segments. This also deselects title cards and overlays. */
   function deselect() {
     zooms.select(null);
     audio.select(null);
@@ -168,7 +168,7 @@ export function createTimelineInteractions(
     clickOverlay(event: MouseEvent, kind: OverlayKind, id: string) {
       event.stopPropagation();
       if (isLocked()) return;
-      // Activating a selected overlay with the keyboard replaces the double click.
+      // Opens the settings of a selected overlay that is activated with the keyboard, as a double click would.
       if (!isPointerClick(event) && getSelectedOverlayId(editor.getSelection()) === id) {
         return overlays[kind].openSettings(id);
       }

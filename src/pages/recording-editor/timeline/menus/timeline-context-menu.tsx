@@ -100,7 +100,7 @@ export function TimelineContextMenu({ editor, request, layout, onClose }: Timeli
     return { getBoundingClientRect: () => new DOMRect(request.x + offsetPx, request.y - offsetPx, 0, 0) };
   }, [request]);
   const { finalFocus } = useFocusReturn();
-  // The rows depend on all parts of the state.
+  // Renders the menu after every change, because its rows depend on all parts of the state.
   useEditorState(editor, (state) => state);
   return (
     <Menu.Root open modal={false} onOpenChange={(isOpen) => isOpen || onClose()}>

@@ -149,7 +149,8 @@ export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: 
           heard.isMuted === before.isMuted &&
           heard.joinsLeft === before.joinsLeft &&
           heard.joinsRight === before.joinsRight &&
-          // Captions above a label may move, so only blocks without a label are equal. A block may be a pixel wider.
+          // Only blocks without a label count as equal, because captions above a label may move. A block may be a pixel
+          // wider.
           getLabel(getSegmentBox(scale, heard.placed).width + 100 / contentWidth) === 'hidden'
         }
         describe={({ placed, isMuted, joinsLeft, joinsRight }, _index, { snap }) => {

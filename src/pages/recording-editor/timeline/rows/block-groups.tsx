@@ -9,7 +9,10 @@ export const MAX_SLIDING_BLOCKS = 40;
 const GROUP_SIZE = 8;
 /** Distance from its exact place up to which a block isn't moved. Otherwise many would jitter with every edit. */
 const POSITION_TOLERANCE_PX = 0.75;
-/** Change of a group's width from which its blocks are described again, even if they are otherwise the same. */
+/**
+ * Change in the width of a group of blocks from which their props are computed again, even if the blocks are otherwise
+ * the same.
+ */
 const RESIZED_FROM_PX = 0.2;
 
 interface DescribedBlock<Props> {
@@ -60,7 +63,9 @@ export interface GroupPlace {
 interface ShownGroup<Item, Props> {
   element: ReactElement<BlockGroupProps<Props>>;
   isBeingDragged: boolean;
-  /** Items from which the blocks were described. `reach` is the width that they took at that time. */
+  /**
+   * Items whose blocks the group contains. `reach` is the width that they took when the blocks' props were computed.
+   */
   members: readonly Item[];
   reach: number;
 }
@@ -75,8 +80,8 @@ interface BlockGroupsProps<Item, Props> {
   /** Whether the item's block is being dragged. */
   isDragged: (item: Item) => boolean;
   /**
-   * Values that determine the place of blocks. `look` has those for everything else. While both stay the same, only
-   * dragged blocks are described again.
+   * Values that determine the place of blocks. `look` has those for everything else. While both stay the same, only the
+   * props of dragged blocks are computed again.
    */
   layout: readonly unknown[];
   look: readonly unknown[];
@@ -168,7 +173,7 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
       offset,
       isRaised: members.some(isRaised),
     };
-    // An equal group keeps its previous element. The new descriptions can then be released.
+    // Keeps the previous element of a group that hasn't changed, so that the new props can be released.
     const isKept = known && isSameGroup(known.element.props, props);
     const element = isKept ? known.element : <BlockGroup key={first} {...props} />;
     shown.groups.set(first, { element, isBeingDragged, members, reach });

@@ -36,7 +36,7 @@ export const CameraRow = memo(function CameraRow({ editor, scale, voiceoverDrag:
     selectedId: selection.selectedCameraSegmentId,
   }));
   useRenderMetric({ selection: [selectedId], 'timeline-data': [scale.layout, storedSegments, hiddenIds] });
-  // The stored order may differ, because a moved voiceover also moves its camera clip.
+  // Sorts the clips, because a moved voiceover also moves its camera clip, but not its place in the stored list.
   const cameraSegments = useMemo(() => sortByStartTime(storedSegments), [storedSegments]);
   const movedPercent = drag?.part === 'move' ? toPercent(scale, drag.live.startTime - drag.original.startTime) : 0;
   const placements = cameraSegments.map((camera) => placeCameraSegment(scale, camera));

@@ -86,7 +86,8 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
 
   const lastSlot = layout.segments.length;
   const segments = useMemo(() => joinEdges(layout, joinableCuts), [layout, joinableCuts]);
-  // `isSame` doesn't compare what these change about a block, so any change of the layout must count.
+  // True if title cards, overlays or the preview of a split can change the blocks. `isSame` doesn't compare this, so
+  // any change of the layout must count.
   const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || isSplitHovered;
   const cardBlocks = useMemo(
     () =>

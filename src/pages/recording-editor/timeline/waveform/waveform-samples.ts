@@ -21,7 +21,7 @@ function normalizeWaveformPeaks(samples: Float32Array): Float32Array {
   return samples.map((sample) => sample / peak);
 }
 
-/** Returns null while there is nothing to draw. */
+/** Returns the samples of a waveform that suit the given width, or null while there is nothing to draw. */
 export function prepareWaveform(state: WaveformState | undefined, widthPx: number): PreparedWaveform | null {
   if (state?.status !== 'ready') return null;
   const level = pickWaveformLevel(state.artifact, widthPx);

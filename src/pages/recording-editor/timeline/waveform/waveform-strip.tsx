@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo, useRef } from 'react';
 import styles from './waveform-strip.module.css';
 
 const BAR_PITCH_PX = 3;
-/** Narrower blocks have no canvas. Each one is a compositing layer, and hundreds would make drags stutter. */
+/** Narrower blocks have no canvas. Each canvas is a compositing layer, and hundreds would make drags stutter. */
 const CANVAS_FROM_PX = 48;
 
 const countBars = (samples: Float32Array, widthPx: number): number =>
@@ -44,7 +44,8 @@ function WaveformCanvas({ samples }: { samples: Float32Array }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useLayoutEffect(() => {
     const element = canvas.current!;
-    // The observer also reports when it starts, and then at most once a frame, after the layout and before the paint.
+    // Draws the waveform at once and after each change of its size. The observer reports at most once a frame, after
+    // the layout and before the paint.
     const observer = new ResizeObserver(([entry]) => entry && drawBars(element, samples, entry.contentRect));
     observer.observe(element);
     return () => observer.disconnect();

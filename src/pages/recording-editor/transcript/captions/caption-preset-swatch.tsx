@@ -11,7 +11,7 @@ const channelsOf = (color: string) =>
 function getOutline({ strokeEnabled, strokeWidth, strokeColor, fontSize, color }: SubtitlePreset): string {
   const hasStroke = strokeEnabled !== false && strokeWidth > 0;
   const hasDarkStroke = hasStroke && channelsOf(strokeColor).every((channel) => channel < 100);
-  // Light letters would be invisible on the white tile.
+  // Outlines light letters, which would be invisible on the white tile.
   if (!hasDarkStroke && channelsOf(color).every((channel) => channel > 200)) return '1px #666666';
   return hasStroke ? `${Math.max(0.5, (strokeWidth * FONT_SIZE_PX) / Math.max(12, fontSize))}px ${strokeColor}` : '0';
 }

@@ -107,7 +107,8 @@ export function deleteRanges(document: Project, ranges: readonly VideoRange[], p
   const recoverySnapshot = takeRecoverySnapshot(split, ranges[0]!);
   return merge(next, {
     deletedTranscriptMarkers: [
-      // An older marker is out of date. Its paragraph came back by a trim, and the video may have changed since.
+      // Drops an older marker of the paragraph. A trim has brought the paragraph back since, and the video may have
+      // changed.
       ...next.deletedTranscriptMarkers.filter((marker) => marker.paragraphId !== paragraphId),
       { id: crypto.randomUUID(), paragraphId, orderIndex, wordIds, anchors, recoverySnapshot },
     ],

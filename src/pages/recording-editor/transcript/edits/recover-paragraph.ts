@@ -33,7 +33,7 @@ import { splitAtTimes } from './split-at-times';
 
 type Snapshot = ParagraphRecoverySnapshot;
 
-/** Stores the source times explicitly, because they don't follow from the segment's new times. */
+/** Moves a segment on the video track. Stores its times in the source file, which don't follow from the new times. */
 const shiftSegment = (segment: VideoSegment, seconds: number): VideoSegment => ({
   ...shiftSpan(segment, seconds),
   sourceIndex: getSegmentSourceIndex(segment),
@@ -112,7 +112,7 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
 function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
   const { timelineStart, timelineEnd, startBoundaryId, endBoundaryId, videoSegments, cameraSegments } = snapshot;
   if (!isPlaceTaken(document, snapshot)) {
-    // A neighbour may have been extended over a part of the gap.
+    // Clears the paragraph's place, because a neighbour may have been extended over a part of the gap.
     const split = splitAtTimes(document, [
       { time: timelineStart, boundaryId: startBoundaryId ?? crypto.randomUUID() },
       { time: timelineEnd, boundaryId: endBoundaryId ?? crypto.randomUUID() },
@@ -134,8 +134,8 @@ function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
 }
 
 /**
- * Returns the trim baselines after the recovery. The recovered segments now cover hidden footage of their neighbours,
- * so it is added to their own baselines instead.
+ * Returns the trim baselines (the longest range of each segment) after a recovery. Hidden footage that the recovered
+ * segments now cover is moved from the baselines of their neighbours to their own.
  */
 function divideHiddenFootage(document: Project, segments: readonly VideoSegment[]): ById<Span<VideoTime>> {
   const place = { startTime: segments[0]!.startTime, endTime: segments.at(-1)!.endTime };

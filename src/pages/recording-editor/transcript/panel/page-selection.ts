@@ -22,7 +22,7 @@ export const clearPageSelection = (): void => getSelection()?.removeAllRanges();
 function findSelectedSpans(root: Element): Element[] {
   const range = hasSelectedText() ? getSelection()!.getRangeAt(0) : null;
   if (!range || !(root.contains(range.startContainer) || root.contains(range.endContainer))) return [];
-  // Runs at every step of a drag, so it copies only the selected words instead of a whole hour's.
+  // Searches the list of all words without copying it, because this runs at every step of a drag.
   const spans = queryWordSpans(root);
   const start = firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), textOf(span).length - 1) >= 0);
   const end = firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), firstLetterOf(span) + 1) > 0);

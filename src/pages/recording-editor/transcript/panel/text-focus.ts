@@ -30,7 +30,8 @@ export function useTextFocus(bodyRef: RefObject<HTMLElement | null>) {
       setFocus((current) => followSelection(current, wordIds));
     };
     const followKeys = ({ type, key, metaKey, ctrlKey }: KeyboardEvent) => {
-      // An attribute avoids rendering for the keys of every shortcut. Only styles depend on it.
+      // Sets an attribute instead of React state, so that the keys of a shortcut cause no render. Only styles depend on
+      // the attribute.
       body.toggleAttribute('data-correcting', metaKey || ctrlKey);
       if (type !== 'keydown' || key !== 'Escape') return;
       if (readSelectedWordIds(body).length > 0) clearPageSelection();

@@ -7,7 +7,7 @@ interface ScrollPlace {
   transcriptId: string;
   /** Index of the first visible paragraph. If an edit removes the paragraph, the next one replaces it. */
   orderIndex: number;
-  /** Distance from the top of the view to the top of that paragraph. */
+  /** Distance from the top of the view to the top of the first visible paragraph. */
   offsetPx: number;
 }
 

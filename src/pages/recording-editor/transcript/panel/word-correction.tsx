@@ -44,7 +44,7 @@ export function WordCorrection({
   function handleKey(event: KeyboardEvent): void {
     const { key, metaKey, ctrlKey, shiftKey, altKey } = event;
     const savesProject = (metaKey || ctrlKey) && !shiftKey && !altKey && letterOfKey(event) === 's';
-    // The editor also handles Command+S, and saves the project with the corrected word.
+    // Passes on only Command+S, with which the editor saves the project, including the corrected word.
     if (!savesProject) event.stopPropagation();
     if (event.nativeEvent.isComposing) return;
     if (savesProject || (key === 'Enter' && event.target === editorRef.current)) save();

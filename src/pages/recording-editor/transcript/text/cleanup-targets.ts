@@ -15,7 +15,7 @@ import {
 } from './transcript-view';
 
 const MIN_SILENCE_SECONDS = 0.42;
-/** Length of the silence that stays on both sides. */
+/** Length of the silence that "Remove silences" keeps on both sides of a cut. */
 const KEPT_SILENCE_SECONDS = 0.08;
 /** Time for which a word is still audible after its recognised end. */
 export const WORD_TAIL_SECONDS = 0.12;

@@ -27,7 +27,10 @@ export interface SourceSpan {
 
 interface SourceSegments {
   ordered: VideoSegment[];
-  /** For each segment, the latest end of all segments up to it. Copied segments overlap. */
+  /**
+   * For each segment, the latest end of all segments up to it. Copied segments overlap, so an earlier one may end
+   * later.
+   */
   reaches: SourceTime[];
 }
 

@@ -57,7 +57,8 @@ function fillCaption(
   let last: SubtitleWord | undefined;
   for (let word = words[from]; word; word = words[from + count]) {
     if (last && pauses[from + count]! > grouping.pauseBreakGap) return { lines, count, isPause: true };
-    // The next word may be earlier in the video, if a segment was moved to the front in the middle of a paragraph.
+    // Ends a full caption. Also ends it if the next word is earlier in the video, because a segment was moved to the
+    // front in the middle of a paragraph.
     if (count >= grouping.maxWordsPerCaption || (last && word.timelineStart < last.timelineStart)) break;
     if (font) {
       const isBeforePause = pauses[from + count + 1]! > grouping.pauseBreakGap;
@@ -241,7 +242,7 @@ export function buildSubtitleCaptions(
   const font = ruler && chooseFont(rows, mutedRanges, wordEdits, ruler);
   const draftsOfRows = rows.map((row) => getCaptionBuilder(row)(mutedRanges, wordEdits, grouping, font));
   const drafts = ([] as DraftCaption[]).concat(...draftsOfRows);
-  // If segments were moved, the captions play in another order than in the transcript.
+  // Sorts the captions, because moved segments play in another order than in the transcript.
   drafts.sort((a, b) => a.caption.startTime - b.caption.startTime);
   return drafts.map((draft, index) => {
     const endTime = findCaptionEnd(draft, drafts[index + 1]?.caption.startTime ?? Infinity, video);

@@ -11,7 +11,7 @@ import { WORD_TAIL_SECONDS } from './cleanup-targets';
 import { EPSILON_SECONDS, isRangeCovered, type VideoRange } from './source-to-timeline';
 import { getViewWords, type TranscriptView, type TranscriptWordPart } from './transcript-view';
 
-/** Shorter clips only flash up. */
+/** Shortest clip that a cut should leave. Shorter ones would only flash up. */
 const SHORTEST_REMNANT_SECONDS = 0.1;
 
 /** Words that the user has selected, in reading order. Only a whole paragraph can be recovered after its deletion. */
