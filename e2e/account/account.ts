@@ -70,7 +70,7 @@ await scenario('account', async (machine) => {
   const editor = await openEditor(lumarek, await makeRecording(machine, 1));
   await visitSettingsThenAccount(editor);
 
-  // Signing out closes every window. An editor with an unsaved recording asks first, over the account dialog.
+  // Signs out, which closes every window. An editor with an unsaved recording must ask first, over the account dialog.
   await editor.click(button('Sign out'));
   const signIn = await lumarek.window('/auth');
   await editor.waitFor({ text: 'Discard unsaved changes?' });

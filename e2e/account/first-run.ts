@@ -49,7 +49,8 @@ await scenario('first-run', async (machine) => {
     await onboarding.click(button('Allow Microphone'));
     await (await question).choose('Allow');
     await onboarding.click(button('Allow Camera'));
-    // The button to open the settings appears once more after a failed test, until the person tries again.
+    // Waits for two buttons that open the camera's settings. The second one appears after a failed test, until the
+    // person tries again.
     const cameraSettings = page.getByRole('button', { name: 'Allow the camera' });
     await cameraSettings.nth(1).waitFor();
     await cameraSettings.first().click();
@@ -57,7 +58,7 @@ await scenario('first-run', async (machine) => {
     await onboarding.click(button('Allow Camera'));
     await onboarding.click(button('Allow Accessibility'));
     await onboarding.click(button('Allow Screen Recording'));
-    // On macOS, only newly started programs learn that they may record the screen.
+    // Allows screen recording. On macOS, only newly started programs notice this.
     await desktop.setPermissions({ accessibility: true, screen: 'granted', staleScreen: 'denied' });
     // Clicks "restart Lumarek". The application may end before it confirms the click.
     await onboarding.waitFor({ css: 'button:has(u)' });

@@ -17,7 +17,8 @@ await scenario('installed-sign-in', async (machine) => {
   await signIn.waitFor({ css: '[role=alert]' });
   assert.match(await signIn.text({ css: '[role=alert]' }), /rejected an unexpected origin/);
   assert.deepEqual(lumarek.desktop.state.openedAddresses, []);
-  // The local service says that the captcha is off, but plain HTTP isn't trusted.
+  // The application requires a captcha, although the local service says that it is off: an answer over plain HTTP isn't
+  // trusted.
   assert.deepEqual(await signIn.request('authGetRuntimeConfig', true), { turnstileEnabled: true });
 
   const pageAddress = String(await signIn.evaluate('location.href'));

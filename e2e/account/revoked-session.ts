@@ -13,7 +13,7 @@ await scenario('revoked-session', async (machine) => {
   await editor.draw('r', [0.2, 0.3], [0.5, 0.6]);
   await untilCheckpointHas(machine, 1);
 
-  // Keys pressed in a dialog must not affect the selected layer behind it.
+  // Presses Backspace in a dialog, which must not delete the selected layer behind it.
   await editor.window.click({ role: 'button', name: 'Lumarek Capture menu' });
   await editor.window.click({ role: 'menuitem', name: 'Settings' });
   await editor.window.waitFor({ css: '[role=dialog]:focus-within' });

@@ -120,7 +120,7 @@ await scenario(
     await openTab('General');
     await choose('Default launch view', 'Recorder');
     await expectChange({ defaultLaunchView: 'recorder' });
-    // At least one of the two icons must stay on.
+    // Hides the menu bar icon, which leaves the Dock icon on. At least one of them must stay.
     await dock.click({ role: 'switch', name: 'Show menu bar icon' });
     await expectChange({ showMenuBarIcon: false, showDockIcon: true });
     await desktop.until('the status menu to go', () => desktop.state.trays.length === 0);
@@ -139,7 +139,7 @@ await scenario(
     await dock.click(button('Recheck'));
     await dock.waitFor({ text: 'Capture full screen' });
 
-    // A change in another window must appear in the open dialog.
+    // Changes a setting in the library's window. The open settings dialog must show the change.
     await openTab('Export');
     await dock.request('openLibraryWindow');
     const library = await lumarek.window('/library');

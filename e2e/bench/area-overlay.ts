@@ -31,7 +31,10 @@ const revealMs = [...lumarek.output.matchAll(/overlay-(?:clean-paint-revealed|re
   ([, elapsedMs]) => Number(elapsedMs),
 );
 
-/** Measures the page's processor time, which doesn't depend on the machine's load. */
+/**
+ * Sends debugging commands to the page, to measure its processor time. Unlike elapsed time, this doesn't depend on the
+ * machine's load.
+ */
 const inspect = (command: string, params?: object) =>
   lumarek.desktop.call('inspectWindow', overlay.id, command, params);
 await inspect('Performance.enable', { timeDomain: 'threadTicks' });

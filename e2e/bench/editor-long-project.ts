@@ -53,7 +53,10 @@ await until('the first frame', async () => (await shownFrame(editor)) ?? undefin
 await editor.evaluate(`(${FILL_PROJECT})(${EDITOR_ROOT})`);
 await until('the captions', async () => (await editor.count({ css: 'img[src$="subtitles.svg"]' })) || undefined);
 
-/** Measures the page's processor time, which doesn't depend on the machine's load. */
+/**
+ * Sends debugging commands to the page, to measure its processor time. Unlike elapsed time, this doesn't depend on the
+ * machine's load.
+ */
 const inspect = (command: string, params?: object) => desktop.call('inspectWindow', editor.id, command, params);
 await inspect('Performance.enable', { timeDomain: 'threadTicks' });
 async function workMs(): Promise<number> {

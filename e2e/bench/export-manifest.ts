@@ -1,6 +1,6 @@
 /**
- * Checks that the manifest of an export of ten times the length takes about ten times as long, and that the editor's
- * page stays responsive meanwhile.
+ * Checks that describing a video of ten times the length for the export (its manifest) takes about ten times as long,
+ * and that the editor's page stays responsive meanwhile.
  */
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';

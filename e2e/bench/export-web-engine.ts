@@ -68,7 +68,8 @@ async function measure(machine: Machine): Promise<BenchRow[]> {
       const end = await jobs.complete(engine, variant, file);
       if (engine === 'renderer') assert.deepEqual(listTriedPaths(end), ['whole job']);
     });
-  // The file of the last variant is also used to measure seeking.
+  // Scenes to export: with a camera, with a cropped canvas, and with neither. The last file is also used to measure
+  // seeking.
   const variants = [
     { ...scene, cameraSegments: [clip] },
     { ...scene, canvasCropRegion: { x: 0.1, y: 0, width: 0.8, height: 1 } },

@@ -8,7 +8,7 @@ import { PREVIEW_CANVAS } from '../support/preview';
 import { writeProject } from '../support/write-project';
 
 const RUNS = 3;
-/** Long enough for a complete zoom. */
+/** Length of the video in seconds, enough for a complete zoom. */
 const SECONDS = 10;
 const LEAST_SHARE_OF_FRAMES = 0.8;
 

@@ -42,7 +42,7 @@ const { desktop } = lumarek;
 const { window } = editor;
 const workMs = await followPageWork(lumarek, window);
 
-/** Returns the 95th percentile of the movements in a drag. */
+/** Drags a layer and returns the 95th percentile of the page's processor time for a movement. */
 async function dragMs(from: Place): Promise<number> {
   const savedAtMs = statSync(manifestPath).mtimeMs;
   const [start] = await editor.locate(from);
@@ -61,13 +61,13 @@ async function dragMs(from: Place): Promise<number> {
   return moves.sort((one, other) => one - other)[Math.floor(MOVES * 0.95)]!;
 }
 
-// Opening is finished when the mosaics are drawn.
+// Waits for the mosaics, because the editor has finished opening when they are drawn.
 await until(
   'the mosaics',
   async () => !(await window.evaluate(`document.querySelector('[aria-busy="true"]')`)) || undefined,
 );
 
-// The first drag still includes work of the opening, so it isn't counted.
+// Makes a first drag that isn't counted, because it still includes work of the opening.
 await dragMs(middleOf(1, 6));
 
 // Counts the changes of a shape's path, which the editor redraws whenever the document changes.

@@ -78,7 +78,7 @@ const effectMs = await longestTaskMs('Blur amount');
 await window.click(button('Close'));
 const paddingWithEffectsMs = await longestTaskMs('Padding');
 
-// A picture of the user is stored in the document as text of several megabytes.
+// Uploads a picture as the background, because the document stores it as text of several megabytes.
 const ownPicture = path.join(machine.home, 'own.png');
 await readPhoto().resize(2560, 1440).png().toFile(ownPicture);
 await window.click(button('Custom'));

@@ -5,7 +5,7 @@ import { difference, grabPixels, readPicture } from '../support/screen-pixels';
 import { screenshotsOnDisk } from '../support/screenshots-on-disk';
 
 const SHORTCUT = 'Alt+Shift+4';
-/** An area with a picture in the document on the screen. Its corners are round. */
+/** An area with a round-cornered picture, in the document on the captured screen. */
 const AREA = { x: 867, y: 304, width: 560, height: 190 };
 const END = { x: AREA.x + AREA.width, y: AREA.y + AREA.height };
 /** Position and magnification of the loupe, in points. */

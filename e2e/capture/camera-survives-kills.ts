@@ -62,7 +62,7 @@ await scenario(
     machine.keep('editor.png', await lumarek.picture());
     await editor.close();
     await editor.click(button('Discard'));
-    // The recording of the crashed page must be offered next, and nothing after it.
+    // Discards the crashed page's recording, which the dock must offer next. Nothing may be left after it.
     await dock.click(button('Discard Recovery'));
     await until('both recordings to be deleted', () => readdirSync(folder).length === 0 || undefined);
   },

@@ -9,7 +9,7 @@ import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 import { difference, grabPixels } from '../support/screen-pixels';
 
-/** Where the Finder places the icons. */
+/** Area in which the Finder shows the desktop icons. */
 const ICONS = { x: 1488, y: 36, width: 104, height: 300 };
 
 const button = (name: string) => ({ role: 'button', name });

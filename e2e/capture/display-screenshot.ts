@@ -24,7 +24,7 @@ await scenario(
     await dock.click(button('Capture'));
     const card = await lumarek.window('/capture-preview');
     await card.waitUntilShown();
-    // The card closes by itself after some seconds, unless the pointer is over it.
+    // Moves the pointer onto the card, which would otherwise close by itself after some seconds.
     await card.hover(button('Copy'));
     assert.equal(dock.record.isShown, false);
     const [first] = screenshotsOnDisk(machine);

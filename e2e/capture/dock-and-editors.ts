@@ -28,7 +28,7 @@ await scenario(
     // Activates another application.
     await desktop.click({ x: 20, y: 100 });
 
-    // The settings must still be open after a screenshot, which hides the dock.
+    // Opens the settings and takes a screenshot, which hides the dock. The settings must still be open afterwards.
     await desktop.pressShortcut('Alt+Shift+1');
     await dock.click(button('Options'));
     await dock.click(row('Settings'));

@@ -12,7 +12,7 @@ await scenario('permissions', async (machine) => {
 
   await desktop.click({ x: 20, y: 100 });
   await dock.click({ role: 'button', name: 'Record' });
-  // The system blocks screen recording, but the running application still sees the old permission.
+  // Blocks screen recording in the system's settings, while the running application still sees the old permission.
   await desktop.setPermissions({ screen: 'denied', staleScreen: 'granted' });
   const warning = desktop.expectDialog();
   const mayRecord = dock.request('ensureScreenRecordingAccess');
@@ -20,7 +20,7 @@ await scenario('permissions', async (machine) => {
   assert.equal(await mayRecord, false);
   assert.match(desktop.state.openedAddresses.at(-1) ?? '', /Privacy_ScreenCapture$/);
 
-  // The permissions are revoked in the system's settings. Opening the application again must show what is missing.
+  // Revokes permissions in the system's settings. Opening the application again must show what is missing.
   await desktop.setPermissions({
     staleScreen: null,
     microphone: 'not-determined',
@@ -54,7 +54,7 @@ await scenario('permissions', async (machine) => {
   writeSetting(machine.system, 'com.apple.symbolichotkeys', 'AppleSymbolicHotKeys', { 28: off, 30: off, 184: off });
   assert.equal((await onboarding.request('permissionsCompleteShortcutOnboarding')).ok, true);
 
-  // The permissions are granted again, but only newly started programs learn that they may record the screen.
+  // Grants the permissions again, but only newly started programs notice that they may record the screen.
   await desktop.setPermissions({ screen: 'granted', staleScreen: 'denied', camera: 'granted', accessibility: true });
   await until('the restart to be offered', async () => {
     const { restartPending } = await onboarding.request('permissionsGetRestartState');

@@ -9,7 +9,7 @@ import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 import { runOnScreen } from '../support/screen-pixels';
 
-/** A position beside the dock's window, which may still take mouse input. */
+/** A position on the terminal that isn't covered by the dock's window, which may still take mouse input. */
 const ON_TERMINAL = { x: 200, y: 170 };
 const button = (name: string) => ({ role: 'button', name });
 

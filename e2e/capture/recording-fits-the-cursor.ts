@@ -11,7 +11,10 @@ import { scenario } from '../support/scenario';
 import { showOnScreen } from '../support/show-on-screen';
 
 const FPS = 30;
-/** A picture can be late by up to one frame interval. */
+/**
+ * Largest accepted difference between the video and the cursor track. A picture can be late by up to one frame
+ * interval.
+ */
 const LARGEST_OFFSET_MS = 1000 / FPS + 1;
 const KEY_FRAME_DISTANCE = 10;
 /** Time after the first picture in which a busy machine may take no others, because the encoder is starting. */
@@ -37,7 +40,10 @@ const pointTime = ({ timestamp }: CursorPoint) => timestamp;
 const isWhite = ({ red, green }: VideoFrame) => red > 128 && green > 128;
 const isGreen = ({ red, green }: VideoFrame) => red < 128 && green > 128;
 
-/** Compares the medians before and after the pause, since single pictures are late on a busy machine. */
+/**
+ * Checks that changes in the video and in the cursor track happen at the same times. Compares the medians before and
+ * after the pause, since single pictures are late on a busy machine.
+ */
 function assertSameMoments(what: string, inVideo: number[], inTrack: number[]): void {
   assert.equal(
     inTrack.length,

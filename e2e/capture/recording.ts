@@ -41,7 +41,7 @@ await scenario(
     assert.equal(await timer(), pausedAt);
     await dock.click(button('Resume'));
     await dock.waitFor(button('Pause'));
-    // Another application is in full screen, which would end if an ordinary window were shown.
+    // Simulates another application in full screen, which would end if an ordinary window were shown.
     await desktop.call('patch', 'application', { isBehindFullScreen: true });
     await dock.click(button('Draw'));
     const drawing = await lumarek.window('/draw-overlay');
@@ -81,7 +81,8 @@ await scenario(
     await editor.click(button('Discard'));
     await dock.waitUntilShown();
 
-    // The native recorder finds no display, so the page records instead. Its pictures contain the cursor.
+    // Removes all displays from the native recorder's view, so that the page records instead. Its pictures contain the
+    // cursor.
     updateSystemState(machine.system, { displays: [] });
     await dock.click(button('Record'));
     await dock.click(button('Record'));

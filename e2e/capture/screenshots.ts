@@ -8,7 +8,7 @@ import { scenario } from '../support/scenario';
 import { difference, grabPixels, readPicture, runOnScreen } from '../support/screen-pixels';
 
 const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
-/** Where the Finder places the desktop icons. */
+/** Area in which the Finder shows the desktop icons. */
 const ICONS = { x: 1488, y: 36, width: 104, height: 300 };
 
 /** A person takes screenshots of the display, a window and an area, and continues with them from the card. */

@@ -101,7 +101,7 @@ await scenario('bad-projects', async (machine) => {
   await untilBlocks(editor, 'Video segment', 1);
   assert.deepEqual([await saveBad(), visits], [saved, []]);
 
-  // A picture is deleted while its project is open. The save must report this and continue without the picture.
+  // Deletes a picture while its project is open. The save must report this and continue without the picture.
   const picture = path.join(bad, 'assets/logo.png');
   await openSpoiled(() => {
     copyFileSync(path.join(projectFolder(), 'src/pages/public/balance-tooltip.png'), picture);

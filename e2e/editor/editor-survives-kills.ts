@@ -101,7 +101,8 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
     const kill = () => (victim === 'page' ? editor.crash() : lumarek.kill());
 
     let made = await edit(editor);
-    // A save writes a checkpoint before it changes the project.
+    // Number of edits that must survive the kill. A save secures all of them, because it writes a checkpoint before it
+    // changes the project.
     const secured = moment === 'checkpoint' ? made - 1 : made;
     if (moment === 'save') {
       const folders = [projectDir, path.join(projectDir, 'assets')];

@@ -83,7 +83,7 @@ await scenario('project-round-trip', async (machine) => {
   assert.ok(renaming.ok, JSON.stringify(renaming));
   await library.close();
 
-  // The open project is deleted, but the recording still exists, so the project can be saved again.
+  // Deletes the open project. The recording still exists, so the project can be saved again.
   rmSync(copy, { recursive: true });
   const copied = await saveAs(lumarek, editor, copy);
   assert.deepEqual([contentOf(copied), copied.projectName], [contentOf(second), 'Copy']);
@@ -123,7 +123,7 @@ await scenario('project-round-trip', async (machine) => {
     assert.deepEqual([projectId, projectName], [copied.projectId, path.parse(moved).name]);
   }
 
-  // A replaced background must still be available to Undo after a save, which removes it from the project.
+  // Replaces the background and saves, which removes the old one from the project. Undo must still have it.
   await editor.click({ role: 'button', name: 'Mac' });
   await editor.click({ role: 'button', name: 'Wallpaper 1' });
   assert.equal((await save(editor, moved)).wallpaperFilename, null);
@@ -146,7 +146,8 @@ await scenario('project-round-trip', async (machine) => {
   await untilBlocks(editor, 'Title card', 2);
   assert.deepEqual(contentOf(await saveAs(next, editor, copy)), contentOf(joined));
 
-  // A dropped video replaces unsaved work only after confirmation. Until then, no key must reach that work.
+  // Drops a video on an editor with unsaved work. The work may be replaced only after a confirmation, and no key must
+  // reach it before.
   await chooseFromMenu(editor, 'Edit', 'Add Block');
   await dropFile(next, editor, ownVideo);
   await editor.waitFor({ role: 'button', name: 'Keep Editing' });

@@ -175,7 +175,7 @@ const close: Take = async (session, random, world) => {
   if (await leave(session, random, () => window.close(), hasLeft)) world.session = null;
 };
 
-/** Waits until a checkpoint contains the work, which takes some seconds. */
+/** Waits until the work is stored for a recovery, in a checkpoint. This takes some seconds. */
 async function untilKept({ now }: Session, { machine }: World): Promise<void> {
   const root = path.join(machine.userData, 'editor-recovery', 'v1');
   const isKept = (sessionId: string) => {

@@ -11,7 +11,7 @@ import { scenario } from '../support/scenario';
 
 const PAGES = path.join(projectFolder(), 'dist/application/out');
 const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
-/** Position of the video inside the default padding. */
+/** Position of the video inside the default padding, in fractions of the canvas. */
 const VIDEO_AREA = { x: 113.8 / 1920, y: 64 / 1080, width: 1692.4 / 1920, height: 952 / 1080 };
 
 /** Exports a video in an ordinary browser, without the application, and downloads it. */

@@ -58,7 +58,7 @@ await scenario('export-survives-faults', async (machine) => {
   let jobs = await ExportJobs.follow(lumarek);
   await jobs.chooseOutput(file);
 
-  /** A low canvas, since the content of the frames doesn't matter here. */
+  /** Uses a canvas of little height, since the content of the frames doesn't matter here. */
   const settings = createSampleSettings({ aspectRatio: 'custom', customCanvasWidth: 1280, customCanvasHeight: 96 });
   const short = createSampleScene([source], { settings, videoSegments: [{ id: 'short', startTime: 0, endTime: 0.5 }] });
   /** Long enough for every fault to happen during the export. */

@@ -29,7 +29,7 @@ const PROGRESS = { role: 'dialog', name: 'Export progress' };
 const SUCCESS = { text: 'Exported successfully.' };
 const button = (name: string) => ({ role: 'button', name });
 
-/** Position of the video inside the default padding, on a canvas with the video's shape. */
+/** Position of the video inside the default padding, in fractions of a canvas with the video's shape. */
 const VIDEO_AREA = { x: 113.8 / 1920, y: 64 / 1080, width: 1692.4 / 1920, height: 952 / 1080 };
 
 const SHAPES: [Partial<FrameSettings>, string, string][] = [
@@ -208,7 +208,7 @@ await scenario('export-video', async (machine) => {
   await assertShowsTheRecording(cropped, 3, 1, inBand);
   await lumarek.quit();
 
-  // The native helper exists only on macOS.
+  // Starts as on another system than macOS, which has no native export helper.
   const elsewhere = await machine.start({ environment: { LUMAREK_PLATFORM: 'linux' } });
   // Opens the cropped video in an editor, which plays a copy of it. A later export must be able to replace the
   // original.

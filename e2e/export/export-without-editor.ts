@@ -79,7 +79,8 @@ await scenario('export-without-editor', async (machine) => {
   await next.close();
   await next.click({ role: 'button', name: 'Discard' });
   await next.waitUntilClosed();
-  // The window stays in front, so only the event of the export can make it reload.
+  // Waits for the video's picture in the library. The window was in front all the time, so only the end of the export
+  // can make it reload.
   await library.waitFor({ css: '[data-scroll-area] [aria-label=Demo] img' });
   await until('the recording to go', () => !existsSync(first) || undefined);
 
@@ -102,7 +103,7 @@ await scenario('export-without-editor', async (machine) => {
   const listConverted = () => readdirSync(path.join(machine.unsavedWork, 'lumarek-export-assets'));
   await until('the converted camera to go', () => !listConverted().some((name) => /camera/.test(name)) || undefined);
 
-  // Quitting ends the export, so the recording must be offered again.
+  // Exports another recording and quits. This ends the export, so the recording must be offered again.
   renameSync(long, second);
   await exportAndGiveUp(lumarek, await openEditor(lumarek, { videoPath: second }), inFolder('Cut.mp4'));
   await lumarek.quit();

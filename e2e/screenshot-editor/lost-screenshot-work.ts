@@ -32,7 +32,7 @@ async function restart(machine: Machine, running: Lumarek): Promise<Lumarek> {
   return lumarek;
 }
 
-/** Edits after a copy. The copied picture must not replace the file without these edits. */
+/** Edits a screenshot after copying it. The copied picture lacks these edits, so it must not replace the file. */
 async function editAfterCopy(lumarek: Lumarek): Promise<void> {
   const { editor, file } = await ScreenshotEditor.take(lumarek, AREA);
   const original = readFileSync(file);

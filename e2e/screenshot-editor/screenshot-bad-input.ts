@@ -87,7 +87,7 @@ await scenario('screenshot-bad-input', async (machine) => {
     await dismiss(window, message);
   }
 
-  // The file is deleted while its editor is open.
+  // Deletes the screenshot's file while its editor is open.
   const picture = path.join(old, 'screenshot.png');
   rmSync(picture);
   for (const item of ['Save', 'Save Project', 'Export PNG']) {

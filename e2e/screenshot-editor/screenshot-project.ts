@@ -110,7 +110,9 @@ async function openFromFinder(lumarek: Lumarek, bundle: string): Promise<Screens
   return ScreenshotEditor.find(lumarek);
 }
 
-/** Edits belong to the project that was saved last. The previous project must stay unchanged. */
+/**
+ * Saves a project under another name. Later edits belong to the new project, and the previous one must stay unchanged.
+ */
 async function saveUnderAnotherName(lumarek: Lumarek): Promise<void> {
   const saveAsProposed = async (editor: ScreenshotEditor, item: string): Promise<string> => {
     const opening = lumarek.desktop.expectDialog();

@@ -17,7 +17,10 @@ import { openLibrary, seedShare } from '../support/shares';
 const button = (name: string) => ({ role: 'button', name });
 const row = (title: string) => ({ css: `[data-scroll-area] [aria-label="${title}"]` });
 const detail = (fact: string) => ({ text: fact });
-/** Longer than reading a video's properties normally takes. On a busy system, the application gives up earlier. */
+/**
+ * Time to wait for a video's properties. On a busy system, the application gives up earlier, and the video must be
+ * selected again.
+ */
 const ANSWER_LIMIT_MS = 3000;
 const NAME_FIELD = { role: 'textbox', name: 'Name' };
 
@@ -66,7 +69,7 @@ await scenario('library', async (machine) => {
   await library.waitFor(detail('640 × 400'));
   await desktop.menu('Edit', 'Copy');
   await desktop.until('the picture to be copied', () => desktop.state.clipboard.image);
-  // If a busy system doesn't return the size in time, the application asks again when the video is next selected.
+  // Selects the video repeatedly, because the application stops waiting for its size if the system is busy.
   await until(
     'the size of the video',
     async () => {

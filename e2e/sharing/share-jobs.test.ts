@@ -452,7 +452,8 @@ test('a failed share that is given up takes its pending link along, but never a 
   await reach(failed.jobId, 'cancelled');
   expect(world.service.records.shares).toEqual([]);
 
-  // The share was published, but the answer reports an error.
+  // Simulates a share that was published although the service's answer reported an error. Cancelling must not delete
+  // it.
   const { jobId } = await reach(start(), 'ready');
   const store = world.openStore();
   store.saveJob({ ...store.getJob(jobId)!, stage: 'failed', retryable: true });

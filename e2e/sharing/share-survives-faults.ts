@@ -127,7 +127,7 @@ await scenario('share-survives-faults', async (machine) => {
   await assertWholeLink(jobId);
   assert.deepEqual(resentParts, []);
 
-  // The access token and the upload session expire, and connections are cut.
+  // Faults during one upload: the access token and the upload session expire, and connections are cut.
   const expireUploadSession = () => void Object.assign(shareService.records.sessions.at(-1)!, { state: 'expired' });
   const faults = [
     (name: string) => name.endsWith('/part-urls') && expireUploadSession(),

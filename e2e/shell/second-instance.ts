@@ -38,7 +38,7 @@ await scenario('second-instance', async (machine) => {
   );
   machine.keep('desktop.png', await lumarek.picture());
 
-  // A launch that didn't find the running application would have reported a crash.
+  // Expects no crash report. A launch that didn't find the running application would have created one.
   const dock = await lumarek.window('/dock');
   assert.equal((await dock.request('getCrashReportStatus')).available, false);
   await lumarek.kill();

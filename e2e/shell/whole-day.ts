@@ -14,7 +14,10 @@ import { SHARE_BUTTON, SHARE_FORM_BUTTON } from '../support/shares';
 import { makeSpeech, recognizeFile } from '../support/speech';
 import { button, readPlayhead, untilShown, untilWords } from '../support/transcripts';
 
-/** Size of the display. Another one, such as "1440x900@2", can be set to look at the pictures there. */
+/**
+ * Size of the display. Set the variable to another one, such as "1440x900@2", to see the scenario's pictures in that
+ * size.
+ */
 const DISPLAY = process.env.LUMAREK_SCENARIO_DISPLAY ?? '1600x1000';
 const SCRIPT: [number, string][] = [
   [1, 'welcome to the garden'],

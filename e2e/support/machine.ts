@@ -60,7 +60,7 @@ export class Lumarek {
   get output(): string {
     return this.application.output();
   }
-  /** Address of the desktop page. */
+  /** Address at which a browser can open the desktop page. */
   get address(): Promise<string> {
     return this.application.address;
   }

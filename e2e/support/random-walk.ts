@@ -3,7 +3,7 @@ import type { Machine, MachineOptions } from './machine';
 import { driveOnce, finish, type ScenarioResult } from './scenario';
 
 export interface Random {
-  /** Returns a number from 0 up to the limit. */
+  /** Returns a number from 0 up to, but not including, the limit. It can have a fraction. */
   below(limit: number): number;
   pick<Item>(items: readonly Item[]): Item;
 }

@@ -1,7 +1,7 @@
 import { Machine, type MachineOptions } from './machine';
 import { untilWindowsArePainted } from './screen-pixels';
 
-/** Saves what is left on the machines after an error. */
+/** Saves the output and a picture of each launched application after an error. */
 async function keepEvidence(machines: Machine[]): Promise<void> {
   const launches = machines.flatMap((machine) => machine.launches.map((lumarek) => ({ machine, lumarek })));
   for (const [index, { machine, lumarek }] of launches.entries()) {

@@ -127,7 +127,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   private isPickerPressed = false;
   /** The window in which a button was pressed. It gets all pointer events until every button is released. */
   private pressedWindowId: number | null = null;
-  /** Windows whose page shows the pointer over itself. */
+  /** Ids of the windows whose page believes that the pointer is over it. */
   private pointedWindowIds: number[] = [];
 
   get state(): Readonly<DesktopState> {

@@ -275,7 +275,7 @@ test('the microphone is heard from the first picture to the last', async () => {
     ...['-v', 'error', '-i', filePath, '-t', '1.1', '-ac', '1', '-ar', '48000', '-f', 's16le', '-'],
   ]);
   const samples = Array.from({ length: bytes.length / 2 }, (_, index) => bytes.readInt16LE(2 * index));
-  // The tone of the following second. It fades in and out for a tenth of a second.
+  // The samples after the first second: a tone of a tenth of a second, which fades in and out.
   const tone = samples.slice(48_000).map(Math.abs);
   const middle = tone.reduce((sum, loudness, at) => sum + loudness * at, 0) / tone.reduce((sum, one) => sum + one, 0);
   expect(middle / 48_000).toBeCloseTo(0.05, 2);
@@ -289,7 +289,7 @@ test('what was recorded until a kill is a video that plays', async () => {
     const recorder = new Recorder();
     await recorder.hear('started');
     await recorder.hear('firstSample');
-    // The video can be played while it is being recorded.
+    // Waits for half a second of video, which can be played during the recording.
     await waitForVideo(recorder.outputPath, 0.5);
     return recorder;
   };
@@ -366,8 +366,8 @@ test('a video stays as it was recorded when the disk has no room to finish it', 
   const { program, kept, video, readLastLine } = recordOnSmallDisk(
     'nearly-full-disk',
     16,
-    // Leaves half the video's size free. This is enough for data that the encoder hasn't written yet only if the video
-    // has many parts.
+    // Waits until the video has eight parts, and then leaves only half its size free on the disk. With fewer parts,
+    // this wouldn't be enough for the data that the encoder still has to write.
     `while [ -e "$2" ] && [ "$(grep -aos moof sck-17.mp4 | wc -l)" -lt 8 ]; do sleep 0.1; done
     touch "$2/recorded"
     while [ -e "$2" ] && [ ! -e "$2/fill" ]; do sleep 0.02; done

@@ -23,7 +23,7 @@ const COLORS = {
   text: [255, 255, 255],
 } as const;
 const PICTURE: Size = { width: 400, height: 300 };
-/** With this size, a rounding error leaves more than a pixel of the canvas beside the first clip. */
+/** Sizes of the clips. With the first one, a rounding error leaves more than a pixel of the canvas beside it. */
 const CLIPS: Size[] = [
   { width: 620, height: 408 },
   { width: 600, height: 240 },

@@ -98,7 +98,7 @@ export class ExportJobs {
   }
 }
 
-/** Returns the renderers that a runner has tried, in order. */
+/** Returns the renderers that an export has tried, in order. */
 export const listTriedPaths = ({ telemetrySummary }: ExportJobSnapshot): string[] =>
   (telemetrySummary as ExportTelemetrySummary).events.flatMap(({ event, details }) => {
     if (event === 'worker_job_timing' || event === 'worker_job_fallback') return 'whole job';

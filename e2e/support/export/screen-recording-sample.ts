@@ -10,7 +10,6 @@ import { runMediaTool } from './export-helper';
 const WALLPAPER = path.join(projectFolder(), 'src/pages/public/wallpapers/library/blue-ridge.webp');
 const [PADDING, RADIUS] = [90, 24];
 const VIDEO = { x: 160, y: PADDING, width: 1600, height: 900 };
-/** Every ten seconds, there is a zoom of four seconds. */
 const ZOOM = { everySeconds: 10, from: 3, to: 7, level: 2 };
 
 const svg = (width: number, height: number, content: string) =>

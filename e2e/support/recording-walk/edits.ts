@@ -81,7 +81,7 @@ export async function untilStepEnds(editor: RemoteWindow, stepCount: number): Pr
   await until('the last edit to end', async () => (await editor.evaluate(hasEnded)) || undefined);
 }
 
-/** A part of the recording that plays, in its seconds. */
+/** A part of the recording that plays. `from` and `to` are in seconds of the recording. */
 export interface Clip {
   /** Index of the video source. */
   source: number;

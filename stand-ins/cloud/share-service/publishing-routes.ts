@@ -1,4 +1,4 @@
-/** The steps from the request to publish until the version can be uploaded. */
+/** Routes that prepare a share: from the request to publish until the video can be uploaded. */
 import { randomBytes, randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import {

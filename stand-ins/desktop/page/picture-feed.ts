@@ -13,7 +13,7 @@ import { SCREEN } from './desktop-connection';
 const MOST_UNCONFIRMED = 2;
 
 interface Viewer {
-  /** Windows whose newest picture the viewer hasn't been sent. */
+  /** Ids of the windows whose newest picture hasn't been sent to the viewer yet. */
   due: Set<number>;
   /** Number of pictures that were sent, but not yet shown. */
   unconfirmed: number;

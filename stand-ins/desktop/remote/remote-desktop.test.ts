@@ -50,7 +50,7 @@ test('a menu item is clicked by its labels, and a wrong one is told with what is
   vi.useFakeTimers({ toFake: ['Date'] });
   const failure = (...labels: string[]) => {
     const click = remote.menu(...labels);
-    // Far beyond the limit, which is extended on a busy machine.
+    // Waits far longer than the limit, which is extended on a busy machine.
     vi.advanceTimersByTime(1000 * USUAL_LIMIT_MS);
     return expect(click).rejects;
   };

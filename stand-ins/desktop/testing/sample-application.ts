@@ -12,7 +12,6 @@ import type { Desktop } from '../desktop-state';
 interface MainProcess {
   electron: typeof Electron;
   desktop: Desktop;
-  /** The folder of the application. */
   folder: string;
   /** Opens a window with the sample's page and bridge. */
   openWindow(options?: Electron.BrowserWindowConstructorOptions): Promise<Electron.BrowserWindow>;

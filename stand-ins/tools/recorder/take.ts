@@ -52,7 +52,8 @@ const encoderArguments = ({ size, soundFile }: RecordingPlan, filePath: string) 
     '-g',
     String(KEY_FRAME_DISTANCE),
   ],
-  // The added silence has negative times. Shifting them to 0 would delay every picture.
+  // Keeps the negative times of the silence that the AAC encoder adds at the start. Shifting them to 0 would delay
+  // every picture.
   ...['-c:a', 'aac', '-b:a', '128k', '-avoid_negative_ts', 'disabled'],
   ...['-movflags', '+frag_keyframe+empty_moov+default_base_moof', '-flush_packets', '1', '-f', 'mp4', '-y'],
   `file:${filePath}`,

@@ -10,7 +10,7 @@ export const PopupLayer = createContext<HTMLElement | null>(null);
 interface MenuPopupProps {
   items: readonly DesktopMenuItem[];
   onClick: (itemId: number) => void;
-  /** Shown after the items. */
+  /** Content shown below the menu's items. */
   children?: ReactNode;
   side?: 'bottom' | 'right';
   sideOffset?: number;

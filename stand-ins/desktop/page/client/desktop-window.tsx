@@ -22,7 +22,7 @@ interface DesktopWindowProps {
   window: DesktopWindow;
   connection: DesktopConnection;
   pictures: WindowPictures;
-  /** Browser pixels a point. */
+  /** Number of browser pixels for each point of the desktop. */
   scale: number;
 }
 
