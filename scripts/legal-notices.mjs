@@ -30,7 +30,7 @@ function shippedPackages() {
     Object.entries(packages)
       .filter(([folder, { dev }]) => folder && (!dev || SHIPPED_TOOLS.includes(folder)))
       .map(([folder]) => path.join(root, folder))
-      // The lock file also has packages for other systems, which aren't installed.
+      // Leaves out packages for other systems, which the lock file contains but which aren't installed.
       .filter((folder) => existsSync(folder))
       .map(readPackage)
   );

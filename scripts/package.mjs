@@ -24,7 +24,7 @@ if (positionals.length !== 1) {
   process.exit(1);
 }
 
-// Imported after the set-up, because a fresh clone lacks these packages.
+// Installs missing packages before the imports below, which would fail in a fresh clone.
 setUp();
 const { build } = await import('electron-builder');
 const { writeLegalNotices } = await import('./legal-notices.mjs');

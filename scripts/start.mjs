@@ -23,7 +23,10 @@ const ADVICE = {
   EACCES: ({ path }) => `"${path}" can't be written. Check who owns it.`,
 };
 
-/** Resolves a path relative to the folder in which the person ran npm, which changes to the project's folder. */
+/**
+ * Makes a path absolute. It is relative to the folder in which the person ran npm, but npm changes to the project's
+ * folder.
+ */
 function findFile(name) {
   const file = path.resolve(process.env.INIT_CWD ?? '', name);
   if (!existsSync(file)) throw new Error(`"${file}" can't be opened: there is no such file.`);

@@ -19,7 +19,7 @@ await scenario('one-session', async (machine) => {
     return session;
   };
 
-  // Access tokens now expire at once, as if the application was last used yesterday. Later ones are valid, but
+  // Makes access tokens expire at once, as if the application was last used yesterday. Later ones are valid, but
   // refreshed at each use.
   accounts.accessTokenSeconds = 0;
   const starting = machine.start();

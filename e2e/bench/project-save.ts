@@ -56,6 +56,7 @@ for (let run = 1; run <= RUNS; run++) {
 await machine.close();
 report([
   { name: 'saving a 2 GB recording, to cp', ratio: median(firstSaveMs) / median(copyMs), limit: 1.2 },
-  // "Save As" copies the video and only reports success when the copy is on the disk.
+  // Compares with a copy that is flushed to the disk, because "Save As" only reports success when its own copy of the
+  // video is there.
   { name: 'Save As of its project, to cp and sync', ratio: median(saveAsMs) / median(flushedCopyMs), limit: 1.2 },
 ]);

@@ -82,8 +82,8 @@ const STEP_SLIDER = `() => document.activeElement.dispatchEvent(new KeyboardEven
 const machine = await Machine.open('bench-transcript');
 const [watcher, longestFile] = [path.join(machine.folder, 'watch-tasks.cjs'), path.join(machine.folder, 'longest')];
 writeFileSync(watcher, WATCH_TASKS(longestFile));
-// With the tiny model, the real engine recognises a word at every moment with sound, so the result is as long as a real
-// one.
+// Uses the real speech engine with the tiny model. It recognises a word at every moment with sound, so the result is as
+// long as a real one.
 const lumarek = await machine.start({
   runtimeOptions: [`--require=${watcher}`],
   environment: { LUMAREK_SPEECH_ENGINE: undefined },

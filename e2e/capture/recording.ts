@@ -97,7 +97,7 @@ await scenario(
     await desktop.until('the bar to have the keyboard', () => dock.record.isFocused);
     await dock.press('Escape');
     await desktop.until('the keyboard to be free again', () => !dock.record.isFocused);
-    // Repeated, because two presses within a very short time count as one.
+    // Presses the shortcut repeatedly, because two presses within a very short time count as one.
     await until('the bar to have the keyboard', async () => {
       if (!dock.record.isFocused) await desktop.pressShortcut('Alt+Shift+1');
       return dock.record.isFocused || undefined;

@@ -47,7 +47,7 @@ await scenario(
     const text = await dock.request('captureRecognizeText', windowPath);
     assert.ok(text.ok && text.regions.some((region) => region.text === 'Mounted'), JSON.stringify(text));
 
-    // An area screenshot shows the screen as it was when the selection started.
+    // Takes an area screenshot, which must show the screen as it was when the selection started.
     const rect = { x: 100, y: 200, width: 400, height: 250 };
     await dock.request('openAreaOverlay');
     await until('the screen to be frozen', async () => (await dock.request('getLoupeScreenshot')) ?? undefined);

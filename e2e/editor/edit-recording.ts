@@ -39,7 +39,7 @@ async function recordFromDock(machine: Machine, lumarek: Lumarek): Promise<void>
   const { zoomPoints, cursorSettings } = await saveAs(lumarek, editor, projectDir);
   assert.deepEqual([zoomPoints[0].mode, cursorSettings.mode], ['auto', 'smooth']);
   assert.ok(readProjectFile(projectDir).cursorDataFilename);
-  // The automatic zooms aren't an edit, so Undo must not remove them.
+  // Presses Undo, which must not remove the automatic zooms, because they aren't an edit.
   await editor.press('Meta+z');
   assert.deepEqual((await save(editor, projectDir)).zoomPoints, zoomPoints);
   await editor.close();
@@ -113,7 +113,7 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   await timeline.clickRuler(2);
   await timeline.untilSourceShows(12);
 
-  // The remaining parts are seconds 12 to 20 of the source, then 5 to 12.
+  // Deletes the second clip. Seconds 12 to 20 of the source remain, followed by 5 to 12.
   await step('delete', async () => {
     await editor.click(button('Video segment 2'));
     await editor.press('Backspace');
@@ -176,7 +176,7 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   machine.keep('edited.png', await editor.picture());
 
   async function replay(keys: string, expected: unknown[]): Promise<void> {
-    // Another Redo at the end must change nothing.
+    // Presses Redo once more than there are steps, which must change nothing.
     for (const document of [...expected, expected.at(-1)]) {
       await editor.press(keys);
       assert.deepEqual(await readDocument(editor), document);

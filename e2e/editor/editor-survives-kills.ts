@@ -71,7 +71,7 @@ async function interruptWrite(
       if (changesLeft-- === 0) interrupting = interrupt();
     }),
   );
-  // The page may be killed before it confirms the click.
+  // Ignores the error if the page was killed before it confirmed the click.
   await start?.().catch((error) => assert.ok(interrupting, error));
   await until('the write to get under way', () => interrupting && true);
   for (const watcher of watchers) watcher.close();

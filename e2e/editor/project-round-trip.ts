@@ -164,7 +164,7 @@ await scenario('project-round-trip', async (machine) => {
   assert.equal(video.hasRecordedAudio, true, 'it can be heard');
   assert.deepEqual(contentOf(readBundle(copy)), contentOf(joined));
 
-  // A number that is still being typed counts as unsaved work, too.
+  // Types a number without leaving the field, which counts as unsaved work, too.
   await editor.fill({ role: 'spinbutton', name: 'Padding' }, '7');
   await editor.close();
   await editor.click({ role: 'button', name: 'Keep Editing' });

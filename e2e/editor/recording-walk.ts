@@ -181,7 +181,7 @@ async function untilKept({ now }: Session, { machine }: World): Promise<void> {
   const isKept = (sessionId: string) => {
     const filePath = path.join(root, sessionId, 'current.json');
     if (!existsSync(filePath)) return false;
-    // The display state of the captions is stored outside `state`.
+    // Joins the two parts of the stored edits: the display state of the captions is outside `state`.
     const { state, ...checkpoint } = JSON.parse(readFileSync(filePath, 'utf8'));
     return isSame(parseEdits(JSON.stringify({ ...checkpoint, ...state })), now);
   };
@@ -332,7 +332,7 @@ await walkAtRandom<World>({
     assert.deepEqual(await listLostMedia(session.window), []);
   },
   usual: [
-    // Lost work must come back with its project, however that is opened.
+    // Walk in which lost work must come back with its project, however that is opened.
     'record:2 split:5 image:3 save blur:4 move:2 kill open card:1 look:3 save-as:1 import:1 remove-clip:2 undo export',
     { seed: 141, count: 14 },
   ],

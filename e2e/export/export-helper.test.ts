@@ -105,7 +105,8 @@ test('after a cut, two speeds and a title card, picture, camera and sound are ea
   ]);
   expect(await readFrameNumbers(file, { x: 0.75, y: 0.75, width: 0.25, height: 0.25, isMirrored: true })).toEqual(
     count(180, (index) =>
-      // The picture that starts exactly at the clip's end doesn't belong to the clip.
+      // Expects the last frame before the clip's end, because the picture that starts exactly at the end doesn't belong
+      // to the clip.
       index >= 90 && index <= 105 ? { source: 2, frame: Math.min(90 + 2 * (index - 90), 119) } : null,
     ),
   );
@@ -170,7 +171,8 @@ test('four workers that meet inside a zoom draw what one worker does', async () 
     },
     includeAudioTrack: false,
   });
-  // The longer video is rendered in four ranges, the first up to frame 59.
+  // Exports two lengths of a scene. The longer one is rendered in four ranges, the first up to frame 59, and must look
+  // the same there.
   const [byOne, byFour] = await Promise.all(
     [3.9, 8].map(async (end) => readFrames(await exportScene(moving(end)), 160, 90)),
   );

@@ -63,12 +63,13 @@ await scenario('export-without-editor', async (machine) => {
   await (await message).choose('OK');
   await lumarek.desktop.setPermissions({ notifications: true });
 
-  // The export failed, so the dock must offer the recording again.
+  // Continues the recording, which the dock must offer again because the export failed.
   const dock = await lumarek.window('/dock');
   const continued = await expectEditor(lumarek, () => dock.click({ role: 'button', name: 'Continue Editing' }));
   await exportAndGiveUp(lumarek, continued, inFolder('Demo.mp4'));
 
-  // The next recording's editor must not show the export, which continues and announces its end.
+  // Opens the next recording during the export. Its editor must not show the export, which continues and announces its
+  // end.
   copyFileSync(long, second);
   const next = await openEditor(lumarek, { videoPath: second });
   assert.ok(await readJob(lumarek), 'the export is still under way');

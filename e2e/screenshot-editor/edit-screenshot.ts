@@ -33,7 +33,7 @@ const sizeOf = async (picture: Buffer): Promise<Size> => {
 /** Returns the largest distance of a pixel's colour from all colours near the same position in the other picture. */
 async function largestDifference(stage: Buffer, file: Buffer): Promise<number> {
   const { width, height } = await sizeOf(stage);
-  // The blur removes the grain of noisy backgrounds.
+  // Blurs the picture, to remove the grain of noisy backgrounds.
   const read = (picture: Buffer) => pixelsOf(sharp(picture).resize({ width, height, fit: 'fill' }).blur(1.5));
   const [shown, written] = await Promise.all([read(stage), read(file)]);
   const steps = Array.from({ length: 2 * REACH_PX + 1 }, (_, index) => index - REACH_PX);

@@ -39,7 +39,7 @@ await scenario('screenshot-bad-input', async (machine) => {
   const layBundle = (name: string, manifest: string, picture: string | Buffer = png) =>
     layFolder(`${name}.lumarek`, { 'screenshot.png': picture, 'manifest.json': manifest });
 
-  // An old manifest lacks most of today's fields, but must open.
+  // Writes an old project, which lacks most of today's fields but must open.
   const shape = { id: 'a', kind: 'circle', color: '#FF0000', x: 0.2, y: 0.2, width: 0.3, height: 0.3 };
   const old = layBundle(
     'Old',

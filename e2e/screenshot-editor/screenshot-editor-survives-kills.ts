@@ -81,7 +81,8 @@ async function killWhileSaving(machine: Machine, running: Lumarek, delayMs: numb
   assert.ok(isOld || width > (await readWidth(original)), 'The new picture is the framed one.');
   console.log(`Killed ${Math.round(delayMs)} ms into a save: the ${isOld ? 'old' : 'new'} picture is left.`);
 
-  // The edits must be either layers over the old picture or part of the new one, but never both.
+  // Continues the lost work. The edits must be either layers over the old picture or part of the new one, but never
+  // both.
   const { lumarek, editor: recovered } = await continueEditing(machine);
   assert.equal(await recovered.countLayers(), isOld ? 1 : 0);
   assert.equal(await recovered.window.evaluate(`document.querySelector('img[alt="Screenshot"]').naturalWidth`), width);

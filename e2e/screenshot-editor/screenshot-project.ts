@@ -67,7 +67,7 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
     ['-desktop-wallpaper.png', 'manifest.json', 'screenshot.png'],
   );
 
-  // The second save must ask nothing; an unexpected dialog fails the scenario.
+  // Saves a second time, which must ask nothing: an unexpected dialog fails the scenario.
   await editor.draw('r', [0.7, 0.7], [0.8, 0.8]);
   await editor.menu('File', 'Save Project');
   await until('the second shape in the project', () => readManifest(bundle).shapeOverlays[1]);

@@ -505,7 +505,7 @@ await walkAtRandom({
   steps,
   check,
   usual: [
-    // Each of these walks has found a fault before.
+    // Walks that have each found a fault before.
     'take draw copy draw close open draw kill open draw draw close open draw kill discard open close',
     'take save-project save rename:700 blur:1 blur:2 blur:3 blur:4 blur:5 blur:6 blur:7 blur:8 blur:9 kill continue close',
     'take draw save-project blur close open:1 draw save undo close open:0 draw replace draw save-project close open:2',

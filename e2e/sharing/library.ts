@@ -106,7 +106,7 @@ await scenario('library', async (machine) => {
   await library.waitUntilGone(row('Linked'));
   assert.deepEqual(readFileSync(neighbour), png);
 
-  // Edits of a screenshot must be there again when it is opened next.
+  // Edits a screenshot twice. The first edit must be there when it is opened again.
   for (const layerCount of [0, 1]) {
     await choose('Sales', 'Edit');
     const editor = await ScreenshotEditor.find(lumarek);
@@ -152,7 +152,7 @@ await scenario('library', async (machine) => {
   });
   assert.equal(await library.count(row('Foreign')), 0);
 
-  // Links must be deleted even if the library is closed at once.
+  // Deletes links and closes the library at once. The links must be deleted all the same.
   const older = ['Older 0', 'Older 1', 'Older 2'];
   await choose(older[0]!, 'Select');
   for (const title of older.slice(1)) await library.click({ css: `${row(title).css} label` });
@@ -222,7 +222,7 @@ await scenario('library', async (machine) => {
   await library.close();
   await library.waitUntilClosed();
 
-  // Local items must be shown even if the service fails.
+  // Simulates a service that fails. Local items must be shown all the same.
   shareService.faults.set('*', 'cut');
   const offline = await openLibrary(lumarek);
   await offline.waitFor(row('Tour'));

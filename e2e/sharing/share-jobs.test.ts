@@ -355,7 +355,7 @@ test('another account sees, retries and resumes none of the jobs, and lends them
 
   const otherSession = world.session;
   world.session = ownSession;
-  // The owner must see the failure exactly once, at the next sign-in.
+  // Launches twice, because the owner must see the failure exactly once, at the next sign-in.
   for (const _ of [1, 2]) manager.resumePendingJobsOnLaunch();
   expect(world.updates).toMatchObject([{ jobId, stage: 'failed' }]);
   world.session = otherSession;
@@ -512,7 +512,7 @@ test('a damaged store is set aside, and a locked one once its key is lost for go
   writeFileSync(world.storePath, locked);
   expect(world.launch).toThrow('Could not unlock encrypted share job storage.');
   expect(readFileSync(world.storePath, 'utf8')).toBe(locked);
-  // The user has signed in again, and the session can be decrypted with the system's new key.
+  // Signs the user in again. The new session can be decrypted with the system's new key.
   world.authStore.saveSession({ access_status: 'active' } as StoredSession);
   expect(world.launch().manager.listJobs()).toEqual([]);
   expect(bringBack()).toBe(locked);

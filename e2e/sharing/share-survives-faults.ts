@@ -19,7 +19,7 @@ await scenario('share-survives-faults', async (machine) => {
   const exportsFolder = path.join(machine.unsavedWork, 'lumarek-share-exports');
   let lumarek = await machine.start();
 
-  // The editor prepares one share that never reaches the service; all others are copies of it.
+  // Lets the editor prepare one share that never reaches the service. All others are copies of it.
   const manifestsFolder = path.join(machine.temporaryFolder, 'lumarek-export-manifests');
   let manifestJson = '';
   const editor = await openEditor(lumarek, await makeRecording(machine, 1));
@@ -87,7 +87,7 @@ await scenario('share-survives-faults', async (machine) => {
     );
   }
 
-  // A kill during the export must give a clear error and no share.
+  // Kills the application during the export, which must give a clear error and no share.
   let jobId = await startShare('interrupted');
   await until('the export', async () => (await readJob(jobId)).stage === 'exporting' || undefined);
   await lumarek.kill();

@@ -47,7 +47,7 @@ await scenario('share', async (machine) => {
     assert.equal(await stranger.title(), 'Launch demo');
     assert.deepEqual(await watch(stranger), [1280, 720]);
 
-    // The project is opened again with a cropped canvas. It must find its link and update it.
+    // Opens the project again with a cropped canvas. The editor must find the project's link and update it.
     await editor.press('Escape');
     const projectDir = path.join(machine.home, 'Demo.lumarek');
     await saveAs(lumarek, editor, projectDir, 'Save Project');
@@ -85,7 +85,7 @@ await scenario('share', async (machine) => {
     await editor.click(button('Disable'));
     await editor.waitUntilGone({ role: 'alertdialog' });
     assert.equal((await stranger.reload())?.status(), 404);
-    // The library was open all the time, and must update itself.
+    // Waits until the library shows the change, although it was open all the time.
     await library.waitUntilGone({ text: 'Live' });
     await library.close();
 
@@ -111,7 +111,8 @@ await scenario('share', async (machine) => {
     await stranger.goto(backend.signIn.outbox[0]!.link);
     assert.deepEqual(await watch(stranger), [640, 360]);
 
-    // The link signs the owner in, even if the browser can only reach the desktop page's port.
+    // Opens the link as its owner, who must be signed in there even if the browser can only reach the desktop page's
+    // port.
     const desktopPage = await openDesktopPage(browser, await lumarek.address);
     await editor.click(button('Open shared video'));
     const owner = await followToNewTab(desktopPage, 'button', 'Open in your browser');
@@ -119,8 +120,8 @@ await scenario('share', async (machine) => {
     assert.deepEqual(await watch(owner), [640, 360]);
   });
 
-  // Updating the link fails. The editor must show the error; a retry from the library fails while no editor shows the
-  // share.
+  // Makes updates of the link fail. The editor must show the error; a retry from the library fails while no editor
+  // shows the share.
   const conflict = { status: 409, body: { error: { code: 'CONFLICT', message: 'Changed elsewhere.' } } };
   shareService.intercept((name) => (name.endsWith('/complete') ? conflict : undefined));
   await editor.click(button('More actions'));

@@ -29,7 +29,7 @@ async function undoAndRedo({ desktop }: Lumarek, { window, untilEdited, choose, 
 
   await choose('Undo');
   await untilEdited(false);
-  // These keys would open the menu again if its button had the focus.
+  // Presses keys that would open the menu again if its button had the focus.
   for (const key of ['ArrowDown', 'Enter', 'Enter']) await window.press(key);
   assert.equal(await window.count({ role: 'menu' }), 0);
   await window.press('Meta+Shift+z');

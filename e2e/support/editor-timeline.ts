@@ -36,7 +36,7 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
   async function findPlaceOn(block: string): Promise<Point | null> {
     const place = (await editor.evaluate(`(async () => {
       const block = document.querySelector(${JSON.stringify(block)});
-      // After an edit, blocks move to their new positions in an animation.
+      // Animations that move the block to its new position after an edit.
       const glides = document.getAnimations().filter(({ effect }) => effect.target.contains(block));
       await Promise.allSettled(glides.map(({ finished }) => finished));
       const { x, y, width, height } = block.getBoundingClientRect();
@@ -69,8 +69,7 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
         await desktop.click({ x: await getX(target), y });
         await untilPlayheadIsAt(target);
       };
-      // The playhead's time label is on the ruler. A press on it would drag the playhead, so the playhead is moved away
-      // first.
+      // Moves the playhead away first. Its time label is on the ruler, where a press would drag the playhead.
       const { x } = await editor.place({ css: PLAYHEAD_TIME });
       if (Math.abs((await getX(time)) - x) < PLAYHEAD_REACH_PX) {
         const length = await getLength();

@@ -212,7 +212,8 @@ export class Machine {
       this.loudspeaker.close(),
     ]);
     await until('the folder to be deleted', () => {
-      // Repeated, because a process that was just starting may have been missed, and would continue to write files.
+      // Kills the processes once more, because one that was just starting may have been missed and would continue to
+      // write files.
       killAll(this.processes());
       rmSync(this.folder, { recursive: true, force: true });
       return true;

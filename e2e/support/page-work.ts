@@ -33,7 +33,7 @@ export async function timeLongestTask({ desktop }: Lumarek, window: RemoteWindow
   const inspect = (command: string, params?: object) => desktop.call('inspectWindow', window.id, command, params);
   const includedCategories = ['devtools.timeline', 'disabled-by-default-devtools.timeline'];
   await inspect('Tracing.start', { traceConfig: { includedCategories, excludedCategories: ['*'] } });
-  // The trace contains all threads of the browser. This mark identifies the page's.
+  // Marks the page's thread in the trace, which contains all threads of the browser.
   await window.evaluate(`console.timeStamp('measured')`);
   await act();
   await window.evaluate(NEXT_FRAMES);

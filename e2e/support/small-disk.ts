@@ -27,7 +27,7 @@ export async function onSmallDisk(folder: string, sizeMib: number, work: () => P
   try {
     await work();
   } finally {
-    // A folder can't be deleted while a disk is mounted on it.
+    // Unmounts the disk, because the folder couldn't be deleted otherwise.
     execFileSync('umount', ['--lazy', folder]);
   }
 }

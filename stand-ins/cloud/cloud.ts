@@ -51,7 +51,7 @@ export async function startCloud({ dataFolder }: CloudOptions = {}): Promise<Clo
     : mkdtempSync(path.join(os.tmpdir(), 'lumarek-shares-'));
   const shareService = await startShareService(backend, {
     objectsFolder,
-    // Links contain the port, so the same port keeps earlier links working.
+    // Uses the same port at each start, because earlier links contain it.
     ...(shares && { preferredPort: Number(builtIn.port) + 1, records: shares.read(), save: shares.write }),
   });
   return {

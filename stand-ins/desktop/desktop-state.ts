@@ -257,7 +257,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     return focused?.id ?? null;
   }
 
-  /** Resolves with the next point that the person presses, or with null if they cancel. */
+  /** Lets the person pick a point on the desktop. Resolves with null if they cancel. */
   pickPoint(): Promise<Point | null> {
     this.stopPicking();
     return new Promise((resolve) => {

@@ -25,8 +25,8 @@ export async function openLoudspeaker(): Promise<Loudspeaker> {
       ...['-L', `module-null-sink sink_name=${SINK} rate=${SOUND_SAMPLE_RATE} norewinds=1`],
       ...['-L', `module-native-protocol-unix socket=${socket} auth-anonymous=1`],
     ],
-    // In a process group of its own: Ctrl-C in the terminal must not end it, since the application may first ask a
-    // question.
+    // Starts the server in a process group of its own: Ctrl-C in the terminal must not end it, since the application
+    // may first ask a question.
     { detached: true, env: { PATH: process.env.PATH, HOME: folder, XDG_RUNTIME_DIR: folder } },
   );
   await until('the sound server', () => {

@@ -49,7 +49,7 @@ function endWith(lifeline: number, end: () => void): void {
 export async function runApplication(script: string, options: RunOptions, browser: Browser): Promise<void> {
   const applicationFolder = path.resolve(options.applicationFolder);
   const applicationPackage = readApplicationPackage(applicationFolder);
-  // The reader of the console may be gone. Writing then fails, and reporting that error would fail, too.
+  // Ignores write errors, which occur if nobody reads the console any more. Reporting them would fail, too.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 
   const pages = new PageServer();

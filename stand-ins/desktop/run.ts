@@ -4,7 +4,7 @@ import { parseRunOptions } from './run-options';
 
 try {
   const options = parseRunOptions(process.argv.slice(2));
-  // The browser takes longest to start, so it starts first.
+  // Starts the browser first, because it takes longest.
   const browser = new Browser(options.displays);
   process.on('exit', () => browser.end());
   browser.on('ended', () => {

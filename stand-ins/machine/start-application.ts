@@ -55,10 +55,10 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
         ...process.env,
         HOME: options.home,
         TMPDIR: options.temporaryFolder,
-        // Captures must not see the person's own display by default.
+        // Unset, because captures must not see the person's own display by default.
         DISPLAY: undefined,
-        // Node.js would read these certificates at every start, which doubles its time. The local services use plain
-        // HTTP.
+        // Unset, because Node.js would read these certificates at every start, which doubles its time. The local
+        // services use plain HTTP.
         NODE_EXTRA_CA_CERTS: undefined,
         ...(options.page && {
           LUMAREK_DESKTOP_PORT: String(options.page.port),
@@ -76,7 +76,7 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
       output = (output + text).slice(-MAX_OUTPUT);
     });
   }
-  // The streams close with the last launch, because a relaunch inherits them.
+  // Resolves after the last launch: each relaunch inherits the streams, so they close only then.
   const ended = new Promise<void>((resolve) => child.once('close', () => resolve()));
   const address = new Promise<string>((resolve, reject) => {
     child.once('message', (message) => resolve(String(message)));

@@ -65,7 +65,7 @@ export async function handOver({ displays, files }: StartOptions): Promise<boole
   return true;
 }
 
-/** Throws at once if the port is in use, before anything else starts. */
+/** Checks that the port is free before anything else starts. Throws if it is in use. */
 async function requireFreePort(port: number): Promise<void> {
   const probe = createServer();
   await new Promise<void>((resolve, reject) => probe.once('error', reject).listen(port, '127.0.0.1', resolve));

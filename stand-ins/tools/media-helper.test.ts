@@ -53,7 +53,7 @@ test('a video that the disk has no room for is a failure, and not half a video',
   await execute('ffmpeg', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=duration=1:rate=25:size=640x480', '-c:v', 'libx264', inputPath],
   ]);
-  // Mounting a small disk needs a separate mount namespace.
+  // Runs in a mount namespace of its own, which is needed to mount a small disk.
   const script = `mount -t tmpfs -o size=16k tmpfs "$1" &&
     "$2" normalize-camera --input-path "$3" --output-path "$1/video.mp4" --wall-duration 1.1`;
   const words = ['sh', disk, bench.programPath('lumarek-media-helper'), inputPath];

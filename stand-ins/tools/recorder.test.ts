@@ -331,7 +331,8 @@ function recordOnSmallDisk(name: string, sizeMib: number, meanwhile = ':') {
   const [folder, kept] = [name, `${name}-kept`].map((each) => path.join(bench.folder, each)) as [string, string];
   for (const each of [folder, kept]) mkdirSync(each);
   const config = { type: 'display', displayId: 1, fps: 30, resolution: '720p', outputPath: `${folder}/sck-17.mp4` };
-  // Mounting a small disk needs a separate mount namespace. The disk's content ends with the process.
+  // Runs in a mount namespace of its own, which is needed to mount a small disk. The disk's content ends with the
+  // process.
   const script = `cd "$1" && mount -t tmpfs -o size=${sizeMib}m tmpfs . && cd "$1" || exit
     { ${meanwhile}; } &
     "$3" "$4"; cp sck-17.mp4 "$2"`;

@@ -84,7 +84,7 @@ export function prepareSystem(
   updateSystemState(folder, { screen: { width, height }, wallpaperPath });
   return {
     DISPLAY: display,
-    // Window titles contain non-ASCII characters, but the machine may have no locale.
+    // Sets a UTF-8 locale, because window titles contain non-ASCII characters and the machine may have no locale.
     LC_ALL: 'C.UTF-8',
     [FOLDER_VARIABLE]: folder,
     LUMAREK_SYSTEM_TOOLS: toolsFolder,

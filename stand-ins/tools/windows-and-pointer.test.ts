@@ -73,7 +73,7 @@ test('the cursor reports the shape that a page would name, at once and at each c
 
 test('mouse buttons are reported whatever window takes them', async () => {
   const { program, next } = listenTo('lumarek-mouse-button-tracker');
-  // The helper prints nothing before the first press, so presses are repeated until it notices one.
+  // Presses repeatedly, because the helper prints nothing before it notices the first press.
   const presses = setInterval(() => void bench.pointer('click', 2), 100);
   await next('a press');
   clearInterval(presses);

@@ -98,7 +98,7 @@ const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
   inner.x + inner.width <= outer.x + outer.width &&
   inner.y + inner.height <= outer.y + outer.height;
 
-/** Throws if an overlay has the wrong shape or position in a frame. */
+/** Checks the shapes and positions of the overlays in a frame. Throws if one is wrong. */
 export function checkShapes(frame: Frame, clip: 0 | 1): void {
   const [video, picture, box, text] = [COLORS.clips[clip]!, COLORS.picture, COLORS.box, COLORS.text].map((color) =>
     findColor(frame, color),

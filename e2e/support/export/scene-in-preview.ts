@@ -64,7 +64,7 @@ export async function showSceneInPreview(machine: Machine, lumarek: Lumarek, sce
     blurOverlays: scene.blurOverlays,
     transcriptData: transcribeCaptions(scene),
     showSubtitles: true,
-    // The scene's captions end exactly with their last word.
+    // Hides each caption exactly after its last word, as in the scene.
     activeSubtitlePreset: { ...getDefaultPreset(), lingerSeconds: 0 },
   };
   await editor.evaluate(`{

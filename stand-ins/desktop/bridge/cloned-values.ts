@@ -120,7 +120,7 @@ class Encoder {
   }
 
   private encodeRecord(record: Record<string, unknown>): unknown {
-    // Without a prototype, "__proto__" is an ordinary key.
+    // Has no prototype, so that "__proto__" is an ordinary key.
     const copy: Record<string, unknown> = Object.create(null);
     for (const key of Object.keys(record)) copy[key] = this.encode(record[key]);
     return '$' in copy ? { $: 'record', fields: Object.entries(copy) } : copy;

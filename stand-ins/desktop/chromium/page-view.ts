@@ -273,7 +273,10 @@ export class PageView extends EventEmitter<PageViewEvents> {
     return result.value;
   }
 
-  /** Resolves once the page knows its new place and size. A hidden window takes them when it is shown. */
+  /**
+   * Moves and resizes the window, or a hidden one when it is shown. Resolves once the page knows its new place and
+   * size.
+   */
   async setBounds(bounds: Rectangle, scaleFactor: number): Promise<void> {
     this.bounds = bounds;
     const target = await this.target;

@@ -143,7 +143,7 @@ test('a window that is asked to close ends its panels, though it may stay', asyn
   }, project);
   expect(answers).toEqual([
     { canceled: false, filePath: path.join(sample.home, 'Run.lumarek') },
-    // An existing project is an ordinary folder for the save panel.
+    // Proposes a path inside the existing project, which is an ordinary folder for the save panel.
     { canceled: false, filePath: path.join(project, 'Untitled.lumarek') },
     { response: 1, checkboxChecked: false },
   ]);

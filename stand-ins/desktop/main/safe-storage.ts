@@ -39,7 +39,7 @@ export const safeStorage = {
     const encrypted = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
     return Buffer.concat([PREFIX, nonce, cipher.getAuthTag(), encrypted]);
   },
-  /** Throws if the key was lost or replaced since the encryption. */
+  /** Decrypts a text. Throws if the key was lost or replaced since the encryption. */
   decryptString(locked: Buffer): string {
     const refuse = () => new Error('Error while decrypting the ciphertext provided to safeStorage.decryptString.');
     if (!isAvailable() || !locked.subarray(0, PREFIX.length).equals(PREFIX)) throw refuse();

@@ -38,7 +38,7 @@ export class DefaultSession implements Pick<Session, 'setPermissionRequestHandle
       this.requestHandler(contents, name as never, resolve, { ...details, mediaTypes } as never);
     });
     if (!isGranted) return false;
-    // The system must allow the microphone and the camera, too.
+    // Asks for the system's permission, too, which the microphone and the camera need.
     for (const mediaType of mediaTypes) if (!(await askPermission(DEVICES[mediaType]))) return false;
     return true;
   }

@@ -91,7 +91,7 @@ export class PageServer {
       origin === this.origin ? this.pageScheme : [...this.handlers.keys()].find((it) => this.originOf(it) === origin);
     // Refuses unknown host names: a web site in the person's browser could point its own name at this address.
     if (scheme === undefined) return void refuse(403, 'Forbidden host');
-    // The browser requests this icon by itself.
+    // Refuses the icon that the browser requests by itself.
     if (url === '/favicon.ico') return void refuse(404, 'Not found');
     const address = origin === this.origin ? `${scheme}://${this.pageHost}${url}` : this.resourceAddress(url);
     const handler = this.handlers.get(scheme ?? '');

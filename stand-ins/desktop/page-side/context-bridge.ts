@@ -27,7 +27,7 @@ function cross(value: unknown, copies = new Map<object, unknown>()): unknown {
     );
   }
   if (copies.has(value)) return copies.get(value);
-  // Spread defines its keys, so "__proto__" is copied as an ordinary key.
+  // Copies with the spread operator, which defines the keys, so that "__proto__" is copied as an ordinary one.
   const copy = (Array.isArray(value) ? value.slice() : { ...value }) as Record<string, unknown>;
   copies.set(value, copy);
   for (const key of Object.keys(copy)) copy[key] = cross(copy[key], copies);

@@ -61,7 +61,7 @@ export async function openDesktopStream(mainProcess: MainProcess, request: Deskt
   let isBusy = false;
   const firstPicture = new Promise<void>((resolve) => {
     receivers.set(streamId, async (jpeg) => {
-      // Pictures are dropped while the page is busy, so that later ones aren't delayed.
+      // Drops pictures while the page is busy, so that later ones aren't delayed.
       if (isBusy) return;
       isBusy = true;
       const timestamp = performance.now() * MICROSECONDS;

@@ -12,7 +12,8 @@ function selectedText(): string {
 export function followCopies(report: (text: string) => void): void {
   for (const name of ['copy', 'cut'] as const) {
     window.addEventListener(name, (event) => {
-      // A page that sets the clipboard's content itself cancels the event.
+      // Copies the selected text, or the text that the page has set itself. In the second case, it has cancelled the
+      // event.
       const text = event.defaultPrevented ? event.clipboardData?.getData('text/plain') : selectedText();
       if (text) report(text);
     });

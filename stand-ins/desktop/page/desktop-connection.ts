@@ -44,7 +44,7 @@ export class DesktopConnection {
   private showPicture: PictureHandler = (windowId, picture) => void this.earlyPictures.set(windowId, picture);
   onSound: (samples: Int16Array) => void = () => {};
 
-  /** Resolves once the complete state has arrived. */
+  /** Opens a connection. Resolves once the complete state of the desktop has arrived. */
   static open(socket: WebSocket): Promise<DesktopConnection> {
     socket.binaryType = 'arraybuffer';
     return new Promise((resolve, reject) => {

@@ -39,7 +39,7 @@ function setUp() {
 
 test('a drag stays where it began, and the keys follow the press', async () => {
   const { heard, onScreen, input, pointer } = setUp();
-  // A person doesn't wait for an answer between two events.
+  // Sends the events without waiting in between, like a person.
   await Promise.all([pointer('down', 10, 10, 1), pointer('move', 150, 180, 1), pointer('up', 150, 180)]);
   await input.key({ type: 'down', key: 'a', code: 'KeyA' });
   expect(onScreen).toEqual(['down 10,10', 'move 150,180', 'up 150,180', 'a']);

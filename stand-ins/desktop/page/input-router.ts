@@ -17,7 +17,7 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
   let lastDecision: Promise<unknown> = Promise.resolve();
 
   return {
-    /** Resolves with the id of the window that took the input, or null. */
+    /** Sends mouse input. Resolves with the id of the window that took it, or null. */
     async pointer(input: PointerInput): Promise<number | null> {
       if (desktop.isPicking) return desktop.sendPointer(input);
       const decision = lastDecision.then(() => windowDrag.takes(input));

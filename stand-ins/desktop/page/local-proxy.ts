@@ -24,7 +24,7 @@ export async function proxyLocalRequest(
     throughDesktopPage(link.startsWith('/') ? `http://${host}${link}` : link, pagePath);
   const { location, 'content-type': type } = answer.headers;
   const headers = { ...answer.headers, ...(location && { location: translate(location) }) };
-  // The policy would forbid the inline scripts of the forwarded pages.
+  // Removes the policy, which would forbid the inline scripts of the forwarded pages.
   response.removeHeader('Content-Security-Policy');
   if (!type?.startsWith('text/html')) return pipeline(answer, response.writeHead(answer.statusCode!, headers));
   delete headers['content-length'];

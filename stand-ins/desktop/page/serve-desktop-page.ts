@@ -102,7 +102,7 @@ export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOpt
     const sendSection = (section: keyof Desktop['state']) =>
       send({ kind: 'changed', section, value: desktop.state[section] as never });
     desktop.on('changed', sendSection);
-    // The state is sent first, because a viewer can't show pictures without it.
+    // Sends the state first, because a viewer can't show pictures without it.
     send({ kind: 'state', state: desktop.state });
     const isViewer = request.url?.endsWith('?pictures');
     const stopPictures = isViewer ? pictures.sendTo(socket) : null;
@@ -146,7 +146,7 @@ export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOpt
   });
   const sockets = new WebSocketServer({ noServer: true });
   server.on('upgrade', (request, socket, head) => {
-    // The HTTP server doesn't handle errors of a socket after its upgrade.
+    // Closes a socket that fails, because the HTTP server doesn't handle its errors after the upgrade.
     socket.on('error', () => socket.destroy());
     if (pathBehindToken(request, options.token) !== 'socket') return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
     sockets.handleUpgrade(request, socket, head, (webSocket) => connect(webSocket, request));

@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url';
 import { openRequest } from '../main/open-request';
 
 const parentPort = Object.assign(new EventEmitter(), { postMessage: (message: object) => void process.send!(message) });
-// Messages wait until the module adds its first listener.
+// Keeps messages until the module adds its first listener.
 parentPort.once('newListener', () => process.on('message', (data) => parentPort.emit('message', { data, ports: [] })));
 Object.assign(process, { parentPort });
 process.on('disconnect', () => process.exit());

@@ -73,7 +73,7 @@ export class RemoteDesktop {
   /** Connects to the desktop at the address that a browser opens. */
   static async connect(address: string): Promise<RemoteDesktop> {
     const socket = new NodeWebSocket(`${address.replace('http', 'ws')}socket`);
-    // The connection closes after an error and is handled there.
+    // Ignored, because the connection closes after an error and is handled there.
     socket.on('error', () => {});
     return new RemoteDesktop(await DesktopConnection.open(socket as unknown as WebSocket));
   }
@@ -81,7 +81,8 @@ export class RemoteDesktop {
   private constructor(private readonly connection: DesktopConnection) {
     this.failure.catch(() => {});
     connection.subscribe(() => this.meetDialogs());
-    // The application may open a dialog at its start. The delay lets the test announce it first.
+    // Starts to watch for dialogs a moment later, so that the test can first announce one that the application opens at
+    // its start.
     setTimeout(() => this.meetDialogs(), 0);
   }
 

@@ -172,7 +172,7 @@ export class RemoteWindow {
 
   /** Crashes the page's process. */
   async crash(): Promise<void> {
-    // A crashed page never answers.
+    // Doesn't wait for an answer, because a crashed page never gives one.
     this.inspect('Page.crash').catch(() => {});
   }
 

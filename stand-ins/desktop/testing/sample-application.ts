@@ -173,12 +173,12 @@ export class SampleApplication {
     });
   }
 
-  /** Resolves with the application's next message of this number. */
+  /** Waits for the application's next message of this number. */
   answerTo(id: number): Promise<unknown> {
     return new Promise((resolve, reject) => this.calls.set(id, { resolve, reject }));
   }
 
-  /** Resolves once the application's main module is running. */
+  /** Waits until the application's main module is running. */
   started(): Promise<unknown> {
     return this.answerTo(0);
   }
@@ -188,7 +188,7 @@ export class SampleApplication {
     (this.process.stdio[4] as Writable).destroy();
   }
 
-  /** Resolves once the application has written this text to its console. */
+  /** Waits until the application has written this text to its console. */
   async outputWith(text: string): Promise<void> {
     while (!this.output.includes(text)) await once(this.process.stdout!, 'data');
   }

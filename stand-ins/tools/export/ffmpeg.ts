@@ -18,7 +18,7 @@ function start(command: string, args: readonly string[]): MediaProgram {
   running.add(child);
   // Ignored, because a program that stops reading reports the reason when it ends.
   child.stdin!.on('error', () => {});
-  // Node.js drops output that was printed before the process ended, unless there is a listener.
+  // Adds a listener, because Node.js otherwise drops output that was printed before the process ended.
   child.stdout!.on('readable', () => {});
   const ended = Promise.all([text(child.stderr!), once(child, 'exit')]).then(([complaint, [status, signal]]) => {
     running.delete(child);

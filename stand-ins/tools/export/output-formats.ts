@@ -22,11 +22,11 @@ export function chooseEncoding(
   const bitrate = String(Math.round(1_000_000 * estimatedVideoBitrateMbps));
   const keyFrameInterval = String(Math.max(1, Math.round(keyFrameIntervalSeconds * fps)));
   const encoderArguments = [
-    // Used instead of the browser's encoder, which gives key frames four times their share of the bits and the frames
-    // after them too little.
+    // Encodes with x264 instead of the browser's encoder, which gives key frames four times their share of the bits and
+    // the frames after them too little.
     ...['-c:v', 'libx264', '-preset', 'superfast', '-crf', '20', '-maxrate', bitrate, '-bufsize', bitrate],
-    // Equal settings give all ranges the same parameter sets, so that they can be joined. Encoding without CABAC takes
-    // 5 % less time.
+    // Uses equal settings for all ranges, which gives them the same parameter sets, so that they can be joined.
+    // Encoding without CABAC takes 5 % less time.
     ...['-x264-params', 'stitchable=1:cabac=0', '-g', keyFrameInterval, ...BT709_TAGS],
   ];
   return { pixelFormat: 'I420', size, fps, encoderArguments };
@@ -45,7 +45,7 @@ export function joinMp4({ parts, fps, outputPath, onProgress }: Joining, soundPa
   const tags =
     'h264_metadata=colour_primaries=1:transfer_characteristics=1:matrix_coefficients=1:video_full_range_flag=0';
   const program = startFfmpeg(
-    // Without this option, ffmpeg reports success even if the disk had no room for the index.
+    // Makes ffmpeg fail if the disk has no room for the index. Without this option, it reports success.
     '-xerror',
     ...readParts(fps),
     ...(soundPath ? ['-i', asFile(soundPath)] : []),

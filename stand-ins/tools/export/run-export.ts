@@ -79,7 +79,8 @@ async function moveIntoPlace({ tempPath, finalPath }: ExportPaths): Promise<numb
   await file.sync();
   const { size } = await file.stat();
   await file.close();
-  // Renaming and reporting must not be interrupted by a cancel, which would report a finished file as cancelled.
+  // Renames synchronously, so that no cancel comes between this and the final report. A finished file would be reported
+  // as cancelled.
   renameSync(tempPath, finalPath);
   return size;
 }

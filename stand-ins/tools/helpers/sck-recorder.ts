@@ -155,5 +155,5 @@ createInterface({ input: process.stdin })
     if (command === 'stop') recording.stop();
     if (command === 'discard') void recording.discard();
   })
-  // Standard input closes when the application has ended. The recording is finished all the same.
+  // Finishes the recording even if the application has ended, which closes standard input.
   .on('close', () => recording.stop());

@@ -72,7 +72,7 @@ function watchDock(): void {
     if (next !== last) print(systemDock);
     last = next;
   };
-  // Each change replaces the file, so its folder is watched instead.
+  // Watches the folder instead of the file, because each change replaces the file.
   watch(systemFolder(), (_event, name) => name === path.basename(stateFile()) && report());
   report();
 }

@@ -11,7 +11,8 @@ interface ProxyProfile {
 export async function createProxy(inputPath: string, outputPath: string, profile: ProxyProfile): Promise<void> {
   const { maxLongEdge, maxFps, keyframeIntervalSeconds } = profile;
   const { seconds, framesPerSecond } = probeStream(inputPath, 'video');
-  // A screen recording has few frames while nothing moves. A constant frame rate puts a key frame near every moment.
+  // Gives the copy a constant frame rate, which puts a key frame near every moment. A screen recording has few frames
+  // while nothing moves.
   const fps = framesPerSecond >= 24 ? Math.min(framesPerSecond, maxFps) : maxFps;
   const side = (length: string) => `'max(2,2*trunc(${length}*min(1,${maxLongEdge}/max(iw,ih))/2+0.001))'`;
   const args = [

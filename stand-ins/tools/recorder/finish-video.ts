@@ -11,7 +11,7 @@ const LIMIT_MS = 20_000;
  */
 export async function finishVideo(filePath: string, video: number): Promise<void> {
   if (!existsSync(filePath)) console.error(`"${filePath}" was deleted while it was recorded, and is written anew.`);
-  // The name doesn't match those of recordings, so a leftover copy isn't taken for a part of one.
+  // A name that doesn't match those of recordings, so that a leftover copy isn't taken for a part of one.
   const copyPath = path.join(path.dirname(filePath), `.${path.basename(filePath)}.unfinished`);
   const copying = spawn(
     'ffmpeg',

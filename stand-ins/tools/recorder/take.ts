@@ -79,7 +79,7 @@ export class Take extends EventEmitter<TakeEvents> {
     layer: WindowLayer | null,
   ) {
     super();
-    // Creating the file now reveals a read-only folder before the recording starts. An existing video is never
+    // Creates the file now, to notice a read-only folder before the recording starts. An existing video is never
     // overwritten.
     this.video = openSync(filePath, 'wx');
     // The encoder may outlive this process to write its remaining data.
@@ -90,7 +90,8 @@ export class Take extends EventEmitter<TakeEvents> {
       ['pipe', encoderInput, 'pipe', 'pipe', ...(layer ? [layer.file] : [])],
     );
     this.camera.stdin!.on('error', () => {});
-    // The video ends when this pipe closes, so only the capturing program may hold it open.
+    // Closes this process's end of the pipe. The video ends when the pipe closes, so only the capturing program may
+    // hold it open.
     encoderInput.on('error', () => {}).destroy();
 
     createInterface({ input: this.camera.stdio[3] as Readable }).on('line', (line) => this.hear(line));

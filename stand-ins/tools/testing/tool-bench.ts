@@ -46,7 +46,7 @@ export class ToolBench {
       this.screen = await openCapturedScreen(size);
       this.environment = { ...process.env, ...prepareSystem(this.systemFolder, this.screen) };
       this.change({ displays: [{ id: 1, bounds: { x: 0, y: 0, ...size }, scaleFactor: 1 }], ...state });
-      // The window manager and the wallpaper must be there first: they would move the tests' windows and cover their
+      // Waits for the window manager and the wallpaper, which would otherwise move the tests' windows and cover their
       // colours.
       await until('the desktop', async () => {
         const properties = await this.execute('xprop', '-root', '_NET_CLIENT_LIST_STACKING', '_XROOTPMAP_ID');

@@ -352,7 +352,7 @@ test('a crashed page leaves the others alive, says why, and leaves a dump', asyn
     );
     const reasons = Promise.all([gone(crashing), gone(killed)]);
     const [crashingId, killedId] = [crashing.webContents.getOSProcessId(), killed.webContents.getOSProcessId()];
-    // Signalling process 0 would kill this whole process group.
+    // Refuses process id 0, because a signal to it would kill this whole process group.
     if (crashingId <= 0 || killedId <= 0) throw new Error('A page has no process id.');
     process.kill(crashingId, 'SIGTRAP');
     process.kill(killedId, 'SIGKILL');

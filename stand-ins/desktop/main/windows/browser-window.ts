@@ -173,7 +173,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
       this.emit('ready-to-show');
     };
     view.on('painted', drawn);
-    // "ready-to-show" for a page that never paints anything: it is sent two frames after the load.
+    // Emits "ready-to-show" two frames after the load, for a page that never paints anything.
     view.on('loaded', () => {
       view
         .evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))')
@@ -382,7 +382,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.webContents.reload();
   }
 
-  /** Called when the page's title has changed. */
+  /** Shows the page's new title on the window, unless the application prevents it. */
   pageTitleChanged(title: string): void {
     const event = preventable();
     this.emit('page-title-updated', event, title, true);

@@ -5,7 +5,8 @@ import { displayOf } from '../screen';
 import type { BrowserWindow } from './browser-window';
 
 /**
- * Resolves early when the page opens a dialog of its own, since its scripts then stop before they confirm the input.
+ * Waits for the page to handle the input, or until it opens a dialog of its own, since its scripts then stop before
+ * they confirm the input.
  */
 function orDialog<Result>(view: PageView, handled: Promise<Result>, result: Result): Promise<Result> {
   let settle = () => {};

@@ -10,7 +10,7 @@ export function playSound(connection: DesktopConnection): () => void {
   const context = new AudioContext({ sampleRate: SOUND_SAMPLE_RATE });
   let nextStart = 0;
   connection.onSound = (samples) => {
-    // A browser plays no sound before the person has pressed something on the page.
+    // Drops the sound until the person has pressed something on the page, because a browser plays none before.
     if (context.state !== 'running') return void context.resume();
     const ahead = nextStart - context.currentTime;
     if (ahead > LONGEST_DELAY_SECONDS) return;

@@ -14,7 +14,8 @@ export function shareClipboard(connection: DesktopConnection): () => void {
     if (clipboard === known) return;
     known = clipboard;
     const { text, image } = clipboard;
-    // The browser refuses this while another window has the focus. The desktop's clipboard still has the picture.
+    // Ignores the browser's refusal, which happens while another window has the focus. The desktop's clipboard still
+    // has the picture.
     if (image) void navigator.clipboard.write([new ClipboardItem({ 'image/png': pngOf(image) })]).catch(() => {});
     else if (text) void navigator.clipboard.writeText(text).catch(() => {});
   });
