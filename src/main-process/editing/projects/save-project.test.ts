@@ -255,6 +255,9 @@ test('the next start clears what a killed save has left, and nothing else that t
   const before = readBundle();
   await sendAsset('wallpaper.png', 'sky');
   createFile('Walk.lumarek/assets/g-01234567-89a-video-0.mp4');
+  const neverSaved = at('New.lumarek');
+  await registerProjectRoots(neverSaved);
+  await saveProjectAsset(PAGE_ID, { projectDir: neverSaved, filename: 'sky.png', data: new ArrayBuffer(1) });
   const registry = at('data/project-save-staging.json');
   const precious = createFile('documents/.save-staging-1/thesis.txt');
   const entries = [...JSON.parse(readFileSync(registry, 'utf8')), projectDir, path.dirname(precious), 3];
@@ -262,6 +265,6 @@ test('the next start clears what a killed save has left, and nothing else that t
 
   await sweepProjectSaveStaging();
   expect(readBundle()).toEqual(before);
-  expect(existsSync(precious)).toBe(true);
+  expect([existsSync(precious), existsSync(neverSaved)]).toEqual([true, false]);
   expect(readFileSync(registry, 'utf8')).toBe('[]');
 });

@@ -1,5 +1,5 @@
 /** Keeps a list of unfinished saves on disk, so that the next start can clean up after a crash. */
-import { lstat, rm } from 'node:fs/promises';
+import { lstat, rm, rmdir } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
@@ -35,6 +35,11 @@ export async function untrackProjectSaveStaging(stagingPath: string): Promise<vo
   if (projectSaveStagingPaths.delete(path.resolve(stagingPath))) await persistProjectSaveStagingRegistry();
 }
 
+/** Deletes the folders that a failed or interrupted first save has left. A folder with files is kept. */
+export async function removeEmptyBundle(projectDir: string): Promise<void> {
+  for (const folder of [path.join(projectDir, ASSETS_FOLDER_NAME), projectDir]) await rmdir(folder).catch(() => {});
+}
+
 /** Deletes new files of an interrupted save, which no document refers to. */
 async function cleanUnreferencedGeneratedProjectAssets(projectDir: string): Promise<void> {
   const document = await readJson(path.join(projectDir, PROJECT_FILE_NAME));
@@ -58,6 +63,8 @@ export async function sweepProjectSaveStaging(): Promise<void> {
   await Promise.allSettled(leftovers.map((leftover) => rm(leftover, { recursive: true, force: true })));
   const bundles = new Set(leftovers.map((leftover) => path.dirname(leftover)));
   await Promise.allSettled([...bundles].map(cleanUnreferencedGeneratedProjectAssets));
+  // Would otherwise look like a saved project.
+  await Promise.all([...bundles].map(removeEmptyBundle));
   projectSaveStagingPaths.clear();
   await persistProjectSaveStagingRegistry();
 }

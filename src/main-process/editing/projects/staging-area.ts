@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { link, lstat, mkdir, rename, rm, rmdir, writeFile } from 'node:fs/promises';
+import { link, lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { copyToDisk, flushToDisk } from '../../shell/files/copy-to-disk';
 import { assertManagedWritePath } from '../../shell/files/managed-paths';
 import { assertAbsolutePath } from '../../shell/ipc/argument-validators';
 import { ASSETS_FOLDER_NAME, assertNoOtherBundleKind, isLumarekProjectPath } from '../project-paths';
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
-import { trackProjectSaveStaging, untrackProjectSaveStaging } from './save-staging';
+import { removeEmptyBundle, trackProjectSaveStaging, untrackProjectSaveStaging } from './save-staging';
 
 /**
  * Creates a folder. Throws if it is a symbolic link, since a save would write and delete files at the link's target.
@@ -71,6 +71,6 @@ export class StagingArea {
   /** Cancels a save. A failed first save leaves no empty bundle behind. */
   async abort(): Promise<void> {
     await this.remove();
-    for (const folder of [this.assetsFolder, this.projectDir]) await rmdir(folder).catch(() => {});
+    await removeEmptyBundle(this.projectDir);
   }
 }
