@@ -11,7 +11,7 @@ const usualFolder = path.join(root, 'dist/stand-ins/tools');
 
 const X_LIBRARIES = ['X11', 'Xext', 'Xfixes', 'Xi', 'Xcomposite', 'Xcursor', 'm'];
 
-/** Helpers that only run a command of the compiled X program. */
+/** Native helpers that are replaced by one command of the compiled program for X, by that command. */
 const SCREEN_HELPERS = { 'cursor-type-helper': 'cursor', 'mouse-button-tracker': 'buttons' };
 
 /** Helpers that work without a Linux desktop, and the programs that they need. */

@@ -8,13 +8,19 @@ import { createScreenScene, makeScreenRecording } from '../support/export/screen
 import { processesOf } from '../support/processes-of';
 
 const MEMORY_PAUSE_MS = 1000;
-/** Eleven minutes at 1080p would exceed the time for a benchmark. Costs that grow with the length also show at 720p. */
+/**
+ * Height of the videos. Eleven minutes at 1080p would take too long for a benchmark, and costs that grow with the
+ * length also show at 720p.
+ */
 const HEIGHT = 720;
 
 const folder = mkdtempSync(path.join(os.tmpdir(), 'bench-export-'));
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
 
-/** Counts memory that several processes share only once. */
+/**
+ * Returns the memory of a process. Memory that several processes share is divided among them, so that a sum counts it
+ * only once.
+ */
 function readMemoryKib(pid: number): number {
   try {
     return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0);

@@ -6,7 +6,10 @@ import { ExportJobs, listTriedPaths, makeMediaFolder } from '../support/export/e
 import { createScreenScene, makeScreenRecording, preparePeer } from '../support/export/screen-recording-sample';
 import { Machine } from '../support/machine';
 
-/** Measures from the request to the finished file, including the start of the runner and the sound. */
+/**
+ * Measures an export from the request to the finished file, including the sound and the start of the process that
+ * renders.
+ */
 async function measure(machine: Machine): Promise<number> {
   const folder = makeMediaFolder(machine);
   const recording = await makeScreenRecording(folder);

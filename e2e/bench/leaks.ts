@@ -13,7 +13,7 @@ import { button, untilShown } from '../support/transcripts';
 
 const OPENINGS = 20;
 const EXPORTS = 10;
-/** First uses load code and fill caches, which isn't a leak. */
+/** Number of rounds that aren't measured: first uses load code and fill caches, which isn't a leak. */
 const WARM_UP_ROUNDS = 2;
 /** Time for idle processes to end and for garbage collection. */
 const REST_MS = 25_000;

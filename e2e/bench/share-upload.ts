@@ -28,7 +28,7 @@ const localFilePath = path.join(folder, 'export.mp4');
 const content = randomBytes(PART_SIZE_BYTES);
 for (let count = 0; count < PART_COUNT; count++) appendFileSync(localFilePath, content);
 
-/** Returns this process's memory after each part. */
+/** Uploads the file, and returns this process's memory after each part. */
 async function upload(): Promise<number[]> {
   const memoryBytes: number[] = [];
   await runMultipartUpload(

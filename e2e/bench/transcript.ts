@@ -18,7 +18,7 @@ const FRAME_MS = 1000 / 60;
 const LONG_TASK_MS = 50;
 const HOUR_SECONDS = 3600;
 
-/** 10,000 words in 1,000 paragraphs, and 300 segments with a cut after each. */
+/** A transcript of 10,000 words in 1,000 paragraphs, for 300 segments with a cut after each. */
 const transcriptData = transcriptOf(
   ...Array.from({ length: 1000 }, (_, index) => say('so um this is what we have built last week.', index * 3.59)),
 );

@@ -43,7 +43,7 @@ async function closeRecordedWindow(machine: Machine, { desktop }: Lumarek, dock:
   assert.match(await dock.text({ role: 'alertdialog' }), /The recorded window was closed\./);
 }
 
-/** Kills the system's recorder during a recording. The person must still get the part before that. */
+/** Kills the system's recorder during a recording. The person must still get what was recorded before. */
 await scenario(
   'recorder-dies',
   async (machine) => {

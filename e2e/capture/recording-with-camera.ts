@@ -15,7 +15,7 @@ import { scenario } from '../support/scenario';
 import { showOnScreen } from '../support/show-on-screen';
 
 const LARGEST_LAG_MS = 40;
-/** The clock on the screen repeats after this time. */
+/** Time after which the clock on the recorded screen starts again. */
 const CLOCK_MS = 2 ** 14;
 
 const button = (name: string) => ({ role: 'button', name });

@@ -204,7 +204,7 @@ const crashPage: Take = async (session, random, world) => {
   else await takeUp(world, () => dialog.choose('Continue Editing'));
 };
 
-/** Runs `ask`, which must restore the lost work. */
+/** Runs `ask`, which opens an editor, and checks that the lost work is back in it. */
 async function takeUp(world: World, ask: () => Promise<unknown>): Promise<void> {
   const { offer, lumarek } = world;
   const editor = await expectEditor(lumarek, ask);

@@ -92,7 +92,7 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
     return Buffer.from(await desktop.until('the copy', () => desktop.state.clipboard.image), 'base64');
   }
 
-  /** Waits until the canvas matches, because effects and mosaics appear a moment after the edit. */
+  /** Waits until the canvas looks like the file, because effects and mosaics appear a moment after the edit. */
   async function expectOnStage(name: string, file: Buffer): Promise<void> {
     machine.keep(`${name}-file.png`, await sharp(file).png().toBuffer());
     const limit = LARGEST_DIFFERENCE[(await editor.countLayers()) > 0 ? 'layers' : 'frame'];

@@ -115,10 +115,7 @@ async function killOnceReplaced(machine: Machine, running: Lumarek): Promise<Lum
   return lumarek;
 }
 
-/**
- * After a crash, edits must come back over the screenshot, with a notice, if the project that they were saved to is
- * gone.
- */
+/** Crashes an editor whose project is gone. The edits must come back over the screenshot, with a notice. */
 async function crashWithoutProject(machine: Machine, lumarek: Lumarek): Promise<void> {
   const { editor } = await ScreenshotEditor.take(lumarek, AREA);
   const bundle = path.join(machine.home, 'Gone.lumarek');

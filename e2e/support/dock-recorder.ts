@@ -58,7 +58,7 @@ export class DockRecorder {
     })()`);
   }
 
-  /** Counts the clicks in the track that include their release. */
+  /** Counts the clicks in the cursor track that have both a press and a release. */
   countClicks = async () =>
     Number(
       await this.dock.evaluate(

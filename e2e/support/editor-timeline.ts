@@ -7,7 +7,7 @@ import { DEFAULT_VIDEO_PLACE, shownFrame } from './preview';
 
 const FPS = 30;
 const PLAYHEAD_TIME = '[aria-label=Playhead] > :nth-child(2)';
-/** Half the width of the playhead's time label, and some space. */
+/** Distance from the playhead in which a press would drag it: half the width of its time label, and some space. */
 const PLAYHEAD_REACH_PX = 40;
 
 /** Uses the timeline like a person. Times are those of the finished video. */

@@ -5,7 +5,7 @@ import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import type { Lumarek, Machine } from './machine';
 
-/** Returns a path in the folder for new recordings. Cursor and stroke files must be there. */
+/** Returns a path in the folder for new recordings, where their cursor and stroke files must be, too. */
 export function recordingPath(machine: Machine, fileName: string): string {
   const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
   mkdirSync(folder, { recursive: true });

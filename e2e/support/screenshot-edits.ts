@@ -12,7 +12,7 @@ export interface Edits {
   readonly places: string;
   /** True if there is a wallpaper around the picture. */
   readonly isFramed: boolean;
-  /** Width of earlier frames that are now part of the picture. */
+  /** Width of the wallpaper that earlier saves have drawn into the picture. */
   readonly marginPx: number;
 }
 
@@ -39,7 +39,7 @@ export const describe = (contents: Edits[]) =>
   [...new Set(contents.map((edits) => JSON.stringify(edits)))].join(' or ');
 const countLayers = ({ places }: Edits) => places.replaceAll(/[^a-z]/g, '').length;
 
-/** Returns the places that have one of these letters. */
+/** Returns the places in the grid of words that have one of these letters. */
 export const placesWith = ({ places }: Edits, letters: RegExp) =>
   [...places].flatMap((letter, place) => (letters.test(letter) ? place : []));
 
@@ -48,7 +48,7 @@ export const put = (edits: Edits, place: number, letter: string): Edits => ({
   places: edits.places.slice(0, place) + letter + edits.places.slice(place + 1),
 });
 
-/** Returns a position inside a place, in fractions of the canvas. */
+/** Returns a position inside a place of the grid of words, in fractions of the canvas. */
 export const pointOf = (edits: Edits, place: number, across = 0.5, down = 0.5) =>
   pointIn(place, across, down, outerPx(edits));
 

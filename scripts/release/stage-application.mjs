@@ -8,7 +8,10 @@ const root = path.resolve(import.meta.dirname, '../..');
 const readJson = (name) => JSON.parse(readFileSync(path.join(root, name), 'utf8'));
 const writeJson = (file, content) => writeFileSync(file, `${JSON.stringify(content, null, 2)}\n`);
 
-/** Added by name, because the bundler doesn't see that it is loaded when a transcript is made. */
+/**
+ * Package of the speech engine. It is added by name, because the bundler doesn't see that it is loaded when a
+ * transcript is made.
+ */
 const SPEECH_ENGINE = 'sherpa-onnx-node';
 
 function importedPackages(bundles) {

@@ -24,7 +24,7 @@ const WIDGET_SCRIPT = `{
 /** The captcha service, and the switch that tells the application whether sign-in needs a captcha. */
 export class Captcha {
   isRequired = false;
-  /** The result of the next challenges. */
+  /** Result of all following challenges. */
   outcome: 'solved' | 'silent' | { errorCode: string } = 'solved';
   private readonly tokens = new Set<unknown>();
 

@@ -6,8 +6,8 @@ import path from 'node:path';
 import { projectFolder } from '../project-folder';
 
 /**
- * The archive has the real model's folder and file names, but no trained weights: the real engine loads it and
- * recognises the word "sound" in every clip that isn't silent.
+ * Archive with the real model's folder and file names, but no trained weights. The real engine loads it and recognises
+ * the word "sound" in every clip that isn't silent.
  */
 const ARCHIVE_FILE = 'stand-ins/cloud/tiny-speech-model.tar.bz2';
 

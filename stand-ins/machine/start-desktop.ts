@@ -52,7 +52,7 @@ async function runningAddress(): Promise<string | null> {
   }
 }
 
-/** The application uses the person's real home and temporary folders. */
+/** Returns the person's real home and temporary folders, which the application uses here. */
 const usualFolders = () => ({ home: os.homedir(), temporaryFolder: os.tmpdir() });
 
 /** Passes the files to a running application. Returns false if there is none. */

@@ -31,7 +31,7 @@ const CLIPS: Size[] = [
 
 const toHex = (color: Color) => `#${Buffer.from(color).toString('hex')}`;
 
-/** Creates the scene that the editor exports after a person has placed both overlays on the first clip. */
+/** Creates the scene that the editor exports after a person has placed the picture and the text on the first clip. */
 export async function makeClipsOfTwoShapes(folder: string): Promise<ExportScene> {
   const sources = await Promise.all(
     CLIPS.map(async ({ width, height }, index) => {

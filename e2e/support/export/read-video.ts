@@ -25,7 +25,7 @@ export async function readFrames(file: string, width: number, height: number, on
   return Array.from({ length: bytes.length / size }, (_, index) => bytes.subarray(index * size, (index + 1) * size));
 }
 
-/** Returns the largest difference between two lists of levels. */
+/** Returns the largest difference between two lists of colour levels. */
 export function distance(one: ArrayLike<number>, other: ArrayLike<number>): number {
   let most = 0;
   for (let index = 0; index < one.length; index++) most = Math.max(most, Math.abs(one[index]! - other[index]!));

@@ -25,7 +25,10 @@ import {
   within,
 } from './gestures';
 
-/** Expected values by their path in the panel's subject: a value, a pattern, or a test function. */
+/**
+ * Expected values in the part of the project that the panel edits, by their path: a value, a pattern, or a test
+ * function.
+ */
 export type Outcome = Record<
   string,
   string | number | boolean | null | undefined | RegExp | ((value: number) => boolean)

@@ -22,11 +22,11 @@ export const LEFT = 'section[aria-label=Settings]';
 export const RIGHT = 'section[aria-label=Inspector]';
 export const DIALOG = '[role=dialog]';
 
-/** Converts a control into a query. A text is the name of a button. */
+/** Converts a control into a query. A plain string stands for the button of that name. */
 const toQuery = (control: string | ElementQuery): ElementQuery =>
   typeof control === 'string' ? { role: 'button', name: control } : control;
 
-/** Finds a control by its place, for names that appear more than once. */
+/** Finds a control inside a part of the page, for names that appear more than once. */
 export const within = (place: string, name: string) => ({ css: `${place} :not(section)[aria-label="${name}"]` });
 
 export const inTurn = (...gestures: Gesture[]): Gesture => ({

@@ -35,7 +35,7 @@ export function publishingRoutes(context: ShareContext): Routes {
     return version.id;
   }
 
-  /** The version's present state. A repeated request may find it already uploaded. */
+  /** Describes the version's present state, since a repeated request may find it already uploaded. */
   function describeVersion(versionId: string): CreateShareResult {
     const share = records.shares.find(({ versions }) => versions.some(({ id }) => id === versionId));
     const session = records.sessions.findLast((each) => each.versionId === versionId);

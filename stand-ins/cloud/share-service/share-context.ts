@@ -39,7 +39,7 @@ export function bodyOf<Body>({ body }: Call, schema: v.GenericSchema<unknown, Bo
 
 /** Records, settings and checks that all routes of the service use. */
 export class ShareContext {
-  /** Empty until the service listens. */
+  /** Origin of the service. Empty until it listens. */
   origin = '';
   readonly settings: ShareServiceSettings = { publishingEnabled: true, partSizeBytes: 8 * 1024 * 1024 };
 

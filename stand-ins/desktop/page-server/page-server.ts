@@ -11,8 +11,9 @@ const POLICY_TAG = /<meta http-equiv="Content-Security-Policy"[^>]*>/i;
 const SCHEME_SOURCE = / ([a-z-]+):(?=[ ;"])/g;
 
 /**
- * Serves the application's pages and connects them to the main process. A browser gives separate origins only to HTTP
- * addresses. Requests are answered by the handlers that the application registered for its URL schemes.
+ * Serves the application's pages over HTTP, because a browser doesn't give separate origins to other URL schemes, and
+ * connects them to the main process. Requests are answered by the handlers that the application registered for its URL
+ * schemes.
  */
 export class PageServer {
   readonly handlers = new Map<string, RequestHandler>();
@@ -22,7 +23,7 @@ export class PageServer {
   /** Schemes whose responses other origins may read. */
   corsSchemes: string[] = [];
 
-  /** Part of the pages' addresses, because other programs on this machine can reach the port. */
+  /** Secret part of the pages' addresses, because other programs on this machine can reach the port. */
   private readonly secret = randomUUID();
   private readonly connections = new Map<string, PageConnection>();
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });

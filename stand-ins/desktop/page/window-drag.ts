@@ -15,7 +15,7 @@ const isTitleBar = (x: number, y: number) => `(() => {
   return [...document.body.querySelectorAll('*')].filter(isThere).map(regionOf).findLast((region) => region !== 'none') === 'drag';
 })()`;
 
-/** Limit for a page that is busy or has crashed, so that it doesn't block the pointer. */
+/** Time limit for a page's answer, so that a busy or crashed page doesn't block the pointer. */
 const ANSWER_LIMIT_MS = 5000;
 
 interface Held {

@@ -107,7 +107,7 @@ contextBridge.exposeInMainWorld('pageBridge', {
 });
 `;
 
-/** Has the same Content-Security-Policy as the application's own pages. */
+/** The sample's page, with the same Content-Security-Policy as the application's own pages. */
 const PAGE = `<!doctype html>
 <meta http-equiv="content-security-policy" content="default-src 'self' blob: data: sample-file:; script-src 'self' 'unsafe-inline'; style-src 'self' 'unsafe-inline'; worker-src 'self' blob:">
 <title>Sample</title>

@@ -10,7 +10,10 @@ import { type Route, sendFile, serveRoutes } from './render-server';
 import type { VideoPart } from './video-parts';
 
 const MOST_WORKERS = 4;
-/** Frames with zooms take many times as long as a still screen. Several ranges per worker even this out. */
+/**
+ * Most ranges of frames for each worker. Several ranges even out that frames with zooms take many times as long as a
+ * still screen.
+ */
 const MOST_RANGES_PER_WORKER = 4;
 /** Shortest useful range. Each range costs about thirty more frames, which the decoder reads ahead and drops. */
 const WORTHWHILE_RANGE_FRAMES = 200;

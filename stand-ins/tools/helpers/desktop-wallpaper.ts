@@ -4,8 +4,8 @@ import { runCommand } from '../run-program';
 import { readSystemState } from '../system-state';
 
 /**
- * Prints an error as its result and exits with status 0: after another status, the caller would show the system's
- * message instead.
+ * Saves the desktop's wallpaper as a PNG file. An error is printed as the result, with exit status 0: after another
+ * status, the caller would show the system's message instead.
  */
 await runCommand(([outputPath]) => {
   try {

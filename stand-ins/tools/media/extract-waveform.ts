@@ -5,7 +5,7 @@ import { probeStream, reportProgress, runFfmpeg } from './run-ffmpeg';
 const SAMPLE_RATE = 8000;
 const BUCKETS_PER_SECOND = 32;
 const SAMPLES_PER_BUCKET = SAMPLE_RATE / BUCKETS_PER_SECOND;
-/** Number of the finest buckets in one bucket of each level. */
+/** Number of the finest buckets that one bucket of each resolution contains. */
 const LEVEL_FACTORS = [1, 4, 16];
 const SAMPLES_PER_REPORT = 60 * SAMPLE_RATE;
 

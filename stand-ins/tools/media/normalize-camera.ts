@@ -28,7 +28,10 @@ async function openCamera(filePath: string): Promise<InputVideoTrack> {
   return track;
 }
 
-/** Measures from the first frame to the end of the last one. Recorders often don't store the last frame's duration. */
+/**
+ * Measures the video's start and length, up to the end of the last frame. Recorders often don't store the last frame's
+ * duration.
+ */
 async function measure(packets: EncodedPacketSink): Promise<{ start: number; seconds: number }> {
   const times: number[] = [];
   let end = 0;

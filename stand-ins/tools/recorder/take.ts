@@ -13,7 +13,7 @@ interface TakeEvents {
   first: [wallClock: number];
   paused: [wallClock: number];
   resumed: [wallClock: number];
-  /** The last picture has arrived, because the take was stopped or its window has closed. */
+  /** The last picture has arrived, because the recording was stopped or paused, or its window has closed. */
   ended: [wallClock: number];
 }
 
@@ -67,7 +67,7 @@ export class Take extends EventEmitter<TakeEvents> {
   readonly video: number;
   private startedAt = 0;
   hasEnded = false;
-  /** Duration of the recorded pictures, set at the take's end. */
+  /** Duration of the recorded pictures in seconds, set when the last one has arrived. */
   seconds = 0;
   /** Resolves once the file is written, with null or an error message. There is a file in both cases. */
   readonly written: Promise<string | null>;
@@ -126,7 +126,7 @@ export class Take extends EventEmitter<TakeEvents> {
     this.camera.stdin!.write(`${command}\n`);
   }
 
-  /** Kills both programs, for a recording that is discarded. */
+  /** Kills the capturing program and the encoder, for a recording that is discarded. */
   kill(): void {
     this.camera.kill('SIGKILL');
     this.encoder.kill('SIGKILL');

@@ -29,7 +29,7 @@ async function askPerson(device: Device): Promise<boolean> {
 
 const questions = new Map<Device, Promise<void>>();
 
-/** Asks for the device. As on macOS, the person is asked once, and the answer is stored. */
+/** Asks for the permission to use the device. As on macOS, the person is asked once, and the answer is stored. */
 export async function askPermission(device: Device): Promise<boolean> {
   const { permissions } = desktop.state;
   if (permissions[device] === 'not-determined') {

@@ -355,7 +355,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.change({ isProtected });
   }
 
-  /** Changes whether the window can get the focus. It keeps a focus that it has. */
+  /** Changes whether the window can get the focus. A window that already has the focus keeps it. */
   setFocusable(isFocusable: boolean): void {
     this.change({ isFocusable });
   }

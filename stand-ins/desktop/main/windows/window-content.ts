@@ -17,7 +17,10 @@ function orDialog<Result>(view: PageView, handled: Promise<Result>, result: Resu
   return Promise.race([handled, opened]).finally(() => view.off('dialogOpened', settle));
 }
 
-/** Doesn't wait for a hidden page, which handles mouse input only with its next frame, perhaps seconds later. */
+/**
+ * Waits for the page to handle mouse input, unless it is hidden: it would handle the input only with its next frame,
+ * perhaps seconds later.
+ */
 function orHidden(window: BrowserWindow, handled: Promise<void>): Promise<void> {
   let settle = () => {};
   const hidden = new Promise<void>((resolve) => {

@@ -42,7 +42,7 @@ export class PixelWriter {
     return writer;
   }
 
-  /** Reads the canvas. The next frames will show this picture. */
+  /** Reads the picture on the canvas, which the next frames will show. */
   async read(canvas: OffscreenCanvas): Promise<void> {
     this.isStored = false;
     if (this.format === 'RGBX') return this.copy(new VideoFrame(canvas, { timestamp: 0 }), { format: 'RGBX' });
