@@ -46,7 +46,7 @@ export function createCropCommands({ store, view }: EditorContext) {
     balanceRequests.cancel();
   }
 
-  /** Adds the automatic crop to the undo step that switched balance on, and ends that step. */
+  /** Adds the computed crop with equal margins to the undo step that switched this crop on, and ends that step. */
   function addBalancedCrop(crop: Rectangle): void {
     if (store.edit((document) => applyBalancedCrop(document, crop), null)) store.endStep();
   }

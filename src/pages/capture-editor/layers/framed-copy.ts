@@ -26,7 +26,7 @@ function createPicturesReader() {
 
 /**
  * Creates a renderer for the pictures that blur layers pixelate. The stage shows the frame as separate elements, so a
- * worker draws them: one picture for each level, at the size on the screen. Wait for a result before the next call.
+ * worker draws them into pictures at the size on the screen. Wait for a result before the next call.
  */
 export function createFramedCopyRenderer() {
   const readScreenshot = createLastFileReader();

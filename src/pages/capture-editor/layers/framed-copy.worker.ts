@@ -66,7 +66,7 @@ async function decodePictures(files: readonly PictureFile[]): Promise<void> {
 const createContext = ({ width, height }: Size) =>
   new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
 
-/** Returns the pixels that the blurs of each level hide. */
+/** Returns one picture for each level (images with the blurs above them), with the pixels that its blurs hide. */
 async function render(request: FramedCopyRequest): Promise<Pixels[]> {
   const { settings, metrics, levels, screenshot, wallpaper: wallpaperFile } = request;
   await decodePictures(request.pictures);

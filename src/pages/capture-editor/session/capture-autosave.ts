@@ -81,7 +81,7 @@ export function createCaptureAutosave({
 
   return {
     saveNow,
-    /** Marks automatic changes as saved. They are made again at each start, and no reason to write to a project. */
+    /** Marks automatic changes as saved. They are made again at each start, so they needn't be written to a project. */
     markAsOpened(document: CaptureManifest): void {
       if (isUnchangedSinceOpening) savedDocument = document;
     },

@@ -141,8 +141,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   }
 
   /**
-   * Saves everything and returns whether the window may close. The flush that follows can't stop the closing and has
-   * only one second.
+   * Saves everything and returns whether the window may close. The last save during the closing has only one second,
+   * and can't stop the closing if it fails.
    */
   async function confirmClose(): Promise<boolean> {
     leaveField();
@@ -155,7 +155,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     const discardsEdits =
       preferences.get().askBeforeClosingUnsavedCaptures && !isSameValue(store.getDocument(), safeDocument);
     if (discardsEdits && !(await ask('unsaved-changes'))) return false;
-    // Autosave has already stored the edits that the user discards. The save below overwrites them.
+    // Makes the next save overwrite the edits that the user discards. Autosave has already stored them.
     if (discardsEdits) documentAfterDiscard = safeDocument ?? firstDocument;
     // Completes the project before the copied picture replaces the screenshot, which then no longer belongs to the
     // project.

@@ -93,7 +93,8 @@ const LETTER_COMMANDS: Partial<Record<string, KeyCommand>> = {
   d: (_editor, { clipboard }) => clipboard.duplicateCard(),
   c(editor, { properties, clipboard }) {
     const block = getSelectedBlock(editor);
-    // For a block, the command returns false, so that the browser can also copy text that is selected on the page.
+    // Copies the selected block's properties. The command then returns false, so that the browser can also copy text
+    // that is selected on the page.
     if (block) properties[block.kind].copy(block.id);
     return clipboard.copyCard();
   },

@@ -71,7 +71,7 @@ export function createTransport(editor: Editor) {
     return before && time - before.endTime <= after.startTime - time ? before.endTime : after.startTime;
   }
 
-  /** Like `snap`, but stays on the video where a title card follows. */
+  /** Like `snap`, but returns a time on the clip where a title card follows, instead of the time of the card. */
   function snapToVideo(time: VideoTime): VideoTime {
     const target = snap(time);
     const { sortedSegments } = editor.getTimeMaps();
@@ -201,8 +201,8 @@ export function createTransport(editor: Editor) {
     // Pauses before the new position is set. Pausing reports the time at which playback stopped, which would overwrite
     // that position.
     if (!autoplay && !preservePlayback) store.setIsPlaying(false);
-    // Without `timelineTime`, the position is on the video. At the end of the last segment, it could also mean the
-    // title card behind it.
+    // Tells whether the position may be on a title card. Without `timelineTime`, it is on the video, although the end
+    // of the last segment is also the time of a title card behind it.
     setTimelinePosition(position, options.timelineTime !== undefined);
     seek(time, { allowSegmentTrimRange, preserveFillerState: true, preservePlayback: true });
     if (autoplay) playOnNextFrame();

@@ -48,7 +48,8 @@ export function removeAudioTrack(document: Project): Project {
 }
 
 /**
- * Converts projects of earlier versions, which only hid the audio row. The next voiceover would bring the sound back.
+ * Deletes the sound in projects of earlier versions, which only hid the audio row. Otherwise the next voiceover would
+ * bring the sound back.
  */
 export const convertHiddenAudioRow = (document: Project): Project =>
   document.hasRecordedAudio && !document.audioTrackEnabled

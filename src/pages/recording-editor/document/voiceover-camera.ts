@@ -192,8 +192,8 @@ export function updateVoiceoverCamera(
       clip,
       ranges.flatMap((range) => kept.flatMap((part) => intersect(part, range))),
     );
-  // Leaves a camera unchanged that may only have been hidden and shown again. Over a clip with another speed, its
-  // pieces don't join, so the comparison above fails.
+  // Keeps a camera that may only have been hidden and shown again. Over a clip with another speed, its pieces don't
+  // join, so the comparison above doesn't recognise it.
   if (showSameFrames(cameras, layOutRanges(listRanges(ordered)))) return document;
 
   const looks = ordered.filter((camera, index) => index === 0 || !haveSameLook(document, camera, ordered[index - 1]!));

@@ -220,7 +220,7 @@ export function startPreviewSession(
     if (!isBeginning) return;
     // Opened after the start of playback, which shouldn't wait for it.
     latencyContext ??= new AudioContext({ latencyHint: 'playback' });
-    // Rejects if the preview closes first.
+    // Ignores the error that occurs if the preview closes first.
     latencyContext.resume().catch(() => {});
   }
 

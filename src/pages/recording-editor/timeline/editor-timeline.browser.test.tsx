@@ -442,7 +442,7 @@ describe('the other blocks', () => {
     await drag(block('Trim end of blur overlay'), 150);
     expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
 
-    // A hand that shakes during a click.
+    // The hand shakes during a click, which must not move the overlay.
     await drag(block('blur overlay'), -2);
     expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
   });

@@ -31,7 +31,8 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
     editor.onEdit(({ previous, next }) => {
       // Closes the caption settings if Undo has hidden the captions.
       if (previous.showSubtitles && !next.showSubtitles) editor.setView({ captionSettingsOpen: false });
-      // Undo doesn't restore transcripts, so it must not restore the corrections of an earlier transcript, either.
+      // Deletes the corrections in all undo steps when the transcript changes. Undo doesn't restore transcripts, so it
+      // must not restore their corrections, either.
       if (previous.transcriptData === next.transcriptData) return;
       const gone = { ...NO_TRANSCRIPT_EDITS, ...(!next.transcriptData && { showSubtitles: false }) };
       session.history.rewriteEntries((entry) => ({ ...entry, ...gone }));

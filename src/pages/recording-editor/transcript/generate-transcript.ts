@@ -39,7 +39,7 @@ function parseTranscript(json: Uint8Array, sourceIndexes: readonly number[]): Tr
   return JSON.parse(new TextDecoder().decode(json), wasSkipped ? restore : undefined);
 }
 
-/** One attempt to create a transcript. If another one has started since, it only deletes its own files. */
+/** One attempt to create a transcript. An attempt that was replaced by a later one only deletes its own files. */
 interface Run {
   isRecognizing: boolean;
 }

@@ -67,7 +67,7 @@ function createTranscriptActions(editor: Editor) {
     const { transport } = getActions(editor);
     const time = transport.getPlayheadVideoTime();
     const captions = getSubtitleCaptions(editor.getDocument());
-    // A caption is still transparent at its very beginning.
+    // Whether a caption is visible. At its very beginning, a caption is still transparent.
     const isShown = captions.some(({ startTime, endTime }) => startTime < time && time < endTime);
     const next = captions.find(({ endTime }) => endTime > time) ?? captions.at(-1);
     if (next && !isShown && !editor.store.getSnapshot().isPlaying) transport.showNewOverlay(next);

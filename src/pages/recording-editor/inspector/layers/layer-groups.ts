@@ -62,7 +62,7 @@ const listVideoLayers = derive(
         const covered = sortedSegments.filter((segment) => spansOverlap(segment, overlay));
         const [first, last] = [covered[0], covered.at(-1)];
         if (!first || !last) continue;
-        // A blur may reach beyond its clip, where it waits for what was trimmed away.
+        // Leaves out the ends of a blur beyond its clip, where the blur waits for footage that was trimmed away.
         const startTime = Math.max(overlay.startTime, first.startTime);
         const endTime = Math.min(overlay.endTime, last.endTime);
         segments[sortedSegments.indexOf(first)]!.children.push(toLayer(maps, kind, { ...overlay, startTime, endTime }));

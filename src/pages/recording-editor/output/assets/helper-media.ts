@@ -40,7 +40,8 @@ async function normalizeHelperMedia(
   onWriting: (file: Promise<string>) => void,
 ): Promise<HelperMedia> {
   const media = await readBlobFromSource(toLocalAssetUrl(source), signal);
-  // The container library is as large as the rest of the page, and would delay the page's first frame.
+  // Loads the library for media containers only when needed. It is as large as the rest of the page, and would delay
+  // the page's first frame.
   const { convertHelperMedia } = await import('#export-engine/encode/convert-media');
   const bytes = await convertHelperMedia(kind, media, signal, onProgress);
   const filename = toAssetFileName(suggestedBaseName, HELPER_MEDIA_EXTENSIONS[kind]);
@@ -73,7 +74,7 @@ export async function ensureHelperMediaAsset(request: HelperMediaRequest): Promi
       request.onProgress?.(1);
       return media;
     } catch (error) {
-      // If the caller that started the conversion has cancelled it, this caller starts another one.
+      // Goes on if only the caller that started the conversion has cancelled it. This caller then starts another one.
       if (!conversion.signal?.aborted || request.signal?.aborted) throw error;
     }
   }

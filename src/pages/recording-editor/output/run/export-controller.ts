@@ -134,7 +134,8 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     await wait(FILLING_MS);
     meter.fill();
     if (filePath) revealAndNotify(filePath);
-    // A job that was already running may belong to another project, so it doesn't count as a copy of this one.
+    // Skips a job that was already running when the page opened. Its video may belong to another project, so it doesn't
+    // count as a copy of this one.
     const { projectSaved } = settings ? await onExportComplete(filePath) : { projectSaved: false };
     await wait(FULL_MS);
     const unsavedProjectId = projectSaved ? null : projectId;

@@ -67,7 +67,8 @@ export function describeScene(
 ): FrameScene {
   const { document, cropTarget } = inputs;
   const { isPlaying, background, onImageLoaded } = frame;
-  // During playback, this returns the document's own list, because mosaics cache their canvases by list.
+  // Removes the fade of the selected overlay while paused. During playback, returns the document's own list, because
+  // mosaics cache their canvases by list.
   const shown = <Item extends Overlay>(overlays: readonly Item[], unfade: (overlay: Item) => Item): readonly Item[] => {
     const { selectedOverlayId } = inputs;
     return isPlaying || selectedOverlayId === null ? overlays : changeById(overlays, selectedOverlayId, unfade);

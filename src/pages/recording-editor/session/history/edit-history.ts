@@ -42,7 +42,7 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
   function getEntries(): readonly EditorHistorySnapshot[] {
     const { past, future } = steps.getSteps();
     const dragStart = editor.getDragStart();
-    // The set removes a duplicate: `past` ends with `recorded` while a step is open.
+    // Removes a duplicate with the set: while an undo step is open, `past` ends with `recorded`.
     return [...new Set([...past, recorded, ...future, ...(dragStart ? [dragStart] : [])])];
   }
   /** Whether Undo and Redo are blocked, for example because a drag is unfinished. */

@@ -24,7 +24,7 @@ async function readFiles(collecting: CollectedLaunch['payload']): Promise<Record
 function collect(): CollectedLaunch {
   const payload = collectPayload();
   const files = readFiles(payload);
-  // The editor handles errors when it awaits these promises. Until then, they must not be reported as unhandled.
+  // Prevents the browser from reporting errors as unhandled before the editor awaits these promises.
   for (const promise of [payload, files]) promise.catch(() => {});
   return { payload, files };
 }

@@ -34,7 +34,7 @@ test.each(ordersOf(['screen', 'camera', 'cursor', 'session']))(
     const { editor, session, setup, bridge } = opening;
     setup.applySuggestedZooms.mockImplementation(() => opening.change({ cropRegion: CROP }));
     for (const gate of gates.values()) {
-      // Longer than the delays of the undo history and the checkpoints.
+      // Waits longer than the undo history and the checkpoints delay their work.
       await vi.advanceTimersByTimeAsync(3000);
       gate.resolve();
     }

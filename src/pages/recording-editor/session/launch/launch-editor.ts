@@ -137,8 +137,8 @@ export async function launchEditor(launch: Launch): Promise<void> {
       render();
     } else if (!payload || payload.recoveryMode) void reveal();
     const sessionStart = launch.checkpoints.begin();
-    // If a checkpoint crashes the page, the main process must know its session, so the session has to start first. A
-    // new recording has no checkpoint and needn't wait.
+    // Waits until the main process knows the recovery session, in case the checkpoint crashes the page. A new recording
+    // has no checkpoint and needn't wait.
     if (payload?.recoveryMode) await sessionStart;
     await Promise.all([sessionStart, payload && openPayload(launch, payload, launchData.files)]);
   } catch (error) {

@@ -12,7 +12,10 @@ interface LaneItem extends Span {
 export const overlaps = (a: Span, b: Span): boolean =>
   a.startTime < b.endTime - EPSILON && a.endTime > b.startTime + EPSILON;
 
-/** Finds the items that a chain of overlaps links to the first. Each gets the side opposite the one it overlaps. */
+/**
+ * Assigns the first item, and all that a chain of overlaps links to it, to two sides. Each item gets the side opposite
+ * the one it overlaps.
+ */
 function assignSides(first: LaneItem, items: readonly LaneItem[]): Map<LaneItem, boolean> {
   const sides = new Map([[first, true]]);
   for (const [member, side] of sides) {

@@ -54,7 +54,10 @@ export function createTimelineScale(
 const getVisualDuration = ({ layout, reveal }: TimelineScale) =>
   layout.effectiveDuration + (reveal?.revealDuration ?? 0);
 
-/** Converts a duration to percent, or a time that already includes the revealed part of a trimmed segment. */
+/**
+ * Converts seconds to percent of the timeline's width. A time must already include the revealed part of a trimmed
+ * segment.
+ */
 export function toPercent(scale: TimelineScale, seconds: number): number {
   const visualDuration = getVisualDuration(scale);
   return visualDuration > 0 ? (seconds / visualDuration) * 100 : 0;
@@ -87,7 +90,10 @@ export function getLiveSegmentPosition({ trim }: TimelineScale, placed: PlacedSe
 export const getSegmentBox = (scale: TimelineScale, placed: PlacedSegment): Box =>
   positionToBox(scale, getLiveSegmentPosition(scale, placed), scale.trim?.placed === placed);
 
-/** Converts times within a trimmed segment and its revealed part, where video time continues beyond the edge. */
+/**
+ * Returns functions that convert between video times and positions in a trimmed segment and its revealed part. Null if
+ * no trimmed footage is revealed.
+ */
 function getTrimGhostGeometry(scale: TimelineScale) {
   const { trim, reveal } = scale;
   if (!trim || !reveal) return null;
@@ -122,7 +128,7 @@ function bisect(segments: readonly PlacedSegment[], test: TimeTest, time: VideoT
 
 export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime, tie: Tie = 'later'): number {
   const { segments } = scale.layout;
-  // Also for a time that was cut away, since a title card may stand on that cut.
+  // The segment behind or before a cut also counts for a time that was cut away, because a title card may lie between.
   const index = tie === 'later' ? bisect(segments, endsAfter, time) : bisect(segments, beginsAtOrAfter, time) - 1;
   const placed = segments[clamp(index, 0, segments.length - 1)];
   if (!placed) return timeToPercent(scale, time);

@@ -175,7 +175,8 @@ export function dragOverlay(
   const stacked = findOverlayOverlapRanges({ blur: others('blur'), image: others('image'), text: others('text') });
   const minimum = Math.max(1, Math.min(pixelsToSeconds(scale, 64), shown.endTime - shown.startTime));
   const dragged = dragWithin(shown, part, delta, { ...limitToFreeRange(host, shown, stacked), minimum });
-  // Beyond the footage, a blur waits for what was trimmed away there. Only an edge that moves gives this up.
+  // Keeps the stored end of a blur on the side that wasn't dragged. It may lie beyond the footage, where the blur waits
+  // for trimmed parts to come back.
   return {
     startTime: isSameTime(dragged.startTime, shown.startTime) ? original.startTime : dragged.startTime,
     endTime: isSameTime(dragged.endTime, shown.endTime) ? original.endTime : dragged.endTime,

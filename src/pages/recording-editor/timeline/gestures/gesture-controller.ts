@@ -22,7 +22,10 @@ export interface GestureState {
 const isOverlayClick = (gesture: Gesture, travelPx: number) =>
   gesture.kind === 'overlay' && gesture.part === 'move' && travelPx <= CLICK_TRAVEL_PX;
 
-/** Whether the click after a press still counts. These gestures become a drag only when the pointer moves. */
+/**
+ * Whether the click after a press still counts. Pressing a title card or an overlay becomes a drag only when the
+ * pointer moves.
+ */
 const allowsClick = (gesture: Gesture, travelPx: number) =>
   gesture.kind === 'card-press' || isOverlayClick(gesture, travelPx);
 

@@ -4,10 +4,10 @@ import { getToleranceFactor, snapToPixels } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
 import styles from './rows.module.css';
 
-/** Blocks up to this number slide to new places. Each frame lays them all out, and the eye can't follow more. */
+/** Largest number of blocks that slide to new places. Each frame lays them all out, and the eye can't follow more. */
 export const MAX_SLIDING_BLOCKS = 40;
 const GROUP_SIZE = 8;
-/** Distance from its exact place up to which a block isn't moved. Otherwise many would jitter with every edit. */
+/** A block that is this close to its exact place isn't moved. Otherwise many blocks would jitter with every edit. */
 const POSITION_TOLERANCE_PX = 0.75;
 /**
  * Change in the width of a group of blocks from which their props are computed again, even if the blocks are otherwise

@@ -46,7 +46,7 @@ const showsSameFootage = (a: VideoSegment, b: VideoSegment) =>
   getSegmentSourceIndex(a) === getSegmentSourceIndex(b) &&
   isSameTime(a.startTime - getSegmentSourceStartTime(a), b.startTime - getSegmentSourceStartTime(b));
 
-/** Whether other footage is now at the paragraph's place. Moving a segment closes all gaps. */
+/** Whether other footage is now at the paragraph's place, because the move of a segment has closed the gap. */
 function isPlaceTaken(document: Project, { timelineStart, timelineEnd, videoSegments }: Snapshot): boolean {
   const place = { startTime: timelineStart, endTime: timelineEnd };
   return document.videoSegments.some(
@@ -161,7 +161,10 @@ function insertSnapshot(document: Project, snapshot: Snapshot): Project {
   const { videoSegments, fillerPlacements } = snapshot;
   const index = document.videoSegments.filter(({ startTime }) => startTime < videoSegments[0]!.startTime).length;
   const count = videoSegments.length;
-  /** Returns the new slot of a title card. Cards in the gap return to their side of the recovered segments. */
+  /**
+   * Returns the new slot (place between segments) of a title card. Cards where the paragraph was deleted return to
+   * their side of the recovered segments.
+   */
   const getSlot = ({ id, sequenceIndex: slot }: FillerBlock) => {
     if (slot !== index) return slot > index ? slot + count : slot;
     const placement = findById(fillerPlacements, id);
