@@ -12,7 +12,7 @@ setUp();
 await build();
 
 const table = [];
-// Run one after another, because they would affect each other.
+// Runs the benchmarks one after another, because they would affect each other.
 for (const { name, file } of programsIn(['e2e/bench'], process.argv.slice(2))) {
   const { result, errors } = await runFile(file, LIMIT_MS);
   if (!result) console.error(errors);

@@ -94,7 +94,7 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
 
   for (let round = 0; round < KILLS; round++) {
     // Every fifth kill ends the whole application instead of the page, so that this happens at each moment, too. The
-    // last one does, because the next launch deletes leftovers in the project.
+    // last round is one of them, because the application's next launch deletes leftovers in the project.
     const victim = round % 5 === 4 ? 'application' : 'page';
     const moment = MOMENTS[round % MOMENTS.length]!;
     const prompt = victim === 'page' ? lumarek.desktop.expectDialog(60_000) : null;

@@ -61,7 +61,7 @@ await scenario('export-survives-faults', async (machine) => {
   /** Uses a canvas of little height, since the content of the frames doesn't matter here. */
   const settings = createSampleSettings({ aspectRatio: 'custom', customCanvasWidth: 1280, customCanvasHeight: 96 });
   const short = createSampleScene([source], { settings, videoSegments: [{ id: 'short', startTime: 0, endTime: 0.5 }] });
-  /** Long enough for every fault to happen during the export. */
+  /** Scene whose export takes long enough for every fault to happen during it. */
   const long = createSampleScene([source], {
     settings,
     videoSegments: [{ id: 'long', startTime: 0, endTime: 4, speed: 0.005 }],

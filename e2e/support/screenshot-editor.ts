@@ -87,7 +87,6 @@ export class ScreenshotEditor {
     await this.window.press('Enter');
   }
 
-  /** Counts the layers on the canvas. */
   countLayers = async (): Promise<number> =>
     Number(
       await this.window.evaluate(

@@ -17,7 +17,10 @@ const cornerOf = (place: number) => ({
   y: Math.floor(place / COLUMNS) * cell.height,
 });
 
-/** Returns a position inside a place, in fractions of the picture with its margin. The centre is at 0.5, 0.5. */
+/**
+ * Returns a position inside one of the grid's places, in fractions of the picture with its margin. The centre of the
+ * place is at 0.5, 0.5.
+ */
 export function pointIn(place: number, across: number, down: number, marginPx = 0): readonly [x: number, y: number] {
   const { x, y } = cornerOf(place);
   return [
@@ -64,8 +67,8 @@ const withMargin = (marginPx: number): Size => ({
 });
 
 /**
- * Whether the picture has the aspect ratio that this margin gives. Its words would be readable with another margin,
- * too.
+ * Whether the picture has the aspect ratio that this margin gives. The words alone don't show this, because they are
+ * readable with other margins, too.
  */
 export async function hasMargin(picture: Buffer, marginPx: number): Promise<boolean> {
   const [shown, expected] = [await sharp(picture).metadata(), withMargin(marginPx)];

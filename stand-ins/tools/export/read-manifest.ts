@@ -18,7 +18,7 @@ const probeSource = (source: string) =>
     throw new Error(`The recording "${source}" could not be read. ${messageOf(error)}`);
   });
 
-/** Removes a field that released helpers don't know. */
+/** Removes a field that released native helpers don't know, so that this replacement draws like them. */
 const forgetFrameAspect = <Item extends Overlay>({ frameAspect: _, ...overlay }: Item) => overlay;
 
 /**

@@ -69,7 +69,7 @@ type WebContentsPart = Pick<
   | 'close'
 >;
 
-/** The part of a window that its page uses. */
+/** What a page's web contents use of the window that shows them. */
 export interface PageOwner {
   readonly id: number;
   isFocused(): boolean;
