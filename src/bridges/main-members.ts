@@ -47,8 +47,8 @@ export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDe
       }
     }),
 
-  // Confirms the request at once, since the main process waits only three seconds for that. It waits for the decision
-  // as long as the user needs.
+  // Confirms the request at once. The main process waits only three seconds for this, but as long as necessary for the
+  // user's decision.
   onEditorCloseRequest: (callback) =>
     subscribe('editor:close-request', async (payload) => {
       const token = payload as string;

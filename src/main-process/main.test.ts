@@ -82,7 +82,7 @@ test('with a stored session, the dock opens although the backend is out of reach
   expect(electron.Tray.open.size).toBe(1);
   expect(electron.globalShortcut.registered.has('Alt+Shift+1')).toBe(true);
 
-  // The window for screenshot previews is only created once the dock is visible.
+  // Shows the dock, because the window for screenshot previews is only created afterwards.
   electron.BrowserWindow.getAllWindows()[0]!.emit('ready-to-show');
   await vi.waitFor(() => expect(pages()).toEqual(['/dock', '/capture-preview']));
 });

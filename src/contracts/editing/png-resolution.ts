@@ -19,7 +19,8 @@ export function readPixelsPerPoint({ buffer, byteOffset, byteLength }: Uint8Arra
     if (type === IDAT) return null;
     if (type === PHYS) {
       const pixelsPerPoint = Math.round((100 * view.getUint32(at + 8)) / PIXELS_PER_METRE_AT_ONE_PER_POINT) / 100;
-      // Some programs write meaningless values, but no display has less than one pixel per point.
+      // Ignores values below 1, which some programs write although they have no meaning. No display has less than one
+      // pixel per point.
       return pixelsPerPoint >= 1 ? pixelsPerPoint : null;
     }
     at += CHUNK_FRAME_LENGTH + view.getUint32(at);

@@ -48,7 +48,8 @@ export class FramePainter {
     const { width, height } = this.size;
     const isUpright = this.rotationDegrees === 0 && !this.isFlipped;
     const isPlain = isUpright && frame.visibleRect?.width === width && frame.visibleRect.height === height;
-    // Copying a frame of a software decoder runs on several threads and is four times faster than drawing it.
+    // Copies the frames of a software decoder, which runs on several threads and is four times faster than drawing
+    // them.
     if (isPlain && frame.format === 'I420') await this.copy(frame);
     else this.draw(frame);
   }

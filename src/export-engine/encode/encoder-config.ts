@@ -34,7 +34,7 @@ const buildExportEncoderConfig = ({ width, height, fps, compression }: VideoForm
   bitrateMode: 'variable',
   framerate: fps,
   hardwareAcceleration: 'prefer-hardware',
-  // In the mode "realtime", an encoder may drop frames to keep up.
+  // Not "realtime", because an encoder may then drop frames to keep up.
   latencyMode: 'quality',
   avc: { format: 'avc' },
 });

@@ -126,7 +126,7 @@ export class SourceBitmaps {
       { width: video.videoWidth, height: video.videoHeight },
       scene.cropRegion,
     );
-    // An opaque black canvas, so that transparent videos are sent on black.
+    // Draws on opaque black, so that transparent videos get a black background.
     const context = createOpaqueContext({ width, height });
     context.drawImage(video, -x, -y);
     return { bitmap: context.canvas.transferToImageBitmap(), videoWidth: width, videoHeight: height };

@@ -19,7 +19,7 @@ import { createSampleScene, createSampleSettings } from '../testing/sample-scene
 import type { WorkerInMessage } from '../worker/worker-protocol';
 import type { ExportEngineOptions } from './engine-options';
 
-// Each worker loads its modules separately from the test server, which takes long.
+// Allows more time, because each worker loads its modules separately from the test server.
 vi.setConfig({ testTimeout: 120_000 });
 
 const FRAMES = 12;

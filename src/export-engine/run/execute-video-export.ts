@@ -81,7 +81,8 @@ async function encodeScene(
     return { bytes: await muxExportAudio(video.bytes, mix, signal), finalPath: AUDIO_PATH };
   } finally {
     elements.release();
-    // A changed file is the cause of any other error, so its message replaces that error.
+    // Checks whether a source file has changed during the export. If so, this caused any other error, and the message
+    // about the file replaces it.
     await assertFilesUnchanged(files, signal);
   }
 }
@@ -104,7 +105,8 @@ export async function executeVideoExport(
     telemetry.finish('success', { finalPath, includeAudioTrack });
     return result;
   } catch (cause) {
-    // The platform also throws abort errors for other reasons, such as a script that fails to load.
+    // Treats an abort error as a failure if nobody has cancelled. The platform also throws abort errors for other
+    // reasons, such as a script that fails to load.
     const isUnexpectedAbort = isExportAbortError(cause) && !abortSignal?.aborted;
     const error = isUnexpectedAbort ? new Error(`The export was interrupted. ${messageOf(cause)}`, { cause }) : cause;
     if (outputTarget.kind === 'file') await outputBridge?.deleteFilePath(outputTarget.tempPath).catch(() => {});

@@ -44,7 +44,7 @@ export async function writeExportResultToTarget(
     await bridge.abortExportOutput(token).catch(() => {});
     throw error;
   }
-  // After this point, an older file of the same name is replaced, so a cancel would be too late.
+  // Last check for a cancel: after this point, an older file of the same name is replaced.
   throwIfAborted(signal);
   await bridge.promoteFile(target.tempPath, target.finalPath);
   return { kind: 'file', filePath: target.finalPath, fileSizeBytes: bytes.byteLength };

@@ -89,7 +89,7 @@ export async function readPlayedStretches(url: string): Promise<readonly PlayedS
     if (mediaStart !== null) {
       if (rate !== 1) return null;
       firstMediaStart ??= mediaStart - time;
-      // Fragmented files don't state a duration here.
+      // Plays the rest of the file if there is no duration, as in fragmented files.
       const end = seconds > 0 ? time + seconds : Infinity;
       stretches.push({ start: time, end, shiftSeconds: mediaStart - firstMediaStart - time });
     }

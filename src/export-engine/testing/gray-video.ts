@@ -93,7 +93,7 @@ export async function addEditList(video: Blob, stretches: readonly (readonly [st
   const index = [...file.subarray(movie, movie + readNumber(movie))];
   index.splice(findBox('mdia') - movie, 0, ...list);
   for (const box of [movie, findBox('trak')]) index.splice(box - movie, 4, ...toBytes(readNumber(box) + list.length));
-  // The old index becomes unused space, so that the frames keep their offsets.
+  // Turns the old index into unused space, so that the frames keep their offsets.
   file.set(new TextEncoder().encode('free'), movie + 4);
   return new Blob([file, new Uint8Array(index)], { type: video.type });
 }

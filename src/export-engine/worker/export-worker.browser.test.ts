@@ -7,7 +7,7 @@ import { countTo, drawGray, makeGrayVideoUrl, readGrayVideo } from '../testing/g
 import { createSampleScene, createSampleSettings } from '../testing/sample-scene';
 import type { RunJobMessage, StreamedFrame, WorkerInMessage, WorkerOutMessage, WorkerSetup } from './worker-protocol';
 
-// Each worker loads its modules separately from the test server, which takes long.
+// Allows more time, because each worker loads its modules separately from the test server.
 vi.setConfig({ testTimeout: 120_000 });
 
 const scene = createFrameScene(createSampleSettings(), 128 / 1920);

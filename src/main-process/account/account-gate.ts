@@ -305,7 +305,7 @@ export class AccountGate implements AccountService {
     applyStatusMenuPreference();
     services.shell.buildApplicationMenu();
 
-    // Editors close first, because the sign-in window would cover their questions about unsaved work.
+    // Closes the editors first, because the sign-in window would cover their questions about unsaved work.
     const answers = services.editorWindows.closeEditors();
     for (const window of BrowserWindow.getAllWindows()) {
       // Keeps an open sign-in window and running exports.

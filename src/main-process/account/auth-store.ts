@@ -146,7 +146,7 @@ export class AuthStore {
   /** Adopts tokens that a page's client has just stored. Returns null if nothing has changed. */
   mirrorAuthStorageSessionIntoStoredSession(clientSession: string): StoredSession | null {
     const session = this.loadSession();
-    // Only a verified session may be updated; a sign-in that isn't verified yet must not become one.
+    // Updates only a verified session, because a sign-in that isn't verified yet must not become one.
     if (session?.access_status !== 'active') return null;
     const rotated = parseRotatedTokens(clientSession, session.user_id);
     if (!rotated) return null;

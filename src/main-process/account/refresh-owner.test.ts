@@ -32,7 +32,7 @@ test('the page that registered last refreshes the tokens, and after it the oldes
   await second.register();
   expect([first.events(), second.events()]).toEqual([[false], [true]]);
 
-  // A reloaded page must register its client again.
+  // Simulates a reload, after which the page must register its client again.
   second.page.emit('did-navigate');
   expect([first.events(), second.events()]).toEqual([[true], []]);
   await second.register();

@@ -56,7 +56,7 @@ test('a good session comes back with what the backend knows of the account', asy
       access_status: 'active',
     },
   });
-  // The request uses the user's access token and refreshes no token.
+  // All requests must use the user's access token, and none may refresh a token.
   const authorization = `Bearer ${accessToken}`;
   expect(received).toEqual([USER, ACCESS].map((call) => ({ call, key: 'public', authorization })));
 });

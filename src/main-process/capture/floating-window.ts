@@ -33,7 +33,7 @@ export function createFloatingWindow(level: 'floating' | 'screen-saver', options
     ...options,
   });
   window.setAlwaysOnTop(true, level);
-  // A change of the process type would hide the application's icon in the macOS Dock.
+  // Doesn't change the process type, which would hide the application's icon in the macOS Dock.
   window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
   return window;
 }

@@ -126,7 +126,7 @@ async function readCapture(
     ...(isDamaged && { hasDamagedManifest: true }),
     ...(captureMode && { captureMode }),
     ...(displayDimensions && { displayDimensions }),
-    // The initial frame is only for a new screenshot. Stored edits already contain one.
+    // Adds the initial frame only to a new screenshot, because stored edits already contain one.
     ...(defaultSource && !manifest && { defaultSource }),
     ...(initialFrameStyle && !manifest && { initialFrameStyle }),
     startWithSystemWallpaper: appState.preferences.startCaptureProjectsWithSystemWallpaper,
@@ -192,7 +192,7 @@ export async function createCaptureEditorWindow(
   // Imports the desktop wallpaper early, because the page of a new screenshot stays blank until it is available.
   if (manifest === null && startWithSystemWallpaper) services.desktopWallpaper.warmCurrentDesktopWallpaper();
   await allowFolderAccess(pngPath);
-  // Another screenshot has been opened in the meantime, so it must be closed first.
+  // Starts again if another screenshot has been opened in the meantime, which must be closed first.
   if (isLiveWindow(appWindows.captureEditor)) {
     return createCaptureEditorWindow(pngPath, captureTimestamp, facts, recovery);
   }
@@ -213,7 +213,7 @@ export function registerCaptureEditor(): void {
   registerIpc('consume-pending-capture-data', async ({ sender }) => {
     const data = isActiveCaptureEditorSender(sender) ? openCapture?.data : null;
     if (!data) return null;
-    // A page that has reloaded continues with its unsaved edits.
+    // Reads the unsaved edits of a page that has reloaded, so that it continues with them.
     const session = await readSessionOfPage(sender.id);
     const manifest = session && (toRecoveredSession(session).checkpoint as CaptureManifest | null);
     if (!manifest) return data;

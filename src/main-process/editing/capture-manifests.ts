@@ -126,7 +126,7 @@ export async function writeStoredEdits(
   const folder = path.dirname(manifestPath);
   const isInStore = folder === getCaptureManifestStore();
   if (!isInStore) assertFolderIsThere(folder);
-  // If the disk is too full for the wallpaper, the edits themselves may still fit.
+  // Saves the edits without the wallpaper if that can't be stored, because they may still fit on a nearly full disk.
   const stored = await storeWallpaper(manifest, folder).catch(() => manifest);
   const text = JSON.stringify(isLumarekProjectPath(folder) ? withoutOwnersPath(stored) : stored);
   if (!isInStore) {

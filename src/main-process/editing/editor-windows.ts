@@ -98,7 +98,8 @@ async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boo
     return false;
   }
   const isSaved = decision === 'close' && (kind === 'recording' || (await requestCaptureEditorFlush(window)));
-  // An unresponsive page hasn't agreed to anything, so its window closes but its work stays recoverable.
+  // Closes the window of an unresponsive page, but keeps its unsaved work recoverable, because the page hasn't agreed
+  // to anything.
   endEditor(window, isSaved ? 'agreed' : 'unasked');
   return true;
 }
@@ -234,12 +235,14 @@ export function openEditorWindow(
   window.on('close', (event) => {
     event.preventDefault();
     if (openEditors.has(window)) void closeWindow(kind, window);
-    // A quit also cancels exports that are still being prepared. Their work stays recoverable.
+    // Ends an editor that is hidden until its export is prepared, because a quit cancels that export, too. Its work
+    // stays recoverable.
     else if (appState.isAppQuitting && openEditors.size === 0) endEditor(window, 'unasked');
   });
   window.once('closed', () => {
     const end = ends.get(window) ?? 'unasked';
-    // The window closed without `endEditor`: the system has closed it, or its page failed to start.
+    // Ends the session here if the window has closed without `endEditor`, because the system has closed it or its page
+    // failed to start.
     if (!ends.has(window)) services.editorRecovery.endSession(pageId, end);
     const wasOpen = openEditors.has(window);
     if (wasOpen) forgetEditor(kind, window);

@@ -42,7 +42,7 @@ test('the work of an earlier version is offered with its files, which no longer 
   });
   writeJson(path.join(session, 'current.json'), { picture: getLocalFileUrl(at('var', picture)) });
 
-  // A file that can't be moved must not block the others.
+  // Adds a file that can't be moved, which must not block the others.
   const taken = 'lumarek-recordings/taken/file';
   for (const root of [at('var'), path.join(app.paths.userData, 'unsaved-work')])
     writeJson(path.join(root, taken), root);

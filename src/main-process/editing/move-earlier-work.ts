@@ -35,7 +35,7 @@ async function updateRecoverySessions(moves: Move[]): Promise<void> {
 }
 
 async function moveByCopying(from: string, to: string): Promise<void> {
-  // A temporary name, so that an incomplete copy never looks like the whole video.
+  // Copies to a temporary name first, so that an incomplete copy never looks like the whole video.
   const copyPath = path.join(path.dirname(to), `.${path.basename(to)}`);
   try {
     await cp(from, copyPath, { recursive: true, preserveTimestamps: true });
@@ -48,7 +48,7 @@ async function moveByCopying(from: string, to: string): Promise<void> {
 
 async function moveEntry(from: string, to: string): Promise<void> {
   await rename(from, to).catch((error) => {
-    // The home folder may be on another disk, where files can only be copied.
+    // Copies files if the home folder is on another disk, to which they can't be moved.
     if (error.code === 'EXDEV') return moveByCopying(from, to);
     throw error;
   });
@@ -66,7 +66,8 @@ export async function moveEarlierWork(): Promise<void> {
     if ((await readdir(from).catch(() => null)) !== null) moves.push({ from, to });
   }
   if (moves.length === 0) return;
-  // On macOS, the real path ends with the path of the symbolic link, so the longer one must be replaced first.
+  // Also replaces paths through the symbolic link, but only after the real paths. On macOS, a real path ends with the
+  // path of the link.
   const linked = moves.map(({ from, to }) => ({ from: path.join(os.tmpdir(), path.basename(from)), to }));
   await updateRecoverySessions([...moves, ...linked]);
   let failure: unknown = null;

@@ -30,7 +30,7 @@ export async function editFinishedFile(filePath: string, kind: EditorKind): Prom
     isImported: true,
     hasMicAudio: false,
     cameraFilePath: null,
-    // Exports are limited by the video's own size, not by the dock's recording resolution.
+    // Sets no limit, because exports are limited by the video's own size, not by the dock's recording resolution.
     recordingResolution: null,
     initialFrameStyle,
   };

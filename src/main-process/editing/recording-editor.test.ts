@@ -246,7 +246,7 @@ test('a project that is open already comes forward, by whichever path it is name
   const walk = await openProject('recordings/Walk.lumarek');
   expect([await openProject('link/Walk.lumarek'), walk.isVisible()]).toEqual([walk, true]);
 
-  // The editor now has another project, opened there or saved under a new name.
+  // Simulates an editor that has opened another project, or has saved its own under a new name.
   const launchPayload = JSON.stringify({ projectDir: at('recordings/Talk.lumarek') });
   const sessionId = await editorRecoveryManager.createSession({ kind: 'recording', title: '', launchPayload });
   editorRecoveryByPage.set(walk.webContents.id, { sessionId, kind: 'recording', generation: null });
@@ -345,7 +345,7 @@ test('an editor that outlives a forced sign-out keeps its work, whatever is made
   }
 
   editorRecoveryManager.markAllActiveRecoverable();
-  // An editor writes its last edits when it is asked to close.
+  // Simulates the last edits that an editor writes when it is asked to close.
   await write();
   expect(await editorRecovery.findUseOfPath(videoPath)).toBe('resumable');
   editor.close();

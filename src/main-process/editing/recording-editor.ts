@@ -56,8 +56,8 @@ export function createEditorWindow(
   const pageId = page.id;
   const launch = { payload, recovery, isCollected: false, isEmpty: false };
   launches.set(pageId, launch);
-  // A page that reloads after an error needs its launch data again. Without it, the editor would be empty, and closing
-  // it would discard the recording.
+  // Provides the launch data again after a reload. Without them, the editor would be empty, and closing it would
+  // discard the recording.
   page.on('did-navigate', () => {
     launch.isCollected = false;
     launch.isEmpty = false;
@@ -130,7 +130,7 @@ async function consumePendingEditorData(page: WebContents): Promise<string | nul
     if (given && !launch.payload) throw new Error('The recording is missing or can’t be read.');
     return launch.payload;
   }
-  // The checkpoint contains its own media paths, so it is useful even if the launch data is invalid.
+  // Returns the checkpoint even if the launch data is invalid, because it contains its own media paths.
   const { sessionId, generation, checkpoint } = launch.recovery;
   return JSON.stringify({
     ...JSON.parse(launch.payload ?? '{}'),

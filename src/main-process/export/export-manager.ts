@@ -134,7 +134,7 @@ export class ExportManager {
     const job = this.findRunningJob(jobId);
     if (!job) return;
     job.cancelRequested = true;
-    // If the user now also discards the recording, an engine that ends slowly must not delay or undo this.
+    // Releases the recording now. If the user also discards it, an engine that ends slowly must not delay or undo that.
     job.releaseMedia(false, true);
     clearTimeout(job.forceStopTimer);
     if (job.run?.requestStop()) job.forceStopTimer = setTimeout(() => job.run?.forceStop(), CANCEL_GRACE_MS);

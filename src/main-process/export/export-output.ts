@@ -66,7 +66,7 @@ async function writeOutput(page: WebContents, token: unknown, position: unknown,
   if (!isPosition(position)) throw new Error('Invalid export output position.');
   const bytes = new Uint8Array(assertArrayBufferLike(data, 'data'));
   if (bytes.length > MAX_CHUNK_BYTES) throw new Error('Export output chunk exceeds 8 MiB.');
-  // A single call may write only part of the data.
+  // Repeats the call until all data is written, because a single call may write only part of it.
   for (let done = 0; done < bytes.length; ) {
     const { bytesWritten } = await output.file.write(bytes, done, bytes.length - done, position + done);
     done += bytesWritten;
@@ -80,7 +80,7 @@ async function finalizeOutput(page: WebContents, token: unknown): Promise<void> 
     await output.file.sync();
     await output.file.close();
   } catch (error) {
-    // The token is no longer valid, so the page can't delete the file itself.
+    // Deletes the incomplete file here, because the page's token is no longer valid.
     await discard(output);
     throw error;
   }

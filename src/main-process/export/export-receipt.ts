@@ -34,14 +34,14 @@ export async function recordExportReceipt(snapshot: ExportJobSnapshot): Promise<
   const { jobId, outputPath } = snapshot;
   try {
     if (await isShareExport(outputPath)) return;
-    // Added before the thumbnail exists. If the application quit in between, the video would never appear in the
-    // library.
+    // Adds the video before its thumbnail exists. If the application quit in between, the video would never appear in
+    // the library.
     const { id } = services.receipts.add({
       id: jobId,
       kind: 'recording',
       filePath: outputPath,
       thumbnailPath: null,
-      // A value of another type would make the stored item unreadable.
+      // Drops a value of another type, which would make the stored item unreadable.
       durationMs: typeof snapshot.durationMs === 'number' ? snapshot.durationMs : null,
       title: path.parse(outputPath).name || 'Recording',
       createdAtIso: new Date().toISOString(),

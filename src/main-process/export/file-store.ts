@@ -35,7 +35,8 @@ async function deleteFilePath(value: unknown): Promise<void> {
 async function promoteFile(tempPath: unknown, finalPath: unknown): Promise<void> {
   const from = await assertWritablePath(tempPath, 'tempPath');
   const to = await assertWritablePath(finalPath, 'finalPath');
-  // Moving a folder would also move the symbolic links in it, possibly to a path that another request has just checked.
+  // Refuses folders. Moving one would also move the symbolic links in it, possibly to a path that another request has
+  // just checked.
   if (!(await lstat(from)).isFile()) throw new Error('tempPath must be a file.');
   await mkdir(path.dirname(to), { recursive: true });
   try {
@@ -44,7 +45,7 @@ async function promoteFile(tempPath: unknown, finalPath: unknown): Promise<void>
     const isOnOtherDisk = (error as NodeJS.ErrnoException).code === 'EXDEV';
     if (!isOnOtherDisk) throw error;
     await copyFileAtomic(from, to);
-    // The copy is complete, so a failure to delete the original doesn't matter.
+    // Ignores errors, because the copy is complete and only the original is left over.
     await rm(from, { force: true }).catch(() => {});
   }
 }

@@ -45,7 +45,7 @@ export function holdMedia(assetManifest: unknown): ReleaseMedia {
   const reader = { paths: listAssetPaths(assetManifest), ended };
   readers.add(reader);
   return (hasSucceeded, wasCancelled = false) => {
-    // A cancelled export has released its files before its end.
+    // Does nothing if the files are already released, as at the end of a cancelled export.
     if (!readers.delete(reader)) return;
     if (hasSucceeded === true || wasCancelled) return end(hasSucceeded === true);
     unpublished.add(reader);

@@ -62,8 +62,8 @@ function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWin
   });
   helper.on('close', (code, signal) => {
     if (job.snapshot.status !== 'running') return;
-    // A SIGKILL without a request to cancel comes from the system, for instance if memory runs out, and must be
-    // reported as a failure.
+    // Reports a SIGKILL without a request to cancel as a failure. It comes from the system, for instance if memory runs
+    // out.
     const cancelled = job.cancelRequested || signal === 'SIGTERM';
     const stderrSummary = errorLines.join('\n');
     telemetry?.log(cancelled ? 'warn' : 'error', 'process_close', { code, signal, cancelled, stderrSummary });

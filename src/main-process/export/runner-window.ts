@@ -18,7 +18,7 @@ export function openRunnerWindow(job: ExportJobHandle): EngineRun {
   const window = createHiddenExportWindow(getExportBridgeScriptPath());
   const page = window.webContents;
   const reportLoss = () => {
-    // A quit closes this window after the last editor, which counts as a cancelled export.
+    // Counts as cancelled during a quit, which closes this window after the last editor.
     const isCancelled = job.cancelRequested || appState.isAppQuitting;
     job.report(isCancelled ? CANCELLED : failed('Export runner window closed unexpectedly.'));
   };
@@ -34,8 +34,8 @@ export function openRunnerWindow(job: ExportJobHandle): EngineRun {
   return {
     runnerWindow: window,
     requestStop() {
-      // Returns false for a page that is still loading. It would miss the message, but has not written any files
-      // either.
+      // Returns false for a page that is still loading. It would miss the request to stop, but has not written any
+      // files either.
       if (window.isDestroyed() || page.isLoading()) return false;
       sendToPage(page, 'export:job-cancel', { jobId: job.id });
       return true;

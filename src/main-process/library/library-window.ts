@@ -7,8 +7,8 @@ import { createAppWindow } from '../shell/windows/app-window';
 import { getWorkWindowOptions } from '../shell/windows/work-window';
 
 function showLibrary(library: BrowserWindow): void {
-  // When called from the dock or the status menu, another application is active, and `focus` alone wouldn't bring the
-  // library in front of it.
+  // Shows the window before focusing it. When called from the dock or the status menu, another application is active,
+  // and `focus` alone wouldn't bring the library in front of it.
   library.show();
   library.focus();
   // Called after showing the window, because the icon can depend on visible windows.

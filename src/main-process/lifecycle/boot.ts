@@ -34,7 +34,7 @@ const isLaunchAtLogin = () =>
   !appState.hasStarted && appState.preferences.startAtLogin && app.getLoginItemSettings().wasOpenedAtLogin;
 
 function openDock(): void {
-  // After a launch at login, the dock stays hidden and the focus doesn't change.
+  // False after a launch at login, when the dock stays hidden and the focus doesn't change.
   const isAskedFor = !isLaunchAtLogin();
   if (isAskedFor) services.captureDock.startDockActivationTrace('launch');
   appState.pendingDockActivationFocus = isMac() && isAskedFor;

@@ -5,7 +5,8 @@ import { findDeepLink, handleLumarekDeepLink } from '../shell/launch/deep-links'
 import { requestProjectOpen } from '../shell/launch/opened-projects';
 
 function openProjectAmong(programArguments: string[], workingFolder: string): void {
-  // Resolving also removes the slash that shells append to a project's name, since it is a folder.
+  // Makes all paths absolute. This also removes the slash that shells append to a project's name, since a project is a
+  // folder.
   const paths = programArguments.map((argument) => path.resolve(workingFolder, argument));
   const project = paths.find((each) => each.toLowerCase().endsWith('.lumarek'));
   if (project) requestProjectOpen(project);
@@ -13,7 +14,7 @@ function openProjectAmong(programArguments: string[], workingFolder: string): vo
 
 /** Handles links, project files and second launches, which may arrive before the application is ready. */
 export function listenForOutsideRequests(): void {
-  // "open-file" is only emitted by the Finder, so the command line is searched for a project, too.
+  // Searches the command line for a project, too, because "open-file" is only emitted by the Finder.
   openProjectAmong(process.argv.slice(1), process.cwd());
 
   app.on('open-url', (event, url) => {

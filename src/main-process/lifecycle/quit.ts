@@ -50,7 +50,8 @@ function letWindowsWaitForEditors(): void {
 /** Prepares the quit. An editor may still cancel it, so `cancelQuit` must be able to revert each step. */
 function prepareToQuit(): void {
   letWindowsWaitForEditors();
-  // The quit is already prepared. This event comes from an editor that has closed after asking the user.
+  // Does nothing if the quit is already prepared. This event then comes from an editor that has closed after asking the
+  // user.
   if (appState.isAppQuitting) return;
   appState.isAppQuitting = true;
   attemptEach('quit', {

@@ -17,7 +17,7 @@ export const essential =
       await run();
       return true;
     } catch (error) {
-      // The user has already been told to update, and the application is about to exit.
+      // Shows no second message. The user has already been told to update, and the application is about to exit.
       if (error instanceof FuturePreferencesVersionError) return false;
       reportFailedStep('start', name, error);
       dialog.showErrorBox('Lumarek can’t start', `It failed to ${name}.\n\n${messageOf(error)}`);

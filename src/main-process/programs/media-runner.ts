@@ -54,7 +54,7 @@ export async function runMediaRequest(
   };
   const failure = new Promise<Error | null>((resolve) => {
     helper.once('error', resolve);
-    // After an abort, "exit" is enough: a child process may keep the pipes open, which delays "close".
+    // Doesn't wait for "close" after an abort, because a child process may keep the pipes open and delay it.
     helper.once('exit', () => signal?.aborted && resolve(null));
     helper.once('close', (code) =>
       resolve(

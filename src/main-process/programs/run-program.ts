@@ -38,7 +38,7 @@ export async function runProgram(
     () => stdin?.destroy(),
   );
   return running.catch((error) => {
-    // Pages show the error message, so it contains the program's own explanation instead of the command line.
+    // Replaces the command line by the program's own explanation, because pages show this message.
     if (typeof error.code === 'number' && error.stderr.trim()) error.message = error.stderr.trim();
     throw error;
   });

@@ -62,7 +62,7 @@ export function installDesktopIconsLaunchAgent(): void {
   try {
     writeFileSync(flagPath, '1');
   } catch {
-    // The launch agent below restores the icons without the flag, only later.
+    // Continues without the flag. The launch agent below also restores the icons, only later.
   }
   try {
     mkdirSync(path.dirname(plistPath), { recursive: true });
@@ -79,7 +79,7 @@ export function removeDesktopIconsLaunchAgent(): void {
     try {
       rmSync(filePath, { force: true });
     } catch {
-      // A remaining file only causes the visible icons to be shown once more.
+      // Ignores errors. A remaining file only causes the visible icons to be shown once more.
     }
   }
 }

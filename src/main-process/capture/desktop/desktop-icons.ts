@@ -48,7 +48,7 @@ async function showIcons(timeoutMs?: number): Promise<void> {
 async function hideIcons(): Promise<void> {
   // True if an earlier run crashed with hidden icons and they couldn't be restored at the start of this run.
   const isRestoreOwed = isDesktopIconsRestoreOwed();
-  // The launch agent must exist before the icons are hidden, in case the application crashes right afterwards.
+  // Installs the launch agent before hiding the icons, in case the application crashes right afterwards.
   installDesktopIconsLaunchAgent();
   let isSettingWritten = false;
   try {
@@ -97,7 +97,7 @@ function restoreBeforeQuit(): void {
       runToolSync(program, args, { timeoutMs: QUIT_RESTORE_LIMIT_MS });
     }
   } catch (error) {
-    // The flag file or the launch agent restores the icons at the next start or login.
+    // Only logs the error. The flag file or the launch agent restores the icons at the next start or login.
     console.error('Failed to restore desktop icons at quit:', error);
     return;
   }

@@ -43,8 +43,8 @@ async function importWallpaper(): Promise<ImportedWallpaper> {
     throw new Error('Desktop wallpaper import is only available on macOS and Windows.');
   }
   if (!hasHelper(HELPER)) throw new Error('Desktop wallpaper helper is not available.');
-  // On macOS, the helper exports a new image. On Windows, it returns the path of the user's own file, which pages can't
-  // read.
+  // Gets an exported image from the helper on macOS. On Windows, the helper returns the path of the user's own file,
+  // which is copied because pages can't read it.
   const filePath = isMac()
     ? await askHelper([await createTempAssetPath('desktop-wallpaper.png')])
     : await copyPathToTempAsset(await askHelper([]));

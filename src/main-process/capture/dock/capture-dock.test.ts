@@ -552,7 +552,7 @@ test('a quit that is called off gives the dock its keys back', async () => {
   tell('dock:set-area-preset-shortcuts', 1);
   globalKeys.suspend();
   expect([...globalShortcut.registered.keys()]).toEqual([]);
-  // The dock can change its shortcuts while an editor's dialog suspends them.
+  // Simulates a dock that changes its shortcuts while an editor's dialog suspends them.
   tell('dock:watch-esc', false);
   tell('dock:set-area-preset-shortcuts', 2);
   globalShortcut.taken.add('Alt+2');

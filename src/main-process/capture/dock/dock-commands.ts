@@ -110,7 +110,6 @@ export function clearScreenForEditor(): void {
   pickers.closeDisplaySelectionOverlay();
   cameraPreview.closeCameraPreviewWindow();
   hideDockWindow();
-  // Without this command, the dock's page would believe that the selection is still open, and keep Escape and the
-  // camera in use.
+  // Tells the dock's page that the selection is closed. Otherwise, the page would keep Escape and the camera in use.
   if (dock) sendCommandToPage(dock, 'show-mode-picker', false);
 }

@@ -35,7 +35,7 @@ function applyDockMouseInteractive(interactive: boolean): void {
   if (isInteractive === dockState.isMouseInteractive) return;
   traceDock('ignore-mouse-events-transition-before', { isInteractive });
   dockState.isMouseInteractive = isInteractive;
-  // Mouse moves are not forwarded to the page, because that disturbs the hover effects of the macOS Dock below.
+  // Forwards no mouse moves to the page, because that disturbs the hover effects of the macOS Dock below.
   dock.setIgnoreMouseEvents(!isInteractive);
   traceDock('ignore-mouse-events-transition-after', { isInteractive });
 }

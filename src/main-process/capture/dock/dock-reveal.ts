@@ -20,8 +20,8 @@ let isRevealDue = false;
 function showDock(dock: BrowserWindow): void {
   positionDockForReveal();
   showWithoutFocus(dock);
-  // macOS sends no "show" event for a window that was hidden a moment before, so the cursor poll and the keyboard are
-  // restored here.
+  // Starts the cursor poll and restores the keyboard here, because macOS sends no "show" event for a window that was
+  // hidden a moment before.
   startDockCursorPolling();
   if (dockState.takesKeyboard) setDockKeyboardFocus(true);
 }
@@ -108,7 +108,7 @@ export function acknowledgeRenderedDock(): void {
   traceDock('renderer-reveal-ack', { isRevealDue });
   const wasHiddenMeanwhile = isRevealDue && !getDock()?.isVisible();
   isRevealDue = false;
-  // A later command may have hidden the dock, for instance to capture the screen.
+  // Keeps the dock hidden if a later command has hidden it, for instance to capture the screen.
   if (!wasHiddenMeanwhile) revealDockWindow();
 }
 

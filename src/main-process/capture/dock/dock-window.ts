@@ -39,23 +39,24 @@ export function applyDockCaptureProtection(): void {
 function followWindow(dock: BrowserWindow): void {
   dock.on('show', () => {
     traceDock('dock-window-show');
-    // The offer to restore lost work ends after a while, so it starts when the dock becomes visible. After a launch at
-    // login, the user may not see the dock for days.
+    // Starts the time limit for restoring lost work only when the dock is visible. After a launch at login, the user
+    // may not see the dock for days.
     services.editorRecovery.startOffer();
     startDockCursorPolling();
     // Completes a pending activation, in case the code that has shown the dock didn't.
     setImmediate(() => completePendingDockActivation('dock-window-show'));
   });
   dock.on('hide', () => {
-    // On macOS, "hide" also fires when the window is merely covered.
+    // Ignores the event if the window is still visible. On macOS, "hide" also fires when another window covers it.
     if (!dock.isDestroyed() && dock.isVisible()) return;
     traceDock('dock-window-hide');
     releaseDockInput(dock);
-    // The page is notified as well, and repeats its requests when the dock is shown again.
+    // Drops the page's requests for the mouse and the keyboard. The page repeats them when the dock is shown again.
     forgetDockInputRequests();
     traceDock('dock-window-hidden-input-reset');
   });
-  // Only a quit or a sign-out may close the dock. Otherwise, Command+W would also end a selection or a recording.
+  // Prevents closing the dock, except by a quit or a sign-out. Otherwise, Command+W would also end a selection or a
+  // recording.
   dock.on('close', (event) => {
     if (!appState.isAppQuitting && services.account.hasVerifiedActiveSession()) event.preventDefault();
   });
@@ -133,7 +134,7 @@ function openDock(showOnReady: boolean): void {
   followWindow(dock);
   dock.once('ready-to-show', () => {
     traceDock('dock-window-ready-to-show');
-    // Zero opacity means that a command has already hidden the dock or is about to show it.
+    // Leaves a window with zero opacity alone, because a command has already hidden the dock or is about to show it.
     if (!showOnReady || dock.getOpacity() === 0) return;
     traceDock('dock-window-show-request');
     revealDockWindow();

@@ -18,10 +18,10 @@ async function requestMedium(medium: 'microphone' | 'camera', wantsSettings: boo
 async function requestAccessibility(): Promise<void> {
   if (systemPreferences.isTrustedAccessibilityClient(false)) return;
   const wasPrompted = appState.preferences.accessibilityPromptSeen;
-  // Called every time, because it also adds the application to the list in the system's settings, which may have been
-  // reset.
+  // Asks the system every time, because that also adds the application to the list in the system's settings, which may
+  // have been reset.
   systemPreferences.isTrustedAccessibilityClient(true);
-  // The system shows its prompt only once, so later requests open the settings.
+  // Opens the settings if the system has already shown its prompt, because it does so only once.
   if (wasPrompted) await openSystemSettings('accessibility');
   else updateAppPreferences({ accessibilityPromptSeen: true });
 }

@@ -32,7 +32,7 @@ function openCameraPreview(): BrowserWindow {
     skipTaskbar: true,
   });
   preview.setContentProtection(true);
-  // Mouse moves are not forwarded to the page, because that disturbs the hover effects of the macOS Dock below.
+  // Forwards no mouse moves to the page, because that disturbs the hover effects of the macOS Dock below.
   preview.setIgnoreMouseEvents(true);
   preview.once('closed', () => {
     if (appWindows.cameraPreview !== preview) return;

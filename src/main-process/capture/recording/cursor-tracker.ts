@@ -72,7 +72,8 @@ export class CursorTracker {
       this.#cursorType = cursorType;
     });
     startMouseButtonTracking((buttons) => {
-      // The dock isn't visible in the video, so a click on it must not look like a click on the window below.
+      // Ignores clicks on the dock. The dock isn't visible in the video, so they would look like clicks on the window
+      // below.
       const isOnDock = buttons.pressed && isClickOnDock(screen.getCursorScreenPoint());
       this.#buttonChanges.push(isOnDock ? { pressed: false } : buttons);
     });
@@ -158,10 +159,10 @@ export class CursorTracker {
     if (status === 'firstSample' && firstSampleWallClock !== undefined) this.#alignWithPictures(firstSampleWallClock);
     if (status === 'paused') {
       this.#clock.pause(wallClock);
-      // If there is no frame yet, nothing was recorded before the pause.
+      // Drops all samples if there is no frame yet, because the video then contains nothing from before the pause.
       const recordedUntil = this.#awaitsFirstSample ? Number.NEGATIVE_INFINITY : this.#clock.now();
       this.#pending = this.#pending.filter(({ timestamp }) => timestamp <= recordedUntil);
-      // Sent now, because the dock drops samples that arrive after the pause.
+      // Sends the remaining samples now, because the dock drops samples that arrive after the pause.
       this.flushPendingPoints();
     }
     if (status === 'resumed') {

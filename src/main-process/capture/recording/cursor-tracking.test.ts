@@ -98,7 +98,7 @@ test.each([
 });
 
 test('the cursor keeps its place in the video of a window that moves and gets another size', async () => {
-  // The window was smaller during the countdown than at the start of the video.
+  // Picks a window that is smaller during the countdown than at the start of the video.
   await start({ ...area, height: 100 });
   firstWindowBounds = area;
   const moved = { ...area, x: 1100, y: 250 };
@@ -274,7 +274,7 @@ test('a pause lasts as long as in the video, however late its event comes', asyn
   vi.advanceTimersByTime(64);
   const track = times([...batches().flat(), ...(await stop())]);
   expect(track).toEqual([...track].sort((one, other) => one - other));
-  // The dock received these samples before the pause was reported.
+  // Only one sample may come from the pause. The dock had received it before the pause was reported.
   expect(track.filter((time) => time > 200 && time < 220)).toEqual([208]);
   expect(track.at(-1)).toBeGreaterThan(200 + 64);
   expect(track.at(-1)).toBeLessThanOrEqual(200 + 20 + 64);

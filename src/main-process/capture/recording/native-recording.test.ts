@@ -252,7 +252,7 @@ test('a recorder that was killed says so, and the stop gives what it has written
   await request('sck:pause');
   await untilIdle();
   expect(events).toEqual([expect.objectContaining({ status: 'error', error: 'recorder-ended' })]);
-  // An empty third segment, which no editor could open. The recorder had only just created it.
+  // Simulates a recorder that was killed right after creating a third segment, which is empty and can't be opened.
   writeFileSync(outputPath.replace('.mp4', '-seg2.mp4'), '');
   expect((await request('sck:stop')).videoPaths).toEqual([outputPath.replace('.mp4', '-seg1.mp4'), outputPath]);
 });

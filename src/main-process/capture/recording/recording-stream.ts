@@ -82,7 +82,8 @@ export async function beginRecordingStream(
   page: WebContents,
 ): Promise<string> {
   if (streams.size + openingCount >= MAX_ACTIVE_SESSIONS) throw new Error('Too many concurrent recording streams');
-  // Users can't close the dock. If its window closes, the system is ending the application, for instance to shut down.
+  // Whether the dock was closed. Users can't do that, so the system is ending the application, for instance to shut
+  // down.
   const isDock = isLiveWindow(appWindows.dock) && appWindows.dock.webContents === page;
   let isPageGone = false;
   const stopWatching = onPageEnd(page, () => {

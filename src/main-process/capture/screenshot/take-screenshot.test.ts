@@ -219,7 +219,7 @@ test('a folder that can’t be made leaves no selection lying over the screen', 
   const error = 'Lumarek can\'t save files in "Desktop". Choose another capture folder in the settings.';
   expect(await takeFrozen()).toEqual({ ok: false, error });
   expect(events).toEqual(['hide the dock', 'park the selection', 'hide the picker', 'show the dock']);
-  // Only the chosen folder is on a missing disk, so the default folder works.
+  // Makes the default folder work, as when only the chosen folder is on a missing disk.
   app.setPath('desktop', path.join(folder, 'Desktop'));
   expect(await takeFrozen()).toMatchObject({ ok: true, dir: path.join(folder, 'Desktop') });
 });
@@ -247,7 +247,7 @@ test('a selection that opens meanwhile doesn’t take the frozen picture away', 
   await next.ended;
   expect(areaFreeze.loupeScreenshot).toMatchObject({ generation: 2 });
   await vi.waitFor(() => expect(temporaryAssets()).toHaveLength(1));
-  // Each of the two selections takes one picture, and the screenshot reuses the first.
+  // Expects one picture for each of the two selections, and none for the screenshot, which uses the first of them.
   expect(readLines('commands').filter((command) => !command.includes('0,0,2,2'))).toHaveLength(2);
 });
 
@@ -275,7 +275,8 @@ test('a permission that has lapsed is noticed, and asked for again after two sec
   expect(await take({ mode: 'full-screen' })).toEqual(refusal);
   expect(shots()).toHaveLength(before);
 
-  // Without the permission, only the overlays disappear, because they would cover the system's dialog. The dock stays.
+  // Still without the permission, a selection must disappear, because it would cover the system's dialog. The dock
+  // stays.
   events = [];
   dock.show();
   screencapture(`cp '${folder}/screen.png' "$out"`);

@@ -88,7 +88,8 @@ function acceptReadyPage(): void {
   const { loupeScreenshot } = areaFreeze;
   if (loupeScreenshot) sendToAreaOverlay('loupe-screenshot', loupeScreenshot);
   sendToAreaOverlay('area-grid', showsGrid);
-  // A hidden overlay receives its preset when it is shown, together with the token that makes it visible.
+  // Sends the preset now only to a visible overlay. A hidden one gets it when it is shown, together with the token that
+  // makes it visible.
   if (getAreaOverlay()?.isVisible()) sendPendingPreset();
 }
 

@@ -180,7 +180,7 @@ test('what is no longer shown as selected is not selected', async () => {
   tell('area-drawing-active', false);
   tell('area-selection-result', null);
   expect(await selected()).toBeNull();
-  // No area is selected any more, so the overlay follows the cursor again.
+  // The overlay must follow the cursor again, because no area is selected any more.
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(right.bounds);
 });
@@ -272,7 +272,7 @@ test('a person at the dock sees the area that they are about to use, also on the
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(right.bounds);
   screen.cursor = { x: 1700, y: 400 };
-  // A quick click on the dock's button, before the overlay has followed the cursor.
+  // Simulates a quick click on the dock's button, before the overlay has followed the cursor.
   expect(await selected()).toMatchObject(area);
   expect(overlay().getBounds()).toMatchObject(left.bounds);
   dockState.contentBounds = null;
@@ -319,7 +319,7 @@ test('while its area is recorded, the overlay is a frame that lets every click t
   await request('lock-area-overlay');
   expect(overlay().isVisible()).toBe(true);
   expect(takesMouse()).toBe(false);
-  // Escape must cancel the countdown instead of a selection.
+  // The frame must not count as a selection, because Escape would then cancel the selection instead of the countdown.
   expect(areaSelection.isAreaSelectionShown).toBe(false);
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(left.bounds);

@@ -209,7 +209,8 @@ function refitAreaOverlay(): void {
   const isGone = display.id !== displayId;
   if (!isGone && isDeepStrictEqual(overlay.getBounds(), display.bounds)) return;
   if (phase === 'locked') {
-    // A recording stays on its original display, so the frame must not move to another one.
+    // Leaves the frame of a recorded area where it is if its display is gone, because the recording doesn't move to
+    // another display.
     if (!isGone) overlay.setBounds(display.bounds, false);
     return;
   }

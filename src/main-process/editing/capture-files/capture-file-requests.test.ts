@@ -246,7 +246,7 @@ test('the project of an export over the screenshot has the picture of before it,
   const projectDir = await saveExported('{"layers":1}');
   expect([pictureIn(projectDir), readFileSync(pngPath)]).toEqual([png, flatPng]);
 
-  // The editor continues with the flattened picture, which gets a project of its own.
+  // Saves the flattened picture, with which the editor continues, as a project of its own.
   const otherDir = path.join(folder, 'Documents/other.lumarek');
   dialog.answers.push({ canceled: false, filePath: otherDir });
   expect(await ask('save-project', { manifestJson: '{"layers":0}' })).toMatchObject({ projectDir: otherDir });

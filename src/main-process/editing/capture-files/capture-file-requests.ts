@@ -181,7 +181,7 @@ async function saveImage(capture: OpenCapture, payload: Payload, sender: WebCont
  */
 async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, exportedFilePath, saveAs }: Payload) {
   if (typeof projectDir === 'string') {
-    // Pages get access to this folder afterwards, so a page may only name a folder that it can access already.
+    // Accepts only a folder that the page can access already, because pages get access to all of it afterwards.
     const realDir = await assertManagedWritePath(assertAbsolutePath(projectDir, 'projectDir'), 'projectDir');
     if (!isLumarekProjectPath(realDir)) throw new Error('Project path must end in .lumarek.');
     return realDir;

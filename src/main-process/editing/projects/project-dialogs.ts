@@ -70,7 +70,7 @@ export async function showOpenProjectDialog(
   sender: WebContents,
   extra: Pick<OpenDialogOptions, 'title' | 'defaultPath'> = {},
 ): Promise<ChosenProject> {
-  // Without a default, the dialog always opens the downloads folder.
+  // Always suggests a folder. Without one, the dialog would open the downloads folder.
   const defaultPath = getDefaultRecordingRoot();
   const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, defaultPath, ...extra };
   const projectDir = await showInFront(() => choosePathToOpen(getOpenProjectDialogParent(sender), options), sender);

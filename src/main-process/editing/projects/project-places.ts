@@ -102,8 +102,8 @@ async function findUnnotedOwner(projectId: string, openedDir: string, limit: Abo
   const originals = holders.filter(
     ({ firstVideo }, index) => holders.findIndex((each) => each.firstVideo === firstVideo) === index,
   );
-  // Older versions saved a second project with each exported video and continued in it. It has the same id but new
-  // video names, and the latest one counts.
+  // Returns the latest project with this id. Older versions saved a second one, with new video names, for each exported
+  // video, and continued in it.
   return originals.sort((one, other) => one.savedAt.localeCompare(other.savedAt)).at(-1)?.place ?? null;
 }
 
@@ -144,7 +144,7 @@ export async function separateFromOriginal(projectDir: string, projectJson: stri
   if (projectId === undefined) return projectJson;
   const limit = AbortSignal.timeout(SEARCH_LIMIT_MS);
   const owner = await Promise.race([findOwner(projectId, projectDir, limit), once(limit, 'abort').then(() => null)]);
-  // After a timeout nothing is stored, so the next opening searches again.
+  // Stores nothing after a timeout, so that the next opening searches again.
   if (limit.aborted) return projectJson;
   if (owner === null || owner === projectDir) {
     noteProjectPlace(projectId, projectDir);

@@ -45,7 +45,8 @@ async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> 
     else void showMessageBox({ type: 'warning', message: 'The selected file is not a valid Lumarek project.' });
     return NOTHING_CHOSEN;
   }
-  // Leaves the check to the dock's next request, which opens the editor unless the project is already open.
+  // Returns the choice to the dock without further checks. The dock then requests an editor, which only opens if the
+  // project isn't open yet.
   if (isDockWindowSender(sender)) return chosen;
   const editor = await resumeRecording(chosen.projectDir);
   return editor && editor.webContents !== sender ? NOTHING_CHOSEN : chosen;
@@ -68,7 +69,7 @@ async function chooseWhereToSave(sender: WebContents): Promise<ChosenProject> {
 
 async function openProject(value: unknown): Promise<{ projectJson: string; projectDir: string }> {
   const namedPath = assertAbsolutePath(value, 'projectDir');
-  // A symbolic link named like a bundle must not give access to another folder.
+  // Resolves symbolic links, because a link named like a project must not give access to another folder.
   const projectDir = await realpath(namedPath).catch(() => namedPath);
   if (!isLumarekProjectPath(projectDir)) throw new Error('Invalid project: path must end in .lumarek');
   if (!(await isFile(path.join(projectDir, PROJECT_FILE_NAME)))) {

@@ -168,7 +168,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const operations = [...videos, ...(await readOperations(fields.assetFileOps, 'assetFileOps'))];
 
   await staging.prepare();
-  // Runs in parallel, because it takes as long as the rest of a small save.
+  // Marks the folder for the Finder in parallel, because that takes as long as the rest of a small save.
   const marking = markDirectoryAsPackage(staging.projectDir);
   const prefix = createGenerationPrefix();
   const finalNames = await stageFiles(staging, operations, prefix);

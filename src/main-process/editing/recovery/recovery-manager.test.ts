@@ -398,7 +398,7 @@ test('a session that begins on a full disk is stored once there is space, and ta
   await manager.closeClean(await begin(discarded));
   expect([existsSync(kept), existsSync(discarded)]).toEqual([true, false]);
   await expect(manager.writeCheckpoint(id, checkpoint(1))).rejects.toThrow();
-  // Must throw, since the caller deletes its own files after a success.
+  // A failure to store the work must be reported, since the caller deletes its own files after a success.
   await expect(manager.offer({ kind: 'recording', title: '', launchPayload: '{}' })).rejects.toThrow();
   expect(isStored).toBe(false);
 

@@ -324,14 +324,14 @@ export class EditorRecoveryManager {
 
   closeAllActiveCleanlySync(): void {
     for (const session of this.withStatus('active')) this.deletions.set(session, this.remove(session));
-    // The quit also ends exports, and a share may fail after the next start. Sessions that are still needed are
-    // therefore offered again.
+    // Deletes only files of sessions that nothing needs any more. The quit also ends exports, and a share may fail
+    // after the next start, so the other sessions are offered again.
     const unneeded = [...this.deletions].filter(([{ manifest }]) => manifest.status === 'discarded');
     for (const ownedPath of unneeded.flatMap(([, paths]) => paths)) {
       try {
         rmSync(ownedPath, EVERYTHING);
       } catch {
-        // The file is no longer protected, so a later clean-up deletes it.
+        // Ignores errors. The file is no longer protected, so a later clean-up deletes it.
       }
     }
   }

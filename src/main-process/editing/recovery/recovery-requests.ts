@@ -70,8 +70,8 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
   });
   const { videoFilePath } = launchData;
   if (typeof videoFilePath === 'string') {
-    // The cursor journal is only deleted once the session is stored. After an earlier crash, it is needed to restore
-    // the recording.
+    // Deletes the cursor journal only once the session is stored. After a crash before that, the journal is needed to
+    // restore the recording.
     void manager.untilStored(sessionId).then(() => services.recordingsFolder.forgetCursorJournal(videoFilePath));
   }
   return { kind, sessionId, generation: null };
@@ -87,7 +87,7 @@ async function beginSession(page: WebContents, kind: unknown): Promise<{ session
   editorRecoveryByPage.set(pageId, binding);
   manager.beginPage(binding.sessionId);
   if (editor.savedEdits) await manager.keepSavedEdits(binding.sessionId, editor.savedEdits, false);
-  // The window closed while the session was being written, so nothing has ended the session yet.
+  // Ends the session now, because the window has closed while the session was being written.
   if (page.isDestroyed()) endSession(pageId, 'unasked');
   return { sessionId: binding.sessionId };
 }
@@ -163,8 +163,8 @@ export function registerRecoveryRequests(): void {
   );
   registerIpc('editor-recovery:checkpoint', ({ sender }, request) => {
     const { binding, text } = readBoundRequest(sender, request, 'checkpoint', 'checkpointJson');
-    // The checkpoint that the page was restored from evidently works. A later crash must not mark the newest checkpoint
-    // as faulty.
+    // Confirms the checkpoint that the page was restored from, which evidently works. A later crash must not mark the
+    // newest checkpoint as faulty.
     binding.generation = null;
     return manager.writeCheckpoint(binding.sessionId, text);
   });
@@ -187,10 +187,10 @@ export function registerRecoveryRequests(): void {
   );
   registerIpc('editor-recovery:discard', async ({ sender }, sessionId) => {
     if (!isDockWindowSender(sender) || typeof sessionId !== 'string') return false;
-    // If the work is open in an editor, that editor decides about its files.
+    // Shows the editor that still has this work open, if there is one. That editor then decides about the files.
     if (await returnToOpenEditor(sessionId)) return true;
     await manager.discardAndRestoreEdits(sessionId);
-    // The dock now offers the next lost work, whose time limit starts here because the dock isn't shown again.
+    // Starts the time limit of the next lost work, because the dock offers it now without being shown again.
     manager.startOffer();
     return true;
   });

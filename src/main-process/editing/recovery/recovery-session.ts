@@ -101,12 +101,12 @@ export class RecoverySession {
         checkpointHash: hash,
         failedGenerations: [],
         updatedAtIso: toIso(Date.now()),
-        // Media that was added later is part of the work, like the recording.
+        // Includes media that the user has added later, which is part of the work like the recording.
         ownedPaths: [...new Set([...manifest.ownedPaths, ...recoveryOwnedPathsFromPayload(mediaPaths)])],
         borrowedPaths: [...new Set([...manifest.borrowedPaths, ...listTemporaryPictures(checkpoint)])],
       });
       await this.writeManifest().catch((error) => {
-        // Resetting the hash makes the next attempt write again, instead of skipping an unchanged checkpoint.
+        // Resets the hash, so that the next attempt writes again instead of skipping an unchanged checkpoint.
         manifest.checkpointHash = null;
         throw error;
       });
@@ -171,7 +171,7 @@ export class RecoverySession {
   readSavedEdits(): Promise<SavedEdits[]> {
     return this.enqueue(async () => {
       const names = await readdir(this.folder).catch((error) => {
-        // The folder doesn't exist if the disk has been full since the session began.
+        // Returns nothing if the folder is missing, because the disk has been full since the session began.
         if (error.code === 'ENOENT') return [];
         throw error;
       });
@@ -192,7 +192,7 @@ export class RecoverySession {
           JSON.parse(checkpointJson);
           return { checkpointJson, generation };
         } catch {
-          // The checkpoint is missing or damaged, so the previous one is tried.
+          // Tries the previous checkpoint, because this one is missing or damaged.
         }
       }
       return null;

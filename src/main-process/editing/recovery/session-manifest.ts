@@ -82,8 +82,8 @@ export function readOfferEnd(
   nowMs: number,
 ): string | null {
   const endMs = Date.parse(expiresAtIso ?? '');
-  // An offer can't start before the work was done. If it seems to, the clock was slow at that time, for instance after
-  // a power cut.
+  // Detects a clock that was slow when the offer started, for instance after a power cut. An offer can't start before
+  // the work was done.
   const wasClockBehind = [Date.parse(createdAtIso), workedOnAtMs].some(
     (earlierMs) => endMs - RECOVERY_RETENTION_MS < earlierMs && earlierMs <= nowMs,
   );

@@ -17,7 +17,7 @@ async function unpack(archivePath: string, folder: string, signal: AbortSignal):
   await mkdir(folder);
   await runProgram('tar', ['-xjf', archivePath, '-C', folder], { signal }).catch(async (error) => {
     if (typeof error.code !== 'number') throw error;
-    // On a full disk, tar may only report a failed write, so the free space is checked here.
+    // Checks the free space here, because on a full disk, tar may only report a failed write.
     const { bavail, bsize } = await statfs(folder);
     if (bavail * bsize < FULL_DISK_BYTES) throw new Error('No space left on the disk to unpack the speech model');
     throw new Error(`tar failed (code ${error.code}): ${error.stderr.trim().slice(-500)}`);

@@ -52,7 +52,7 @@ async function scanForProjects(): Promise<DashboardProjectEntry[]> {
 async function forgetThumbnailsOfGoneProjects(scan: Scan): Promise<void> {
   const kept = (await scan.projects).map((project) => project.path);
   const missing = services.savedProjects.list().filter((saved) => !kept.includes(path.resolve(saved)));
-  // Projects on a missing disk are kept, and are listed again when it is back.
+  // Keeps projects on a missing disk, which are listed again when the disk is back.
   for (const saved of missing) if ((await findPresence(saved)) !== 'gone') kept.push(path.resolve(saved));
   // Only for the latest scan: a project added or renamed since then may already have a thumbnail.
   if (latestScan === scan) await keepProjectThumbnails(kept);

@@ -151,7 +151,7 @@ test('a thumbnail is made once for each save, and only of a video inside the bun
   execFileSync('mkfifo', [path.join(home, 'Lumarek/Pitch.lumarek/assets/pipe.mp4')]);
   for (const name of ['../../../secret.mp4', '..%2Fsecret.mp4', 'link.mp4', 'pipe.mp4'])
     expect(await readThumbnail([name], 1)).toBeNull();
-  // The first clip was deleted together with its video.
+  // Names a missing video first, as after the first clip was deleted together with its video.
   const names = ['gone.mp4', 'screen.mp4'];
   expect([await readThumbnail(names, 1), await readThumbnail(names, 1)]).toEqual(['frame;', 'frame;']);
   expect(await readThumbnail(names, Date.now() / 1000 + 60)).toBe('frame;frame;');

@@ -19,7 +19,7 @@ export async function readDashboardProject(projectDir: string): Promise<Dashboar
   if (kind === null) return null;
   const fileNames = kind === 'recording' ? [PROJECT_FILE_NAME] : ['screenshot.png', 'manifest.json'];
   const files = [];
-  // Read one after another, because a network drive that doesn't answer blocks a thread for each.
+  // Reads the files one after another, because a network drive that doesn't answer blocks a thread for each.
   for (const name of fileNames) files.push(await stat(path.join(projectDir, name)).catch(() => null));
   const changedAtMs = Math.max(...files.map((file) => file?.mtimeMs ?? 0));
   return {

@@ -78,7 +78,8 @@ async function editReceipt(receipt: DashboardReceipt): Promise<boolean> {
   if (receipt.kind === 'recording' && !isVideoPath(filePath)) {
     throw new Error(`"${path.basename(filePath)}" is no video. To change it, edit the project that it was made from.`);
   }
-  // A screenshot's edits are stored under its original path, not under the resolved path of a linked folder.
+  // Opens a screenshot under its original path, because its edits are stored under that, not under the resolved path of
+  // a linked folder.
   const openedPath = receipt.kind === 'capture' ? receipt.filePath : filePath;
   const hasOpened = await services.editorWindows.editFinishedFile(openedPath, receipt.kind);
   services.shell.ensureDockIcon('receipt-edited');

@@ -108,7 +108,7 @@ export class ShareJobManager {
     const jobs = store.listJobs();
     this.resumedOwners.add(ownerId);
     for (const job of jobs) {
-      // Jobs of older versions have no owner, so the first account that signs in gets them.
+      // Assigns jobs of older versions, which have no owner, to the first account that signs in.
       if (job.ownerId === null) store.saveJob({ ...job, ownerId });
       if ((job.ownerId ?? ownerId) === ownerId && !this.runs.has(job.jobId)) this.resumeJob(job.jobId);
       if (isPastRetention(job) && !job.cancelRequested) {
@@ -144,7 +144,7 @@ export class ShareJobManager {
 
   private continueJob(job: ShareJobRecord): void {
     const stage = job.uploadSessionId ? 'uploading' : 'preparing';
-    // Paths are calculated again, because the folder may have changed since the job was stored.
+    // Calculates the paths again, because the folder may have changed since the job was stored.
     const { finalPath, thumbnailPath } = this.options.resolveExportPaths(job.jobId);
     const localFiles = { localVideoPath: finalPath, localThumbnailPath: thumbnailPath };
     this.persistAndBroadcast({ ...job, ...localFiles, stage, retryable: false, error: null });
@@ -168,7 +168,7 @@ export class ShareJobManager {
       } finally {
         this.runs.delete(jobId);
       }
-      // A call that was running at the cancellation may have created or published a share.
+      // Cleans up after a cancellation. A call that was running at that moment may have created or published a share.
       if (run.signal.aborted) await finishCancellation(run);
     };
     this.inBackground(jobId, work());
@@ -187,7 +187,8 @@ export class ShareJobManager {
   }
 
   private persistAndBroadcast(record: ShareJobRecord): ShareJobRecord {
-    // Another account must not see the failure. If nobody is signed in, the owner is still notified.
+    // Postpones the notification while another account is signed in, which must not see the failure. If nobody is
+    // signed in, the owner is notified now.
     const isUnheard = !this.isOwn(record) && this.options.owner.getOwnerId() !== null;
     const job = { ...record, isUnheard, updatedAtIso: new Date().toISOString() };
     this.options.store.saveJob(job);

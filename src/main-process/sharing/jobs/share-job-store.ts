@@ -85,7 +85,7 @@ export class ShareJobStore {
     try {
       writeFileAtomicSync(this.getFilePath(), bytes);
     } catch (error) {
-      // Continues with the jobs in memory.
+      // Only logs the error, and continues with the jobs in memory.
       console.error('[share-job-store] failed to persist job storage:', error);
     }
   }

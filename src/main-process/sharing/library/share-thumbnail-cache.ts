@@ -146,7 +146,7 @@ export class ShareThumbnailCache {
 
   private async sweep(userId: string): Promise<void> {
     const cutoffMs = Date.now() - SHARE_THUMBNAIL_CACHE_MAX_IDLE_MS;
-    // One at a time, because this runs while the application starts.
+    // Checks one file at a time, because this runs while the application starts.
     for (const { filePath, usedAtMs } of await this.listFiles(userId)) {
       if (usedAtMs < cutoffMs || !(await readJpeg(filePath))) await deleteQuietly(filePath);
     }

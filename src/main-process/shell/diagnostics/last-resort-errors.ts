@@ -2,8 +2,8 @@ import { logMainError } from './error-log';
 
 /** Logs uncaught errors and keeps the main process running. */
 export function installLastResortErrorHandlers(): void {
-  // If the process that reads the console has ended, writing fails. Without a listener, that error would be logged to
-  // the console, which fails again.
+  // Ignores errors of the console. If the process that reads it has ended, writing fails, and without a listener, that
+  // error would be logged to the console again.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 
   process.on('uncaughtException', (error) => {

@@ -9,7 +9,7 @@ const MIME_BY_EXTENSION: Record<string, string> = {
   '.json': 'application/json; charset=utf-8',
   '.m4a': 'audio/mp4',
   '.mkv': 'video/x-matroska',
-  // Media elements refuse the QuickTime type, but play these files as MP4.
+  // Serves QuickTime files as MP4. Media elements refuse the QuickTime type, but can play the files.
   '.mov': 'video/mp4',
   '.mp3': 'audio/mpeg',
   '.mp4': 'video/mp4',

@@ -39,7 +39,7 @@ export async function assertDashboardReceiptReadPath(value: unknown, label: stri
   try {
     return await realpath(receiptPath);
   } catch (error) {
-    // Reading the list removes entries whose file is missing.
+    // Reads the list again, which removes entries whose file is missing.
     void services.receipts.list();
     throw error;
   }

@@ -23,7 +23,7 @@ test('a request reaches its handler only from the main frame of a page whose rol
   await expect(call(openPage('app'), 'show-dock')).resolves.toBe(0);
   await expect(call(openPage('auth'), 'auth:get-runtime-config')).resolves.toBe('sign-in only');
   await expect(call(openPage('export'), 'app:get-version')).resolves.toBe('any role');
-  // Electron reports no frame if it was closed before the call was handled.
+  // Simulates a frame that was closed before the call was handled, for which Electron reports null.
   await expect(call(openPage('app'), 'show-dock', null)).resolves.toBe(0);
 
   const untrusted = openPage();

@@ -13,7 +13,7 @@ export function identifyApplication(): void {
   app.setName(appState.isDev ? 'Lumarek Dev' : 'Lumarek');
   if (!appState.isDev) return;
   const userDataFolder = path.join(app.getPath('appData'), 'Lumarek Dev');
-  // Electron requires an existing folder.
+  // Creates the folder, because Electron requires an existing one.
   mkdirSync(userDataFolder, { recursive: true });
   app.setPath('userData', userDataFolder);
 }

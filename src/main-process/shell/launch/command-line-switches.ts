@@ -8,7 +8,7 @@ import { app } from 'electron';
 export function ignoreSwitchesOfOthers(): void {
   if (!app.isPackaged) return;
   for (const argument of process.argv.slice(1)) {
-    // Chromium ignores spaces around a switch.
+    // Removes spaces around a switch, because Chromium ignores them, too.
     const [, name] = /^--?([^=]+)/.exec(argument.trim()) ?? [];
     if (name !== undefined) app.commandLine.removeSwitch(name);
   }

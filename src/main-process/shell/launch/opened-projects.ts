@@ -17,6 +17,6 @@ export async function flushPendingProjectOpen(): Promise<void> {
 
 export function requestProjectOpen(projectPath: string): void {
   pendingProjectPath = projectPath;
-  // During the start, the sign-in or onboarding opens by itself. The project opens afterwards.
+  // Opens the sign-in or onboarding first if the user still needs it. During the start, it opens by itself.
   if (!appState.hasStarted || !openPendingGate()) void flushPendingProjectOpen();
 }

@@ -79,7 +79,7 @@ test('"Undo" is for the history of a focused editor, and elsewhere for the field
   const [editor, nextEditor, library] = [new BrowserWindow(), new BrowserWindow(), new BrowserWindow()];
   const undoTyping = vi.fn();
   editors = [editor, nextEditor];
-  // The editor is still opening and invisible.
+  // Simulates an editor that is still opening and invisible.
   Object.assign(appWindows, { recordingEditor: nextEditor, library });
   for (const { webContents } of [editor, library]) Object.assign(webContents, { undo: undoTyping });
 

@@ -65,7 +65,8 @@ async function assertReplaceable(): Promise<void> {
   try {
     await access(process.resourcesPath, constants.W_OK);
   } catch (error) {
-    // Other errors are no problem: if only an administrator may change the folder, macOS asks for the password.
+    // Ignores all errors except that of a read-only disk. If only an administrator may change the folder, macOS asks
+    // for the password.
     if ((error as NodeJS.ErrnoException).code !== 'EROFS') return;
     throw new InstallationError('Move Lumarek to the Applications folder, open it there and try again.');
   }

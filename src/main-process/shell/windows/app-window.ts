@@ -93,7 +93,7 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   const markLoaded = () => {
     hasLoaded = true;
   };
-  // The page works once its scripts have run. An editor may still load its video afterwards.
+  // Counts the page as loaded once its scripts have run. An editor may still load its video afterwards.
   window.webContents.once('dom-ready', markLoaded);
 
   window.webContents.on('render-process-gone', (_event, details) => {
@@ -105,7 +105,7 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   });
   const load = (url: string) => window.loadURL(url);
   (address?.then(load) ?? load(getAppUrl(route, query))).then(markLoaded, (error) => {
-    // Loading also fails if the window is closed or the page reloads itself, which are no errors.
+    // Ignores failures that are no errors: loading also fails if the window is closed or the page reloads itself.
     if (window.isDestroyed() || hasLoaded) return;
     destroyBrokenWindow(window, route, error);
     tellOfBrokenWindow(options);

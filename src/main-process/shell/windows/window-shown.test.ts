@@ -24,7 +24,8 @@ test('a page hears when its window is shown or hidden, and may ask', async () =>
   window.showInactive();
   await isShown();
   page.sent.length = 0;
-  // macOS sends this when another window covers the window, and "show" when it no longer does.
+  // Simulates another window that covers this one. macOS then sends "hide", and "show" when the window is visible
+  // again.
   window.emit('hide');
   window.emit('show');
   expect(page.sent).toEqual([]);
