@@ -20,7 +20,7 @@ export function isExportAbortError(failure: unknown): boolean {
   );
 }
 
-/** Rejects when the signal fires, without waiting for the work. The work itself continues. */
+/** Waits for the work, but rejects as soon as the signal fires. The work itself continues. */
 export function abortable<Result>(work: Promise<Result>, signal?: AbortSignal, message?: string): Promise<Result> {
   if (!signal) return work;
   return new Promise((resolve, reject) => {

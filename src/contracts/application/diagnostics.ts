@@ -5,7 +5,7 @@ export interface ErrorLogRecord {
   message: string;
   stack?: string;
   extra?: string;
-  /** When it happened, in milliseconds since the Unix epoch. */
+  /** Time of the error, in milliseconds since the Unix epoch. */
   at: number;
 }
 

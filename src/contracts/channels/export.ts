@@ -20,7 +20,10 @@ export const exportIncoming = defineIncoming({
   },
   'export:cancel': { member: 'exportCancel', call: signature<(jobId: string) => void>(1) },
   'export:get-capabilities': { member: 'exportGetCapabilities', call: signature<() => NativeExportCapabilities>() },
-  /** Writes a manifest, or its next part if it is too long for one string. */
+  /**
+   * Writes the manifest (the instructions for the native export helper), or its next part if it is too long for one
+   * string.
+   */
   'export:write-manifest': {
     member: 'exportWriteManifest',
     call: signature<(manifest: { jobIdHint?: string; manifestJson: string }) => { manifestPath: string }>(1),

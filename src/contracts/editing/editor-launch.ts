@@ -74,13 +74,11 @@ export type RecordingEditorLaunchPayload = ({ projectDir: string } | RecordingLa
 export interface CaptureEditorLaunchData {
   pngPath: string;
   pngDimensions: PngSize | null;
-  /** Fingerprint of the present file; missing if it can't be read. */
+  /** Fingerprint of the screenshot's file as it is now; missing if the file can't be read. */
   pngFingerprint?: string;
   captureTimestamp?: number;
   manifest: CaptureManifest | null;
-  /**
-   * True if the manifest comes from an editor that didn't close normally. The screenshot's file may lack these edits.
-   */
+  /** True if the edits come from an editor that didn't close normally. The screenshot's file may lack them. */
   isRecovered?: boolean;
   /** True if the project's manifest couldn't be read, so the screenshot opens without its edits. */
   hasDamagedManifest?: boolean;

@@ -86,7 +86,10 @@ function writeRowPair([luma, blue, red]: PlaneLayout[], isBlueFirst: boolean): C
  * instructions, because a JavaScript loop takes longer than drawing the frame.
  */
 export class I420Converter {
-  /** Memory for the pixels and the planes, at the positions in the two layouts. */
+  /**
+   * Memory that holds the pixels to convert, as described by `pixelLayout`, and the result, as described by
+   * `planeLayout`.
+   */
   readonly bytes: Uint8Array;
   readonly pixelLayout: [PlaneLayout];
   readonly planeLayout: PlaneLayout[];

@@ -32,7 +32,6 @@ export interface VideoPictures {
 
 /** The loaded media of a scene. Media that failed to load are missing. */
 export interface SceneMedia {
-  /** Video sources by index. */
   sources: readonly VideoPictures[];
   /** Camera videos by the URL in their clip. */
   cameras: ReadonlyMap<string, VideoPictures>;

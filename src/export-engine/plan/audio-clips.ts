@@ -17,7 +17,7 @@ type AudioScene = Pick<
   | 'voiceoverSegments'
 >;
 
-/** A part of a file's sound and its place in the finished video. It may exceed the end of both. */
+/** A part of a file's sound and its place in the finished video. The part may end after the file or after the video. */
 export interface AudioClip {
   role: 'source-video' | 'voiceover';
   segmentId: string;

@@ -22,7 +22,7 @@ const AUDIO_PATH = 'signalsmith_stretch_mediabunny_aac';
 
 type ProgressCallback = (fraction: number) => void;
 
-/** Never reports less progress than before, because another renderer may start over. */
+/** Returns a callback that never reports less progress than before, because another renderer may start over. */
 function preventDecrease(onProgress: ProgressCallback): ProgressCallback {
   let highest = 0;
   return (fraction) => {

@@ -47,8 +47,8 @@ function reportLaunch(): void {
 }
 
 /**
- * Prepares the preview card after the first window, since only a screenshot needs it. The user may have signed out by
- * then.
+ * Prepares the preview card after the first window, since only a screenshot needs it. Does nothing if the user has
+ * signed out by then.
  */
 async function warmPreviewCard(): Promise<void> {
   await firstWindowSeen;

@@ -5,7 +5,6 @@ import type { RecordingHandoff } from '#contracts/editing/editor-launch';
 
 /** The native screen recorder, which makes one recording at a time. */
 export interface ScreenRecorderService {
-  /** The running recording, or null. */
   readonly recording: {
     readonly outputPath: string;
     /** Time of the first frame in milliseconds since the Unix epoch, or null until the recorder has reported it. */

@@ -164,7 +164,7 @@ class Screen extends EventEmitter {
   }
   cursor = { x: 0, y: 0 };
   getCursorScreenPoint = () => this.cursor;
-  /** Only correct for points on a display. */
+  /** Returns the display at this point. Only correct for points on a display. */
   getDisplayNearestPoint = ({ x, y }: { x: number; y: number }) =>
     this.getDisplayMatching({ x, y, width: 1, height: 1 });
 }

@@ -2,7 +2,7 @@ import { readdirSync, readlinkSync } from 'node:fs';
 
 const DESCRIPTORS = '/proc/self/fd';
 
-/** Only Linux lists the open files of a process in this way. */
+/** Whether `countOpenFiles` works here. Only Linux lists the open files of a process in this way. */
 export const canCountOpenFiles = process.platform === 'linux';
 
 /** Returns how many times this process has the file open. */

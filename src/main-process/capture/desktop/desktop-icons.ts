@@ -17,7 +17,7 @@ const writeSetting = (isShown: boolean): Command => [
   'defaults',
   ['write', 'com.apple.finder', 'CreateDesktop', String(isShown)],
 ];
-/** Needed because the Finder reads its settings only at launch. */
+/** Command that restarts the Finder, which reads its settings only at launch. */
 const restartFinder: Command = ['killall', ['Finder']];
 
 let areIconsHidden = false;

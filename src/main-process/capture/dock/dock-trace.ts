@@ -7,7 +7,10 @@ let activationId = 0;
 let activationStartedAtMs = 0;
 let lastCursorZone = '';
 
-/** Cached, because the cursor poll needs the value at every tick and reading the environment is slow. */
+/**
+ * Whether `traceDock` logs anything. Cached, because the cursor poll needs the value at every tick and reading the
+ * environment is slow.
+ */
 let isTraceWanted: boolean | undefined;
 function isTracing(): boolean {
   isTraceWanted ??= process.env.LUMAREK_DEBUG_DOCK_TRANSITIONS === '1';

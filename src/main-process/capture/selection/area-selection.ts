@@ -41,7 +41,6 @@ export interface AreaSelectionService {
   parkAreaSelectionWindow(): void;
   /** Cancels the selection, or only leaves a text field of the overlay if it has the focus. */
   handleEscape(): void;
-  /** Closes the overlay's window. */
   destroyAreaSelectionWindow(): void;
   /** Fits the overlay to its display after a change of the displays. */
   refitAreaOverlay(): void;

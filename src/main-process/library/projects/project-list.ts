@@ -75,7 +75,7 @@ export async function listDashboardProjects(force: boolean): Promise<DashboardPr
   }
 }
 
-/** Returns the project at this path if the library knows it. Pages can send any path. */
+/** Returns the project at this path, but only if the library knows it, because pages can send any path. */
 export async function findKnownProject(projectPath: string): Promise<DashboardProjectEntry | null> {
   const projectDir = path.resolve(projectPath);
   const isListed = async (force: boolean) =>

@@ -15,7 +15,10 @@ function callAsOwner<Result>(run: ShareJobRun, call: (token: string) => Promise<
   return untilAnswered(run, () => withOwnerAccessToken(run, call));
 }
 
-/** Asks the service what an unanswered call has created. A repeated call returns the same result. */
+/**
+ * Repeats a call that wasn't answered, to learn what it has created. The service returns the same result as the first
+ * time.
+ */
 async function findWhatWasCreated(run: ShareJobRun): Promise<void> {
   if (run.job.versionId !== null || !isExportMeasured(run.job)) return;
   try {

@@ -49,7 +49,7 @@ export function createOnService(run: ShareJobRun, token: string): Promise<Create
     : apiClient.createShare({ ...draft, sourceProjectId, visibility, allowedEmails }, token);
 }
 
-/** Also stored after a cancellation, which needs to know what to remove. */
+/** Stores what the service has created. After a cancellation, this tells what must be removed. */
 export function storeCreated(run: ShareJobRun, created: CreateShareResult): void {
   const { shareId, versionId, publicUrl } = created;
   run.stored.write({

@@ -58,7 +58,7 @@ export class ShareJobRun {
   private lastProgressPersistMs = 0;
   /** Resolves `isPublished`. Called at the end of the attempt. */
   markEnded = (_isPublished: boolean) => {};
-  /** Resolves at the end, with true if the link is live. */
+  /** Resolves at the end of the attempt, with true if the link is live. */
   readonly isPublished = new Promise<boolean>((resolve) => {
     this.markEnded = resolve;
   });

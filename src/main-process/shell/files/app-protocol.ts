@@ -57,8 +57,8 @@ async function resolveAppAssetPath(pathname: string, outRoot: string): Promise<s
 }
 
 /**
- * Reads the whole file into memory. Opening a file of a package makes Electron create a copy in the temporary folder.
- * The system deletes that copy after some days, and Electron never creates it again.
+ * Returns a file of the application's pages, read into memory as a whole. To open such a file as a stream, Electron
+ * would create a temporary copy, which the system deletes after some days and Electron never creates again.
  */
 async function respondWithPageAsset(filePath: string, request: Request): Promise<Response> {
   const response = respondWithBytes(await readFile(filePath), request, contentTypeForPageAsset(filePath));

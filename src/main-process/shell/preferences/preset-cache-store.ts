@@ -79,7 +79,6 @@ function filePathOf(rootFolder: string, userId: string): string {
   return path.join(rootFolder, 'preset-cache', `${createHash('sha256').update(userId).digest('hex')}.json`);
 }
 
-/** Deletes the stored presets of an account. */
 export function deletePresetCacheForUser(rootFolder: string, userId: string): void {
   if (!userId.trim()) throw new Error('Preset cache deletion requires a verified user id.');
   rmSync(filePathOf(rootFolder, userId), { force: true });
