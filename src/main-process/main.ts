@@ -5,7 +5,7 @@ import { ignoreSwitchesOfOthers } from './shell/launch/command-line-switches';
 
 ignoreSwitchesOfOthers();
 
-// Sets the user-data folder, to which the lock belongs.
+// Sets the user-data folder first, because the lock that allows only one running instance belongs to it.
 identifyApplication();
 
 // Requesting the lock passes the arguments to the running application. A second instance exits immediately, because a

@@ -1,6 +1,6 @@
 import type { Input } from 'mediabunny';
 
-/** Loaded on first use, so that the application starts faster. */
+/** Loads the media library on first use, so that the application starts faster. */
 export const loadMediabunny = () => import('mediabunny');
 
 /** Opens a video file, and closes it once `read` has finished. */

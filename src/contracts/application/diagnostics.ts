@@ -60,7 +60,7 @@ export interface ProcessRecord {
   swappedOutKb: number | null;
 }
 
-/** Memory figures are in kilobytes. */
+/** Performance figures of one process. Memory is in kilobytes. */
 export interface ProcessPerformanceMetrics {
   main: { residentSet?: number; private: number; shared: number };
   system: {

@@ -10,7 +10,7 @@ export interface AnnotationBrush {
   /** Smoothing of the pen's path. */
   lerp: number;
   minDistance: number;
-  /** 0 to 1; absent means 1. */
+  /** Opacity from 0 to 1; missing means 1. */
   opacity?: number;
 }
 

@@ -2,7 +2,7 @@ import { findNameStart } from '../base/find-name-start';
 
 const SUFFIX = '.exporting';
 
-/** Path of the hidden file in the destination folder that contains an unfinished export. */
+/** Builds the path of the hidden file in the destination folder that contains an unfinished export. */
 export function buildHiddenTempOutputPath(finalPath: string): string {
   const nameStart = findNameStart(finalPath);
   const name = finalPath.slice(nameStart);

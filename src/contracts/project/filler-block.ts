@@ -71,7 +71,7 @@ export interface FillerBlock {
   animationStyle?: (typeof FILLER_ANIMATION_STYLES)[number];
   /** Duration in seconds. */
   animationDuration?: number;
-  /** Text of a card without layers. */
+  /** Text of a title card that has no text layers. */
   text?: string;
   textVerticalAlignment?: VerticalAlignment;
   textHorizontalAlignment?: HorizontalAlignment;

@@ -3,7 +3,10 @@ import { I420Converter } from './i420-converter';
 
 const range = (length: number) => Array.from({ length }, (_, index) => index);
 
-/** First the corners of the colour cube in whole blocks, then colours that differ in each pixel. */
+/**
+ * Returns a test colour for each pixel: first the corners of the colour cube in whole blocks, then colours that differ
+ * in each pixel.
+ */
 const colorAt = (x: number, y: number) =>
   [0, 1, 2].map((channel) =>
     y < 2 ? 255 * ((x >> (channel + 1)) & 1) : (x * (37 + 60 * channel) + y * y * (91 - 29 * channel)) % 256,

@@ -34,7 +34,7 @@ const addColors = (one: Colors, other: Colors): Colors => ({
   inner: i16x8.add(one.inner, other.inner),
 });
 
-/** Calculates four rounded levels. */
+/** Writes the code that calculates one component (luma, or one of the chroma values) of four colours. */
 function calculateLevels(
   { outer, inner }: Colors,
   [first, second, third]: Weights,
@@ -47,14 +47,14 @@ function calculateLevels(
 
 const toBytes = (left: Code, right = left) => v128.pick(left, right, (byte) => (4 * byte) % 32);
 
-/** Adds neighbouring pixels of a row. */
+/** Writes the code that adds up neighbouring pixels of a row, for their mean colour. */
 function addNeighbours(left: number, right: number): Colors {
   const everyOther = (first: number) =>
     colorsOf(v128.pick(get(left), get(right), (byte) => 8 * (byte >> 2) + 4 * first + (byte % 4)));
   return addColors(everyOther(0), everyOther(1));
 }
 
-/** Writes the code that converts two rows. */
+/** Writes the code that converts two rows of pixels. */
 function writeRowPair([luma, blue, red]: PlaneLayout[], isBlueFirst: boolean): Code {
   const { stride } = luma!;
   const inByteOrder = (weights: Weights) => (isBlueFirst ? (weights.toReversed() as Weights) : weights);

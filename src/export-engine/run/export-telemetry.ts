@@ -4,7 +4,7 @@ import type { ExportTelemetrySummary } from '#contracts/export/export-job';
 type Details = Record<string, unknown>;
 
 declare global {
-  /** For developers, in the page's console. */
+  /** Telemetry of the last export, which developers can inspect in the page's console. */
   var __lastExportPathTelemetry: ExportTelemetrySummary | undefined;
   var __exportPathTelemetryHistory: ExportTelemetrySummary[] | undefined;
 }

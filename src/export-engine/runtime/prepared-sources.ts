@@ -20,7 +20,7 @@ interface PreparedSource {
 
 let primary: (PreparedSource & { key: string }) | null = null;
 let primaryRead: { key: string; ended: Promise<void> } | null = null;
-/** Camera media by key, the oldest first. */
+/** Camera media that were read in advance, by key, the oldest first. */
 const cameras = new Map<string, PreparedSource>();
 const cameraReads = new Map<string, Promise<void>>();
 

@@ -53,7 +53,7 @@ export function createStreamingWorkerSession(worker: Worker, abortSignal?: Abort
   }
 
   return {
-    /** Starts another file after `finalize`. */
+    /** Starts another video file after `finalize`. */
     beginSegment: () =>
       request<void>({ type: 'begin_segment' }, 'init_ack', [
         [waiters.has('init_ack'), 'Worker begin-segment already in progress.'],

@@ -82,7 +82,7 @@ export function getCaptureTimestampFromPath(pngPath: string): number | null {
 const getCaptureTimestampFromManifest = (manifest: CaptureManifest | null): number | null =>
   Number.isFinite(manifest?.captureTimestamp) ? manifest!.captureTimestamp : null;
 
-/** Fallback for a picture without a resolution: the highest scale factor of all displays. */
+/** Returns the highest scale factor of all displays, as a fallback for a picture without a resolution. */
 const getHighestScaleFactor = () => Math.max(...screen.getAllDisplays().map(({ scaleFactor }) => scaleFactor));
 
 async function probePng(pngPath: string): Promise<Pick<CaptureEditorLaunchData, 'pngDimensions' | 'pngFingerprint'>> {

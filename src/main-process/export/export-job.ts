@@ -4,7 +4,7 @@ import type { ExportJobSnapshot, ExportJobStatus, ExportStartRequest } from '#co
 /** Changed fields of a snapshot. `undefined` clears a field. */
 export type SnapshotChange = { [Field in keyof ExportJobSnapshot]?: ExportJobSnapshot[Field] | undefined };
 
-/** The interface of a job for its engine. */
+/** Gives an engine access to its job. */
 export interface ExportJobHandle {
   readonly id: string;
   readonly request: ExportStartRequest;

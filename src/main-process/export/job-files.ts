@@ -25,7 +25,10 @@ const unfinishedJobs = new JsonListFile({
   readFailure: '[export] failed to read the unfinished exports:',
 });
 
-/** Failures are only logged, because the export is more important than its clean-up after a crash. */
+/**
+ * Stores the files of running exports for a clean-up after a crash. Failures are only logged, because the export itself
+ * is more important.
+ */
 function storeUnfinishedJobs(jobs: readonly JobFiles[]): void {
   try {
     unfinishedJobs.replace(jobs);

@@ -9,7 +9,7 @@ const LONGEST_OUTPUT_BYTES = 256 * 1024 * 1024;
 export interface RunOptions {
   /** Time limit, by default none. */
   timeoutMs?: number;
-  /** Kills the program, whose run then fails. */
+  /** Signal that kills the program, whose run then fails. */
   signal?: AbortSignal;
   /** Text for the program's standard input. The program starts before a promise resolves. */
   input?: string | Promise<string>;

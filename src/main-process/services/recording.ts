@@ -12,7 +12,7 @@ export interface ScreenRecorderService {
   } | null;
   /** Sets the only listener for the recorder's events. */
   setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void;
-  /** Sends an event to the dock. */
+  /** Sends an event of the recorder to the dock. */
   broadcastSCKStatus(event: SCKStatusEvent): void;
   warmMacOSMajorVersion(): Promise<void>;
   /** Finishes the recording of a page or application that is ending, so that its video is complete. Never rejects. */

@@ -117,7 +117,7 @@ class PowerMonitor extends EventEmitter {
 export const powerMonitor = new PowerMonitor();
 
 export const powerSaveBlocker = {
-  /** Active blockers by id. */
+  /** Types of the active power-save blockers, by id. */
   held: new Map<number, string>(),
   lastId: 0,
   start(type: string) {

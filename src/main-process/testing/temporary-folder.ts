@@ -4,7 +4,7 @@ import path from 'node:path';
 import { afterAll, onTestFinished } from 'vitest';
 
 const makeFolder = () => mkdtempSync(path.join(realpathSync(os.tmpdir()), 'lumarek-test-'));
-/** Retries, because a write that the test hasn't waited for may create a file during the deletion. */
+/** Deletes a folder. Retries, because a write that the test hasn't waited for may create a file during the deletion. */
 const remove = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 
 /** Creates a folder that is deleted after the present test. */

@@ -3,7 +3,7 @@ import { isJsonObject } from '#contracts/base/json';
 import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 
 const SUFFIX = '-cursor.jsonl';
-/** Entry that marks the end of a pause. */
+/** Entry in the journal of cursor positions that marks the end of a pause. */
 const RESUMED = 'resumed';
 
 /** Returns the path of the journal, next to the video. The video's path may lack an extension. */

@@ -40,7 +40,7 @@ export class CursorTracker {
   #buttonChanges: ButtonState[] = [];
   /** True until the recorder reports the time of its first frame. Samples have no final time until then. */
   #awaitsFirstSample = false;
-  /** Journal of the latest recording. */
+  /** Journal with the cursor positions of the latest recording. */
   #journal: CursorJournal | null = null;
   /** Time of the last sample that was sent to the dock. */
   #sentUntil = Number.NEGATIVE_INFINITY;

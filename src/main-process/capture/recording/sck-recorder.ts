@@ -34,7 +34,7 @@ interface StatusLine {
   segmentPaths?: string[];
   duration?: number;
   telemetry?: unknown;
-  /** Present if a start or a stop has failed. */
+  /** Reason why a start or a stop has failed. */
   error?: string;
   message?: string;
 }

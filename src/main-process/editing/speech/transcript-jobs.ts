@@ -26,7 +26,7 @@ interface TranscriptRequest {
   /** Returns the audio files. Called within the job, so that the job can already be cancelled. */
   getWavPaths(): Promise<string[]>;
   onProgress: ReportProgress;
-  /** Cancels only this job. */
+  /** Signal that cancels only this job. */
   signal: AbortSignal;
 }
 

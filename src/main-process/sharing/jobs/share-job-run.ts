@@ -80,7 +80,7 @@ export class ShareJobRun {
     return { openRequest: this.dependencies.openRequest, signal: this.signal };
   }
 
-  /** Makes every step end at its next write. */
+  /** Stops the attempt: every step ends at its next write. */
   stop(): void {
     this.cancellation.abort(new ShareJobCancelledError());
   }

@@ -27,7 +27,7 @@ export function writeFileAtomicSync(filePath: string, content: string | Uint8Arr
     try {
       rmSync(temporaryPath, { force: true });
     } catch {
-      // Ignored, since a leftover file is harmless and the original error is more important.
+      // Ignores errors, since a leftover file is harmless and the original error is more important.
     }
   }
 }

@@ -5,7 +5,7 @@ import { openLumarekApp } from './activation';
 
 const AUTH_PROTOCOL = 'lumarek';
 
-/** Registers the application for its links. */
+/** Registers the application for `lumarek:` links. */
 export function registerLinkScheme(): void {
   if (!process.defaultApp) {
     app.setAsDefaultProtocolClient(AUTH_PROTOCOL);

@@ -86,7 +86,7 @@ export function loadPreferencesState(filePath: string, isDev: boolean): LoadedPr
     try {
       savePreferencesFile(filePath, document.values, document.legacyImports);
     } catch (error) {
-      // Ignored, since the old file is still valid and will be migrated at the next start.
+      // Only logs the error, since the old file is still valid and will be migrated at the next start.
       console.error('[preferences] Failed to save the migrated preferences:', error);
     }
   }
