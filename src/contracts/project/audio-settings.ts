@@ -23,8 +23,8 @@ export interface VoiceoverSegment {
   /** Position in the file at which the clip starts, if its start was trimmed; missing means 0. */
   sourceOffset?: SourceTime;
   /**
-   * The moment that the clip was placed at, if the clip starts at another one: the moment was cut out, or the previous
-   * clip is still speaking there. Once an edit makes room, the clip returns to it.
+   * The moment at which the user placed the clip, if the clip had to move: the moment was cut out of the video, or the
+   * previous clip still plays there. The clip returns to this moment once there is room.
    */
   placedAt?: ShownMoment;
 }

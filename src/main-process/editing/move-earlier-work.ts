@@ -55,7 +55,8 @@ async function moveEntry(from: string, to: string): Promise<void> {
 }
 
 /**
- * Moves the work to its present folder and updates the recovery sessions. Failed moves are repeated at the next start.
+ * Moves unsaved work of earlier versions to its present folder, and updates the recovery sessions. Failed moves are
+ * repeated at the next start.
  */
 export async function moveEarlierWork(): Promise<void> {
   const temporaryFolder = await realpath(os.tmpdir());

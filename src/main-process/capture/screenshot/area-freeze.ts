@@ -36,7 +36,9 @@ interface AreaFreezeRequest {
  * screenshot is cut from it.
  */
 export interface AreaFreezeService {
-  /** The present picture, or null if no selection is open or a screenshot has taken the picture over. */
+  /**
+   * The frozen picture of the open selection. Null if no selection is open or a screenshot has taken the picture over.
+   */
   readonly activeAreaFreezeRequest: AreaFreezeRequest | null;
   readonly loupeScreenshot: LoupeScreenshot | null;
   /** Takes a picture of a display and sends it to the overlay's loupe. */

@@ -14,7 +14,7 @@ export const pauseAfter = (attempt: number, signal?: AbortSignal): Promise<void>
 
 interface Repetition {
   apiClient: Pick<ShareApiClient, 'getCapabilities'>;
-  /** Ends pauses and waiting, but not a running call. */
+  /** Signal that ends the pauses between calls and the wait for the service, but not a running call. */
   signal?: AbortSignal;
 }
 
