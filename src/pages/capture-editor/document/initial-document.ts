@@ -53,8 +53,8 @@ const findScaleOfOutput = (stored: CaptureManifest, pngSize: Size): number | und
   });
 
 /**
- * Returns the flattened document if the PNG already shows its edits, else null. Save writes the PNG first and the
- * flattened manifest second. After a crash between the two, drawing the edits again would show everything twice.
+ * Returns the document without frame and layers if the PNG already shows them, else null. Save writes the PNG first and
+ * the document second. After a crash between the two, drawing the edits again would show everything twice.
  */
 function flattenIfComposed(
   { composedFingerprint, ...stored }: CaptureManifest,

@@ -103,8 +103,8 @@ export const deleteLayers = (document: CaptureManifest, refs: readonly CaptureLa
   );
 
 /**
- * Returns the scale of a new blur's cells, which is at least the screenshot's resolution. The stage enlarges small
- * screenshots: cells that hide a text there could be too small in the exported file.
+ * Returns the scale of a new blur's mosaic cells, which is at least the screenshot's resolution. The stage enlarges
+ * small screenshots: cells that hide a text there could be too small in the exported file.
  */
 export const chooseBlurScale = (pngDimensions: PngSize | null, scaleOfStage = 1): number =>
   normalizeRenderScale(Math.max(pngDimensions?.pixelsPerPoint ?? 1, scaleOfStage));

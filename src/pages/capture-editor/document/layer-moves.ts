@@ -72,7 +72,8 @@ export function moveIntoView(
     const box = resolveLayerBox(layer, metrics);
     if (!box) return [];
     const { x, y } = centerOf(box);
-    // A text is laid out within the canvas, even if its stored position was cropped away.
+    // Measures from a text's stored position, which may lie on a cropped part. The text itself is always laid out
+    // within the canvas.
     const { positionX = x, positionY = y } = layer.kind === 'text' ? layer.data : {};
     const storedOffset = { x: positionX - x, y: positionY - y };
     return [{ layer, storedOffset, box: { ...box, ...addPoints(box, storedOffset) } }];

@@ -84,7 +84,7 @@ const settings = v.object({
     padding: optionalNumber,
     borderRadius: optionalNumber,
     stroke: recordWithDefaults(video.stroke, {}),
-    // The default has no opacity, because a stored shadow without one is darker than a new one.
+    // Adds no opacity to a stored shadow without one, because such a shadow is darker than a new one.
     shadow: recordWithDefaults<FrameShadow>({ enabled: false }, {}, video.shadow),
   }),
   background: recordWithDefaults(background, {

@@ -41,7 +41,8 @@ function castShadow(
   addRoundedRectangle(outside, growRectangle(frame, -SOFT_EDGE_PX), radius - SOFT_EDGE_PX);
   context.save();
   context.clip(outside, 'evenodd');
-  // The shapes that cast the shadow are drawn left of the canvas. Within it, their corners could show.
+  // Distance by which the shapes that cast the shadow are drawn left of the canvas. Within the canvas, their corners
+  // could show.
   const distance = 2 * context.canvas.width;
   context.shadowOffsetX = distance;
   for (const layer of layers) {

@@ -20,7 +20,10 @@ interface CaptureAutosaveOptions {
   onUnawaitedSave: (failure: Error | null) => void;
 }
 
-/** Saves the manifest. Returns false if the project was changed elsewhere and the user keeps that version. */
+/**
+ * Saves the document to the screenshot's manifest file. Returns false if the project was changed elsewhere and the user
+ * keeps that version.
+ */
 async function saveManifest(document: CaptureManifest, reason: CaptureSaveReason): Promise<boolean> {
   const manifestJson = JSON.stringify(await inlineBlobAssets(document));
   const answer = await getPageBridge().saveCaptureManifest({ manifestJson, reason });
@@ -30,8 +33,8 @@ async function saveManifest(document: CaptureManifest, reason: CaptureSaveReason
 }
 
 /**
- * Saves the manifest and a recovery checkpoint, one save at a time, so that the latest state wins. A save returns false
- * if the project was changed elsewhere and the user keeps that version.
+ * Saves the document to its manifest file and to a recovery checkpoint, one save at a time, so that the latest state
+ * wins. A save returns false if the project was changed elsewhere and the user keeps that version.
  */
 export function createCaptureAutosave({
   getDocument,

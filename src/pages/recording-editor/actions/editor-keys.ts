@@ -182,7 +182,7 @@ function handleKey(editor: Editor, session: SessionCommands, event: KeyboardEven
     if (event.repeat) return true;
     return key === 'Backspace' && !isCommand ? deleteSelected(editor, actions) : deleteOutright(editor, actions);
   }
-  // Enter on a focused button must press that button.
+  // Leaves Enter to a focused button, which the key must press.
   if (key === 'Enter' && editor.getView().isCropMode && !(target instanceof HTMLButtonElement)) {
     actions.crop.exit();
     return true;

@@ -45,7 +45,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     return true;
   }
 
-  /** Splits the segment at a time. Returns false if there is none, or if a part would be too short. */
+  /** Splits the segment at a time. Returns false if there is no segment, or if a part would be too short. */
   function split(time: VideoTime, withCard = false, cutTime = time): boolean {
     editor.finishPendingWork();
     const slot = findSplitIndex(editor.getDocument(), time) + 1;

@@ -103,7 +103,7 @@ export function createTransport(editor: Editor) {
     if (!options.preservePlayback) store.setIsPlaying(false);
     if (!isOnCard) setTimelinePosition(editor.getTimeMaps().videoToTimelineTime(target), false);
     store.seekCurrentTime(target);
-    // The preview must show the new position instead of the frame under the pointer.
+    // Hides the frame under the pointer, because the preview must show the new position.
     editor.setView({ hoverPreview: null });
     return target;
   }
@@ -156,7 +156,7 @@ export function createTransport(editor: Editor) {
     editor.setView({ hoverPreview: null });
     if (isAtEnd) jumpToStart();
     else if (isInGap) seek(next.startTime);
-    // The preview needs a frame to show the new position before playback starts there.
+    // Waits for a frame in which the preview shows the new position, before playback starts there.
     if (isAtEnd || isInGap || wasHovering) playOnNextFrame();
     else store.setIsPlaying(true);
   }

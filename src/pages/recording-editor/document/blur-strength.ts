@@ -12,7 +12,10 @@ import { changeEach, indexById, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
 export const USUAL_CELL_PX = 14;
-/** Smallest size of a blur's cells, in points of the recorded screen. Text is readable through smaller cells. */
+/**
+ * Smallest size of the mosaic cells of a blur, in points of the recorded screen. Text is readable through smaller
+ * cells.
+ */
 const SMALLEST_CELL_POINTS = 8;
 const MOST_PIXELS_PER_POINT = 2;
 const UNKNOWN_SIZE: Size = { width: 1920, height: 1080 };
@@ -45,8 +48,8 @@ function createScaleFinder(
 }
 
 /**
- * Returns the size of the cells for a new blurred area. Small recordings are displayed enlarged, so they need larger
- * cells.
+ * Returns the size of the mosaic cells for a new blurred area. Small recordings are displayed enlarged, so they need
+ * larger cells.
  */
 export function chooseCellSize(document: Project, area: BlurOverlay): number {
   const { displayDimensions, cursorData, sourceDimensions, sourceVideoDimensions } = document;
@@ -56,7 +59,7 @@ export function chooseCellSize(document: Project, area: BlurOverlay): number {
   // The cursor track may come from an imported clip with a larger screen, so the ratio is at least 1.
   const pixelsPerPoint = video && widthInPoints ? Math.max(1, video.width / widthInPoints) : 1;
   const getPixelsPerPoint = (clip: VideoSegment) => {
-    // Clips of the same size count as the same recording. For other clips, the pixels per point are unknown.
+    // Treats clips of the same size as the same recording. For other clips, the pixels per point are unknown.
     const size = sourceDimensions[getSegmentSourceIndex(clip)] ?? video;
     const hasSameSize = size?.width === video?.width && size?.height === video?.height;
     return hasSameSize ? pixelsPerPoint : Math.max(pixelsPerPoint, MOST_PIXELS_PER_POINT);
@@ -64,7 +67,9 @@ export function chooseCellSize(document: Project, area: BlurOverlay): number {
   return Math.max(USUAL_CELL_PX, SMALLEST_CELL_POINTS * createScaleFinder(document, getPixelsPerPoint)(area));
 }
 
-/** Scales the cells of blurred areas with the video. Content could become readable under cells of the old size. */
+/**
+ * Scales the mosaic cells of blurred areas with the video. Content could become readable under cells of the old size.
+ */
 export function keepBlurStrength(before: Project, after: Project): Project {
   const [getScaleBefore, getScaleAfter] = [createScaleFinder(before), createScaleFinder(after)];
   const blursBefore = indexById(before.blurOverlays);

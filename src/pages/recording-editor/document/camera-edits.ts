@@ -130,8 +130,8 @@ export function cutOutOfCamera(camera: CameraSegment, range: Span<VideoTime>): C
 }
 
 /**
- * Removes a range from the camera track. Cameras of voiceovers stay whole, and the consistency step fits them to the
- * remaining video.
+ * Removes a range from the camera track. Cameras of voiceovers stay whole, and the consistency step after each edit
+ * fits them to the remaining video.
  */
 export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): Project =>
   replaceCameraSegments(document, (camera) => {

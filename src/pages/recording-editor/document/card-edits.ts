@@ -120,7 +120,7 @@ export function getSlotAtTime(document: Project, time: VideoTime): number {
   return time <= sortedSegments[next]!.startTime + TIME_TOLERANCE_SECONDS ? next : next + 1;
 }
 
-/** Returns the first slot without a title card, starting at the given time. */
+/** Returns the first slot (cut between segments) without a title card, from the given time on. */
 export function findFreeSlotFromTime(document: Project, time: VideoTime): number | null {
   const { sortedSegments, validFillerBlocks } = getTimeMaps(document);
   const occupied = new Set(validFillerBlocks.map(({ sequenceIndex }) => sequenceIndex));

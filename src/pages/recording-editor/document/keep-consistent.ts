@@ -29,7 +29,7 @@ const keepSegmentEntries: Edit = (document) => {
   });
   return merge(document, {
     segmentTrimBaselines: merge(keepEntries(segmentTrimBaselines, ids), Object.fromEntries(newBaselines)),
-    // Voiceovers can be muted too, so their entries stay.
+    // Voiceovers can be muted too, so their settings are kept.
     ...pickEntries(document, idsOf([...videoSegments, ...document.voiceoverSegments])),
     fillerBlocks: changeCardSlots(document.fillerBlocks, (card) => clamp(card.sequenceIndex, 0, videoSegments.length)),
   });
@@ -66,8 +66,8 @@ const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
   [['videoSegments', 'fillerBlocks', 'zoomPoints'], keepZoomsInFootage],
   [['videoSegments', 'fillerBlocks'], keepOverlaysInSpans],
-  // `sourceVideoDimensions` isn't watched. The size of the displayed video is known before those of the clips, and
-  // would move texts on other clips.
+  // Runs only once the clips are measured. `sourceVideoDimensions`, the size of the displayed video, is known earlier
+  // and would move texts on other clips.
   [['textOverlays', 'imageOverlays', 'videoSegments', 'cropRegion', 'sourceDimensions'], fitOverlays],
   [['videoSegments', 'sourceDimensions'], keepBlursOnNewCanvas],
 ];

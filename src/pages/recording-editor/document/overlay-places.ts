@@ -36,7 +36,10 @@ const changeBlurs = (document: Project, getParts: (overlay: BlurOverlay) => read
   return isSameList(blurOverlays, document.blurOverlays) ? document.blurOverlays : blurOverlays;
 };
 
-/** Moves blurred areas with the footage that they hide. `footage` has the old times in the new order. */
+/**
+ * Moves blurred areas with the footage that they hide. `footage` lists the clips in their new order, with the times
+ * from before the move.
+ */
 export const moveBlurs = <Footage extends Span<VideoTime>>(
   document: Project,
   footage: readonly Footage[],
@@ -78,7 +81,8 @@ export function keepOverlayTimes(document: Project, previous: Project): Project 
     const [longest] = parts.sort((a, b) => getSeconds(b) - getSeconds(a));
     if (!longest) return null;
     const { span } = longest;
-    // Gives the overlay at least the shortest allowed length. The consistency step would delete a shorter one.
+    // Gives the overlay at least the shortest allowed length. The consistency step after each edit would delete a
+    // shorter one.
     const seconds = Math.max(SHORTEST_OVERLAY_SECONDS, getSeconds(longest));
     const startTime = Math.max(span.startTime, Math.min(longest.startTime, span.endTime - seconds));
     const range = { startTime, endTime: Math.min(startTime + seconds, span.endTime) };

@@ -1,4 +1,7 @@
-/* Edits of video segments. They needn't remove the settings of deleted segments, because the consistency step does. */
+/*
+ * Edits of video segments. They needn't remove the settings of deleted segments, because the consistency step after
+ * each edit does.
+ */
 
 import { getOwn } from '#contracts/base/get-own';
 import type { Patch } from '#contracts/base/patch';

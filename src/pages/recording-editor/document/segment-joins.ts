@@ -59,7 +59,8 @@ function canJoinSegments(pieces: SegmentPieces, pair: Pair<VideoSegment>): boole
     isSameTime(getSegmentSpeed(left), getSegmentSpeed(right)) &&
     left.endTime >= getTrimBaseline(pieces, left).endTime - TIME_TOLERANCE_SECONDS &&
     right.startTime <= getTrimBaseline(pieces, right).startTime + TIME_TOLERANCE_SECONDS &&
-    // Also checks the footage itself, because older projects have no trim baselines.
+    // Also checks that no footage is missing at the cut, because older projects don't store how far a segment was
+    // trimmed.
     isSameTime(getSegmentSourceEndTime(left), getSegmentSourceStartTime(right)) &&
     isSameTime(left.endTime, right.startTime) &&
     haveSameEntries(pieces, left.id, right.id)

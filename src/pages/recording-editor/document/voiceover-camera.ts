@@ -208,8 +208,8 @@ export function updateVoiceoverCamera(
 }
 
 /**
- * Adds a segment with the first frame of a recorded camera before the camera's start, which is a moment after that of
- * the screen.
+ * Fills the moment before a recorded camera starts with the camera's first frame. Cameras start slightly later than the
+ * screen.
  */
 const fillBeginning = (camera: CameraSegment): CameraSegment[] => {
   const { startTime, recordingStartTime } = camera;
@@ -246,7 +246,8 @@ export const getShownCameras = derive(
     const hiddenIds = new Set(hiddenCameraSegmentIds);
     const isShown = ({ id }: CameraSegment) =>
       !hiddenIds.has(id) && getOwn(cameraSettingsById, id)?.showCamera !== false;
-    // Camera of a voiceover on a title card. It would interrupt the recorded camera behind the card.
+    // Whether this is the camera of a voiceover on a title card, which would interrupt the recorded camera behind the
+    // card.
     const isPlaceholder = ({ startTime, endTime, voiceoverSegmentId }: CameraSegment) =>
       voiceoverSegmentId !== undefined && endTime - startTime <= WAITING_CAMERA_SECONDS + TIME_TOLERANCE_SECONDS;
     const played = cameraSegments.filter((camera) => !isPlaceholder(camera));

@@ -80,7 +80,7 @@ function findPlaceAfterEdit(document: Project, previous: Project, clip: Voiceove
   const place = clip.placedAt ?? getVoiceoverPlace(previous, before);
   const startTime = findMoment(document, place);
   if (startTime !== null) return { clip, place, startTime };
-  // The voiceover's title card was deleted, so the footage behind the card takes its place.
+  // Start of the deleted title card that the voiceover was on. The footage behind the card takes its place.
   const cardStart = 'cardId' in place ? findMoment(previous, { ...place, seconds: 0 }) : null;
   const videoTime = skipCut(previous, getTimeMaps(previous).timelineToSourceTime(cardStart ?? before.startTime));
   return { clip, place: { videoTime }, startTime: findMoment(document, { videoTime }) ?? clip.startTime };

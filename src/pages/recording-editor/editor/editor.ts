@@ -110,7 +110,8 @@ export function createEditor(document = createRecordingProject()): Editor {
   }
 
   const edit: Editor['edit'] = (change, { history = 'debounced', isFromDragStart = false } = {}) => {
-    // Document that the edit is applied to. The consistency step must compare the result with the same document.
+    // Document that the edit is applied to. The consistency step after each edit must compare the result with the same
+    // document.
     const previous = isFromDragStart && drag ? merge(state.document, drag.start) : state.document;
     const next = change(previous);
     if (next === state.document) return false;
@@ -158,8 +159,8 @@ export function createEditor(document = createRecordingProject()): Editor {
       drag?.end(true);
       for (const listener of dragListeners) listener();
       const before = state.document;
-      // Cancelling restores only what undo steps contain. Values measured during the drag, such as a video's size, are
-      // kept.
+      // State that a cancelled drag restores, which is only what undo steps contain. Values measured during the drag,
+      // such as a video's size, are kept.
       const start = pickPieces(before, HISTORY_PIECES);
       const end: EndDrag = (isKept) => {
         if (drag?.end !== end) return;

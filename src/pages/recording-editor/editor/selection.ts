@@ -55,7 +55,7 @@ export function editorSelectionReducer(
       };
     case 'select': {
       if (action.id !== null) return { ...INITIAL_EDITOR_SELECTION, [action.field]: action.id };
-      // Deselecting one item keeps the selection on the other tracks.
+      // Keeps the selection on the other tracks when an item is deselected.
       const { selectedZoomId, selectedSegmentId, selectedAudioSegmentId, selectedCameraSegmentId } = state;
       const tracks = { selectedZoomId, selectedSegmentId, selectedAudioSegmentId, selectedCameraSegmentId };
       return { ...INITIAL_EDITOR_SELECTION, ...tracks, [action.field]: null };

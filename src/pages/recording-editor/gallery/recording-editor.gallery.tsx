@@ -34,7 +34,7 @@ export default {
   'video-drop': page(() => {
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(new File([], 'film.mp4'));
-    // Repeated, because the page listens to events only after its first render.
+    // Repeats the event, because the page listens to events only after its first render.
     setInterval(() => dispatchEvent(new DragEvent('dragenter', { dataTransfer })), 200);
   }),
   narrow: page(everyBlock, { hasCamera: true, width: 1280, height: 850 }),

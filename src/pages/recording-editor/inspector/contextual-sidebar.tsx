@@ -47,7 +47,7 @@ export const ContextualSidebar = memo(function ContextualSidebar({ editor, subti
   const hasVideo = useDocument(editor, ({ videoSrc }) => videoSrc !== null);
   const hasModes = useDocument(editor, canTranscribe);
   const mode = useView(editor, (view) => view.sidebarMode);
-  // Stored here to outlive the list while another panel is visible.
+  // Collapsed rows of the list. Stored here to outlive the list while another panel is visible.
   const [folds] = useState(createFolds);
 
   function renderContent() {
@@ -64,7 +64,8 @@ export const ContextualSidebar = memo(function ContextualSidebar({ editor, subti
         )}
         {showsModes && <SoftDivider />}
         {name === 'captions' || (hasModes && mode === 'transcript') ? (
-          // Has the same place in both cases, so that React keeps typed text when the caption settings open or close.
+          // Stays at the same place in the React tree when the caption settings open or close, so that React keeps
+          // typed text.
           <TranscriptPanel editor={editor} savedPresets={subtitlePresets} />
         ) : (
           <LayersPanel editor={editor} folds={folds} />

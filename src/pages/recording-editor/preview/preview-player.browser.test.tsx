@@ -353,7 +353,7 @@ test('a click on an enlarged, cropped and framed picture aims a zoom at what was
     (shown) => shown.selection.selectZoom('zoom'),
   );
   const [stage, mark] = [canvas(), button('Image overlay').element()].map((element) => element.getBoundingClientRect());
-  // Clicks just beside the mark, which would take the click itself.
+  // Clicks just beside the image overlay, which would take the click itself.
   await userEvent.click(canvas().parentElement!, {
     position: { x: mark!.x - stage!.x - 2, y: mark!.y - stage!.y - 2 },
   });

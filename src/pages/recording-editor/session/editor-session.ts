@@ -93,7 +93,7 @@ export function createEditorSession(editor: Editor) {
       if (failure.error) editor.setView({ error: failure.error });
       return false;
     }
-    // The converted copy of a discarded camera video must not stay on the disk.
+    // Deletes the converted copy of a discarded camera video from the disk.
     await deleteHelperMediaFiles();
     return true;
   });

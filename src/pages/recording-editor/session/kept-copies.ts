@@ -22,9 +22,9 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
   editor.onEdit(({ previous, next, history: step }) => {
     const imported = importedKey === null ? undefined : videos.get(importedKey);
     if (!imported || step !== 'none') return;
-    // Ignores edits of the user: a drag makes its undo step only at the end, and Undo and Redo make none.
+    // Ignores edits of the user that make no undo step now, which are those during a drag, and Undo and Redo.
     if (editor.getDragStart() || isUndoing()) return;
-    // Changes by the editor itself, such as adding the desktop's wallpaper, don't count as unsaved work.
+    // Finds the changes by the editor itself, such as adding the desktop's wallpaper. They don't count as unsaved work.
     const added = ADDED_PIECES.filter(
       (piece) => previous[piece] !== next[piece] && imported[piece] === previous[piece],
     );

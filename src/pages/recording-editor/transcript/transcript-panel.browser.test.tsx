@@ -194,7 +194,7 @@ test.each([
   await button('Options').click();
   await page.getByRole('menuitem', { name: 'Add subtitles' }).click();
   await page.getByRole('textbox', { name: 'Font color' }).fill('f0a');
-  // The user can still save the changed style after closing the settings.
+  // Closes the settings, after which the user must still be able to save the changed style.
   await button('Close').click();
   await button('Options').click();
   await page.getByRole('menuitem', { name: 'Customize captions' }).click();

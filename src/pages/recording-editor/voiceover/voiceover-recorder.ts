@@ -121,7 +121,7 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
   }
 
   async function recordVoiceover(take: Take, startTime: OutputTime): Promise<void> {
-    // Cameras need some seconds to adjust, so the camera is opened before the countdown.
+    // Opens the camera before the countdown, because cameras need some seconds to adjust.
     const cameraId = editor.getView().selectedVoiceoverCameraId;
     const openingCamera = cameraId === null ? null : openForTake(take, openCamera(cameraId));
     for (const count of COUNTDOWN) {

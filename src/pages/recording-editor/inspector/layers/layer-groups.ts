@@ -99,7 +99,7 @@ const listAudioLayers = derive(
   ],
   (pieces): Layer[] => {
     const maps = getTimeMaps(pieces);
-    // Voiceovers already have times of the finished video.
+    // Keeps the times of voiceovers, which are those of the finished video already.
     const voiceovers = sortByStartTime(pieces.voiceoverSegments).map(
       ({ id, startTime, endTime }): Layer => ({ kind: 'audio', id, timelineStart: startTime, timelineEnd: endTime }),
     );

@@ -68,8 +68,8 @@ export function ImageSettingsPanel({ editor, id }: PanelProps) {
   const shown = fitToOwnFrame(overlay);
   const change = (patch: Patch<ImageOverlay>) => {
     const isResized = patch.width !== undefined || patch.height !== undefined;
-    // Resizing starts from the displayed box. If the stored box extends beyond the frame, the image could otherwise end
-    // up outside.
+    // Resizes from the displayed box. If the stored box extends beyond the frame, the image could otherwise end up
+    // outside.
     update(id, isResized ? { ...patch, ...moveInside({ ...boxOf(shown), ...patch }) } : patch);
   };
   return (

@@ -22,7 +22,7 @@ import {
 
 const ARROW_STEPS: Partial<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1 };
 
-/** Selector for the inspector's buttons. There, Enter presses the button, and must not also apply the trim. */
+/** Selector for the inspector's buttons. Enter on one of them must only press the button, and not apply the trim. */
 const INSPECTOR_BUTTON = '[aria-label="Inspector"] button';
 
 function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (seconds: number) => void }) {

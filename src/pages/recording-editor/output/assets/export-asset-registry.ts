@@ -20,7 +20,7 @@ interface ExportAssetRequest {
 }
 
 interface RegistryOptions {
-  /** True if the native helper runs the export. It needs camera clips and voiceovers in formats of its own. */
+  /** True if the native helper runs the export, which needs camera clips and voiceovers in special formats. */
   normalizeForNativeHelperMedia?: boolean;
 }
 

@@ -83,7 +83,9 @@ async function persistFiller(filler: FillerBlock, persist: Persist): Promise<Fil
   };
 }
 
-/** Stores images that have no asset kind of their own. */
+/**
+ * Writes the images of an object to files. Used for parts of the project whose images need no asset kind of their own.
+ */
 async function persistOtherPictures<Holder extends object>(holder: Holder, persist: Persist): Promise<Holder> {
   const paths = new Map<string, string>();
   await mapUntilAllSettle(listMediaUrls(holder, 'image'), async (url, index) => {

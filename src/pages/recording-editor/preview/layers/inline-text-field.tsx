@@ -27,7 +27,8 @@ export function InlineTextField(props: InlineTextFieldProps) {
   }, []);
   useEffect(() => getActions(editor).transport.beginTypingOnStage(), [editor]);
 
-  // Uncontrolled, because the changed text arrives only with the next frame. The caret would then jump to the end.
+  // Leaves the text to the browser instead of React. The changed text arrives only with the next frame, and the caret
+  // would then jump to the end.
   return (
     <textarea
       ref={field}

@@ -188,7 +188,7 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
                   text={layer.text}
                   placeholder={TITLE_CARD_DEFAULTS.text}
                   style={{
-                    // Set in the composition's units and then scaled, so that lines break as on the canvas.
+                    // The font is set in the composition's units and then scaled, so that lines break as on the canvas.
                     font: text.font.replace('px ', `px/${text.lineHeight}px `),
                     textAlign: text.textAlign,
                     direction: text.direction,

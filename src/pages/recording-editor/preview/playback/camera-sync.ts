@@ -22,7 +22,7 @@ const NUDGE_STEP = 0.005;
 export const getCameraTrack = derive(['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'], (pieces) => {
   const { cameraSegments, cameraSettingsById, hiddenCameraSegmentIds } = getShownCameras(pieces);
   const segments = cameraSegments.filter(({ id }) => !hiddenCameraSegmentIds.includes(id));
-  // The real durations aren't needed, because a media element stops at the end of its file.
+  // Leaves the length of the files open, because a media element stops at the end of its file.
   const files = new Map(segments.map(({ videoUrl }) => [videoUrl, { duration: Infinity }]));
   return { segments, settingsById: cameraSettingsById, files };
 });

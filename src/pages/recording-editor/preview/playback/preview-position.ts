@@ -82,7 +82,10 @@ export function locateCard(maps: TimeMaps, timelineTime: OutputTime): PreviewPos
   return before ? { ...atEndOf(before), card } : null;
 }
 
-/** Returns the position at a video time. Outside all segments, it has the footage that a trim would restore there. */
+/**
+ * Returns the position at a video time. Outside all segments, this is in the hidden footage that a trim would restore
+ * there.
+ */
 export function locateTime(maps: TimeMaps, time: VideoTime, trimmedSegmentId: string | null): PreviewPosition | null {
   const segments = maps.sortedSegments;
   const holder = segments.findLast(

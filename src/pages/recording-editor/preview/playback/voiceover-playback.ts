@@ -47,7 +47,8 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
   const lead = element.currentTime - fileTime;
   const isAudible = isInside && at.isSoundPlaying;
-  // A voice that has continued without the picture waits for it. After a seek back, it would be heard twice.
+  // Whether the voice must wait for the picture, without which it has continued. After a seek back, a part would be
+  // heard twice.
   const isWaiting = isAudible && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
   const hasJumped = player.lead - lead > JUMP_SECONDS;
   const isLate = isAudible && !hasJumped && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);

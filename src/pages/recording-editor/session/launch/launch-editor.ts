@@ -128,7 +128,7 @@ export async function launchEditor(launch: Launch): Promise<void> {
   let payload: RecordingEditorLaunchPayload | null = null;
   try {
     const launchData = takeLaunch();
-    // The main process may have to copy a large video first, so the empty editor is shown after a delay.
+    // Shows the empty editor after a delay, because the main process may have to copy a large video first.
     const waiting = setTimeout(reveal, NEW_RECORDING_WAIT_MS);
     payload = await launchData.payload.catch((error) => reportLostPayload(launch.workspace, error));
     editor.setView({ recoveryMode: payload?.recoveryMode === true });
@@ -143,7 +143,7 @@ export async function launchEditor(launch: Launch): Promise<void> {
     await Promise.all([sessionStart, payload && openPayload(launch, payload, launchData.files)]);
   } catch (error) {
     console.error('Failed to open recording:', error);
-    // A newly imported video can't be lost: the user still has the file, and there are no edits yet.
+    // False for a newly imported video, which can't be lost: the user still has the file, and there are no edits yet.
     const mayLoseWork = !(payload && 'videoFilePath' in payload && payload.isImported && !payload.recoveryMode);
     editor.setView({ error: describeOpenFailure(error), hasFailedToLaunch: mayLoseWork });
   } finally {

@@ -43,7 +43,8 @@ function loadMetadata(url: string, isForPreview: boolean): Promise<MediaFacts> {
         video.load();
       }
     };
-    // The duration of a file that was recorded as a stream is unknown until the browser has read it to its end.
+    // Makes the browser read the file to its end. Until then, the duration of a file that was recorded as a stream is
+    // unknown.
     const seekToEnd = () => {
       video.currentTime = FAR_BEYOND_ANY_END_SECONDS;
     };

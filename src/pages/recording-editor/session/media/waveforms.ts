@@ -48,7 +48,7 @@ const storeWaveformPath =
 
 function listSoundFiles(document: RecordingProjectState) {
   const sources = document.videoSourcePaths.map((filePath, sourceIndex) => ({
-    // A duration of 0 means that the file is missing. It belonged to a deleted clip.
+    // Leaves out a missing file, whose duration is 0. The file belonged to a deleted clip.
     filePath: document.hasRecordedAudio && document.sourceDurations[sourceIndex] !== 0 ? filePath : undefined,
     artifactPath: document.audioWaveformPaths[sourceIndex],
     sourceIndex,
@@ -111,7 +111,8 @@ export function loadWaveforms(editor: Editor): void {
 
   function stateOf({ artifactPath }: SoundFile, shown: WaveformState | undefined): WaveformState {
     const state = load.statesByArtifact.get(artifactPath ?? '') ?? UNAVAILABLE;
-    // After a save, the same waveform is read again from the project. Showing the old one until then avoids flicker.
+    // Keeps showing the old waveform while the same one is read again from the project after a save. This avoids
+    // flicker.
     if (state === PENDING && shown?.status === 'ready') return shown;
     return state === UNAVAILABLE && load.jobs.size > 0 ? PENDING : state;
   }

@@ -249,7 +249,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
   const renamed = changeOverlays(clip, (overlays) =>
     overlays.map((overlay) => ({ ...overlay, id: crypto.randomUUID() })),
   );
-  // The project's crop now also applies to the clip.
+  // Applies the project's crop to the clip, too.
   const cropped = cropVideo(renamed, project.cropRegion);
   const joined = {
     ...project,

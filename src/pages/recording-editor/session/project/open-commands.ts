@@ -110,7 +110,7 @@ export function createOpenCommands(
   async function importClip(): Promise<void> {
     const { canceled, projectDir } = await getPageBridge().openProjectClipDialog();
     if (!projectDir) {
-      // The chosen project contains no recording. It may be the project of a screenshot.
+      // Reports that the chosen project contains no recording. It may be the project of a screenshot.
       if (!canceled) editor.setView({ error: IMPORT_ERRORS.empty });
       return;
     }

@@ -104,8 +104,8 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       // Ignores the exported file if the user has opened another video during the export, which the file doesn't
       // contain.
       if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
-      // For an opened project, an export doesn't count as a saved copy, because the project itself still lacks the
-      // edits.
+      // Counts the exported file as a saved copy of the work. An opened project is an exception, because the project
+      // itself still lacks the edits.
       if (!document.projectDir) workspace.keptCopies.rememberExport(exportedFilePath ?? '', exported ?? document);
       // Waits for an open question about unsaved work. A second question from `shouldSave` would take its keyboard
       // input.

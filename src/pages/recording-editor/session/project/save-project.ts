@@ -227,7 +227,7 @@ export async function saveRecordingProject(
 
   await rememberOriginals(workspace, checkpoints, plan, saved);
   const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, reachableFiles, document);
-  // Edits made during the save stay in the document and count as unsaved.
+  // Reads the document again. Edits made during the save stay in it and count as unsaved.
   const current = editor.getDocument();
   const hasSameSources = pieces.videoSources.every((url, index) => url === current.videoSources[index]);
   workspace.keptCopies.rememberProject({ ...document, ...place });

@@ -60,7 +60,7 @@ function createFileFinder(originalPaths: ById<string>) {
     if (projectDir) await openBundle(projectDir);
     if (await isReadableFile(filePath)) return filePath;
     const originalPath = originalPaths[filePath];
-    // After a restart, the page may have no access to a user's video until it is imported again.
+    // Imports the user's video again, because the page may have no access to the file after a restart.
     return originalPath ? findFile(originalPath) : bridge.importVideoFile(filePath).catch(() => null);
   }
 

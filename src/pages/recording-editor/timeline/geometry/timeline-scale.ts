@@ -128,7 +128,8 @@ function bisect(segments: readonly PlacedSegment[], test: TimeTest, time: VideoT
 
 export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime, tie: Tie = 'later'): number {
   const { segments } = scale.layout;
-  // The segment behind or before a cut also counts for a time that was cut away, because a title card may lie between.
+  // Chooses the segment behind or before a cut, according to `tie`. This also applies to a time that was cut away,
+  // because a title card may lie between the two segments.
   const index = tie === 'later' ? bisect(segments, endsAfter, time) : bisect(segments, beginsAtOrAfter, time) - 1;
   const placed = segments[clamp(index, 0, segments.length - 1)];
   if (!placed) return timeToPercent(scale, time);

@@ -130,7 +130,10 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     releaseHeldTrim() {
       if (state.heldTrim) update({ heldTrim: null });
     },
-    /** Resets the state at each press. A drag that ends outside the timeline causes no click that would do so. */
+    /**
+     * Resets the state at each press, because a drag that ends outside the timeline causes no click that would reset
+     * it.
+     */
     resetClickState() {
       ignoresNextClick = false;
       playheadAtPress = readPlayhead();

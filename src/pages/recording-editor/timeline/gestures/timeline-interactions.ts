@@ -103,7 +103,7 @@ export function createTimelineInteractions(
       if (track === 'camera') camera.select(null);
       const time = clientXToTimelineTime(scene, event.clientX);
       if (time === null) return;
-      // A title card has no video time, so a click on one seeks by output time.
+      // Seeks by output time on all rows but the zoom row, and on title cards, which have no video time.
       if (track !== 'zoom' || isOnCard(scene.scale.layout, time)) return clickSeek(event);
       transport.seekOverlay(editor.getTimeMaps().timelineToSourceTime(time), { autoplay: isAutoplaying() });
     },

@@ -55,7 +55,7 @@ function getSpecificRows(editor: Editor, { kind, id, time }: BlockMenuRequest, l
 function getSections(editor: Editor, request: BlockMenuRequest, layout: TimelineLayout): MenuRow[][] {
   const { kind, id } = request;
   const properties = getActions(editor).properties[kind];
-  // Backspace alone only mutes sound or hides the camera.
+  // Keys that delete a block. Backspace alone only mutes sound or hides the camera.
   const deleteKeys = kind === 'audio' || kind === 'camera' ? '⌘⌫' : '⌫';
   const isOnlySegment = kind === 'segment' && layout.segments.length < 2;
   return [
@@ -110,7 +110,7 @@ export function TimelineContextMenu({ editor, request, layout, onClose }: Timeli
           align="start"
           style={{ zIndex: stacking.libraryMenu }}
           onContextMenu={(event) => event.preventDefault()}
-          // The editor's shortcuts, such as Escape and the arrow keys, must not work behind the open menu.
+          // Prevents the editor's shortcuts, such as Escape and the arrow keys, from working behind the open menu.
           onKeyDown={(event) => event.stopPropagation()}
         >
           <Menu.Popup className={styles.contextMenu} finalFocus={finalFocus}>

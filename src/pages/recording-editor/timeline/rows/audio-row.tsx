@@ -117,7 +117,7 @@ export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: 
   const getWaveform = usePreparedWaveforms(contentWidth);
   useRenderMetric({ selection: [selectedId], 'timeline-data': [layout, mutedIds, deletedIds, subtitleCaptions] });
 
-  // Captions don't follow a dragged edge. Hundreds of them stay unchanged during a trim in a long project.
+  // Ignores a dragged edge, so that hundreds of captions stay unchanged during a trim in a long project.
   const captions = useMemo(() => drawCaptions(subtitleCaptions, restingScale), [subtitleCaptions, restingScale]);
 
   const audibleSegments = useMemo(

@@ -94,7 +94,7 @@ export function AddZoomAtCursor({ editor, scale, isEnabled }: EmptyRowProps) {
         onMouseMove={(event) => setHoveredTime(timeOf(event))}
         onMouseLeave={() => setHoveredTime(null)}
         onClick={(event) => {
-          // A click from the keyboard has no position and adds the zoom at the playhead.
+          // Uses the place at the playhead for a click from the keyboard, which has no position.
           const candidate = event.detail === 0 ? editor.getView().zoomCandidate : candidateAt(timeOf(event));
           if (!candidate) return;
           event.stopPropagation();

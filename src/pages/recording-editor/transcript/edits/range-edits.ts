@@ -42,14 +42,14 @@ export function setRangesMuted(document: Project, ranges: readonly VideoRange[],
   const without = (members: readonly string[]) => changeEach(members, (id) => (ids.has(id) ? null : id));
   return merge(split, {
     removedVideoAudioSegmentIds: without(muted),
-    // Unmuted sound must also be visible on the audio row.
+    // Brings unmuted sound back to the audio row, from which it may have been removed.
     deletedVideoAudioSegmentIds: without(split.deletedVideoAudioSegmentIds),
   });
 }
 
 /**
  * Removes the segments inside the ranges. The others keep their times, since the output skips the gaps. The consistency
- * step removes the segments' settings, and fits the cameras of voiceovers to the remaining video.
+ * step after each edit removes the segments' settings, and fits the cameras of voiceovers to the remaining video.
  */
 export function removeSegmentsInside(document: Project, ranges: readonly VideoRange[]): Project {
   const isInside = liesInside(ranges);

@@ -108,7 +108,7 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
   });
 }
 
-/** Returns the project with room for the paragraph, and the snapshot with times that fit there. */
+/** Returns the project with room for the paragraph, and the paragraph's snapshot with times that fit there. */
 function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
   const { timelineStart, timelineEnd, startBoundaryId, endBoundaryId, videoSegments, cameraSegments } = snapshot;
   if (!isPlaceTaken(document, snapshot)) {
@@ -201,11 +201,12 @@ export function recoverDeletedTranscriptParagraph(document: Project, paragraphId
   const snapshot = markers.findLast((marker) => marker.paragraphId === paragraphId)?.recoverySnapshot;
   if (!snapshot?.videoSegments.length || !(snapshot.timelineEnd > snapshot.timelineStart)) return document;
   const ids = snapshot.videoSegments.map(({ id }) => id);
-  // If all sound was removed after the deletion, the paragraph must stay silent, too.
+  // Keeps the paragraph silent if all sound was removed after its deletion.
   const silenced = segmentsKeepAudio(document)
     ? snapshot
     : { ...snapshot, removedVideoAudioSegmentIds: ids, deletedVideoAudioSegmentIds: ids };
-  // Earlier versions also deleted the camera of a voiceover with the paragraph. It is restored if it is still missing.
+  // Restores the camera of a voiceover only if it is still missing. Earlier versions deleted the camera with the
+  // paragraph.
   const cameraSegments = snapshot.cameraSegments.filter(
     ({ voiceoverSegmentId: id }) =>
       !id ||

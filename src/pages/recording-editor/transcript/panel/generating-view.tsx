@@ -32,7 +32,8 @@ const PHASES: Record<TranscriptProgress['phase'], Phase> = {
 /** Moves smoothly towards the target, so that the bar also moves between two reports. */
 function useShownFraction(target: number): number {
   const [shown, setShown] = useState(0);
-  // Reports may arrive more often than the timer fires, so they must not restart it.
+  // Passes new targets to the running timer without restarting it, because reports may arrive more often than the timer
+  // fires.
   const latestTarget = useLatest(target);
   useEffect(() => {
     const step = (value: number) =>

@@ -46,7 +46,7 @@ export function useTranscriptScroll(
     scroller.addEventListener('scroll', remember, { passive: true });
     return () => {
       scroller.removeEventListener('scroll', remember);
-      // The next panel must begin at its top.
+      // Scrolls to the top, where the next panel must begin.
       scroller.scrollTop = 0;
     };
   }, [editor, transcriptId, bodyRef]);

@@ -24,7 +24,7 @@ export function WordCorrection({
   /** True after the correction was saved or cancelled. Losing the focus afterwards must not save the text again. */
   const hasEnded = useRef(false);
 
-  // The text isn't rendered by React, because that would move the caret.
+  // Sets the text without React, which would move the caret.
   useLayoutEffect(() => {
     const element = editorRef.current!;
     element.textContent = initialValue;
