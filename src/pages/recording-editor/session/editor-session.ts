@@ -112,8 +112,8 @@ export function createEditorSession(editor: Editor) {
     uploadVideo: () => pickVideo(openCommands.importVideoFiles),
     listMediaDevices: () => refreshMediaDevices(editor),
     /**
-     * Closes the error dialog. An editor that couldn't load its work closes too, and the dock then offers that work
-     * again.
+     * Closes the error dialog. An editor that couldn't load its work closes too, and the application then offers that
+     * work again.
      */
     dismissError(): void {
       editor.setView({ error: null });

@@ -101,7 +101,7 @@ export function openFrame(media: MediaPair<HTMLVideoElement>): VideoFrame | null
   try {
     return media.hasPicture ? new VideoFrame(media.element) : null;
   } catch {
-    // The element can report data a moment before it has a frame.
+    // Does without a frame, because the element can report data a moment before it has one.
     return null;
   }
 }

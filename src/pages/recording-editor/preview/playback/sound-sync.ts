@@ -104,7 +104,6 @@ export class SoundSync {
       this.media.prepare(getTarget(inputs, { segment, elapsed: 0 }));
   }
 
-  /** Pauses the sound at a position. */
   pauseAt(inputs: PreviewInputs, position: PreviewPosition): void {
     clearTimeout(this.#muting);
     const { media } = this;

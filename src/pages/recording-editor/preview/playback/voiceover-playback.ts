@@ -47,8 +47,8 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
   const lead = element.currentTime - fileTime;
   const isAudible = isInside && at.isSoundPlaying;
-  // Whether the voice must wait for the picture, without which it has continued. After a seek back, a part would be
-  // heard twice.
+  // Whether the voice has played on without the picture and must wait for it. A seek back would repeat a part of the
+  // voice.
   const isWaiting = isAudible && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
   const hasJumped = player.lead - lead > JUMP_SECONDS;
   const isLate = isAudible && !hasJumped && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);

@@ -138,7 +138,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
       ignoresNextClick = false;
       playheadAtPress = readPlayhead();
     },
-    /** Whether the next click must be ignored. */
+    /** Whether the next click only ends a drag and must be ignored. */
     shouldIgnoreClick(): boolean {
       const takes = ignoresNextClick || isSuppressed();
       ignoresNextClick = false;
