@@ -13,6 +13,9 @@ export interface CaptureOutputEvents {
    * export calls it before its destination is known.
    */
   beforeReplacing(picture: Uint8Array): Promise<void>;
-  /** Called after the PNG was replaced and the document flattened. The flattened document is saved at once. */
+  /**
+   * Called after a finished picture has replaced the PNG. The document no longer contains the layers, and is saved at
+   * once.
+   */
   onImageSaved(): void;
 }

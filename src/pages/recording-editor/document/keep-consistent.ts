@@ -49,8 +49,8 @@ const keepCameraEntries: Edit = (document) => {
 type Rule = (document: RecordingProjectState, previous: RecordingProjectState) => RecordingProjectState;
 
 /**
- * Keeps the strength of blurs when the canvas changes with its largest clip. Blurs over a clip that wasn't measured
- * before already have the right strength from their own project.
+ * Keeps the strength of blurs when the canvas changes its size with the largest clip. Leaves out blurs over clips that
+ * weren't measured before, because their strength is right already.
  */
 const keepBlursOnNewCanvas: Rule = (document, previous) => {
   if (getReferenceVideoDimensions(previous) === getReferenceVideoDimensions(document)) return document;

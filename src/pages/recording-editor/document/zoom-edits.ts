@@ -56,7 +56,7 @@ function withZoomPoints(document: Project, points: readonly ZoomPoint[]): Projec
   return merge(document, { zoomPoints });
 }
 
-/** Creates a zoom with the settings for new zooms. */
+/** Creates a zoom on the centre of the video, with the project's settings for new zooms. */
 export const createZoomPoint = (
   { zoomPresetSettings: preset, settings }: Project,
   { startTime, endTime }: Span<RecordingTime>,

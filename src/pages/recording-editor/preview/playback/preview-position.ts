@@ -70,7 +70,10 @@ export const atEndOf = (segment: VideoSegment): PreviewPosition => ({
 
 export const atStartOf = (segment: VideoSegment): PreviewPosition => ({ segment, time: segment.startTime, card: null });
 
-/** Returns the position on a title card. Behind it is the last picture before, or the next one once the card leaves. */
+/**
+ * Returns the position on a title card. Behind the card, the preview shows the last picture of the clip before, or the
+ * first of the next clip once the card fades out.
+ */
 export function locateCard(maps: TimeMaps, timelineTime: OutputTime): PreviewPosition | null {
   const card = findFillerAtTimelineTime(maps, timelineTime);
   if (!card) return null;

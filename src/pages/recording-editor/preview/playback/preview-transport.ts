@@ -71,7 +71,7 @@ export class PreviewTransport {
   #phase: Phase = { kind: 'paused' };
   readonly #camera: CameraSync;
   readonly #sound: SoundSync;
-  /** State of the store after this transport's last change, and the inputs that the position belongs to. */
+  /** Last known state of the store, and the inputs for which the position was calculated. */
   #known: { snapshot: PlaybackSnapshot; inputs: PreviewInputs };
   #lastReportMs = -Infinity;
   #startRequestedMs: number | null = null;

@@ -106,8 +106,8 @@ function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjec
 const isSoundKept = (project: RecordingProjectState) => project.hasRecordedAudio && segmentsKeepAudio(project);
 
 /**
- * Returns the cursor settings of the joined project. They hide the cursor if the video already shows one. A project
- * without a cursor to draw therefore uses the clip's settings if they differ.
+ * Returns the cursor settings of the joined project. These are the clip's if only one of the videos already contains a
+ * cursor, and the project has none to draw.
  */
 function mergeCursorSettings(project: RecordingProjectState, clip: RecordingProjectState) {
   const differs = Boolean(project.cursorData?.isInVideo) !== Boolean(clip.cursorData?.isInVideo);

@@ -10,7 +10,10 @@ export interface VoiceoverClip {
   baseline: Span;
 }
 
-/** Returns the part of a trimmed voiceover that its row must make room for. Only needed beyond the timeline's ends. */
+/**
+ * Returns the hidden part of a trimmed voiceover by which the timeline must grow while an edge is dragged. Only needed
+ * beyond the timeline's ends.
+ */
 export function getVoiceoverTrimReveal(
   { clip, baseline }: VoiceoverClip,
   side: Side,

@@ -30,7 +30,10 @@ export const ignoreEarlyReport = (time: OutputTime, startTime: OutputTime): Outp
 /** Turns late and irregular position reports into a time that advances smoothly at the display's refresh rate. */
 export class PlayheadClock {
   #anchor: Moment = { timelineTime: 0, videoTime: 0 };
-  /** Null until the reported time changes. Playback starts with a delay, and the playhead must not run ahead. */
+  /**
+   * Time of the last position report. Null until the reported time changes, because playback starts with a delay, and
+   * the playhead must not run ahead.
+   */
   #anchoredAtMs: number | null = null;
   #startTime = 0;
   #isSeeking = false;
