@@ -14,7 +14,7 @@ const UNNOTICED_DRIFT_SECONDS = 0.03;
 const MAX_LEAD_SECONDS = 0.045;
 const CAUGHT_UP_SECONDS = 0.015;
 const MAX_DRIFT_SECONDS = 0.5;
-/** A larger change of the drift between two frames comes from a cut. */
+/** If the camera's lead changes by more than this between two frames, the cause is a cut and not slow playback. */
 const DRIFT_JUMP_SECONDS = 0.2;
 const MAX_NUDGE = 0.05;
 const NUDGE_STEP = 0.005;

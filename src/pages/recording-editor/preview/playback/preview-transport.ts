@@ -30,8 +30,8 @@ const START_HOLD_MS = 250;
 /** Time before a cut at which the waiting media elements are sent to its other side. */
 const LOOK_AHEAD_SECONDS = 1.5;
 /**
- * Tolerance for the interval of reports. Two display frames often take slightly less than the interval, and the report
- * would wait for a third frame.
+ * Reports may come this much before their interval has passed. Two display frames often take slightly less, and the
+ * report would wait for a third frame.
  */
 const FRAME_JITTER_MS = 1;
 
