@@ -16,7 +16,7 @@ const FIELDS_WITH_UNDONE_TYPING = '[data-holds-typing="undone"]';
  * A sheet beside a panel edits the document as the panel does. The pickers of a preset's dialog edit a copy. A field of the
  * sheet that Enter has left leaves the focus to the page.
  */
-const belongsToPanelSheet = (target: EventTarget | null): boolean =>
+export const belongsToPanelSheet = (target: EventTarget | null): boolean =>
   target instanceof Element &&
   (target === document.body || target.closest(SHEET) !== null) &&
   !document.querySelector(`[role$="dialog"]:not(${SHEET})`);

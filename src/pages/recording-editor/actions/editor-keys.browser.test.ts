@@ -57,11 +57,15 @@ test.each([
   expect(press('Meta+z', inside)).toBe(isTaken);
 });
 
-test('Command+S saves once, also in a field', () => {
+test.each([
+  ['a field', '<input id="target">', 1],
+  ["a field of a panel's sheet", '<div role="dialog" data-side-sheet><input id="target">', 1],
+  ['a dialog', '<div role="dialog"><input id="target">', 0],
+])('Command+S in %s', (_where, inside, saves) => {
   const { session } = listen();
-  expect(press('Meta+s', '<input id="target">')).toBe(true);
-  press('Meta+s', '<input id="target">', { repeat: true });
-  expect(session.save).toHaveBeenCalledOnce();
+  expect(press('Meta+s', inside)).toBe(saves === 1);
+  press('Meta+s', inside, { repeat: true });
+  expect(session.save).toHaveBeenCalledTimes(saves);
 });
 
 test.each([

@@ -3,7 +3,7 @@ import type { Span } from '#render-model/timeline/timeline-spans';
 import { arrowDirections } from '#ui-kit/arrow-keys.ts';
 import { isForPopup } from '#ui-kit/dialogs/is-for-popup.ts';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
-import { isUndoForEditor } from '#ui-kit/is-undo-for-editor.ts';
+import { belongsToPanelSheet, isUndoForEditor } from '#ui-kit/is-undo-for-editor.ts';
 import { letterOfKey } from '#ui-kit/letter-of-key.ts';
 import { findById, overlapsAny } from '../document/pieces';
 import { getFootageSpans } from '../document/zoom-edits';
@@ -160,6 +160,11 @@ function handleKey(editor: Editor, session: SessionCommands, event: KeyboardEven
     else session.undo();
     return true;
   }
+  const isCommand = event.metaKey || event.ctrlKey;
+  if (isCommand && letter === 's' && !altKey && !shiftKey && (!isForPopup(target) || belongsToPanelSheet(target))) {
+    if (!event.repeat) session.save();
+    return true;
+  }
   if (isForPopup(target)) return false;
   if (key === 'Escape') return !isTypingIntoOverlay(editor, target) && goBack(editor, actions);
   if (isPlayKey(event)) {
@@ -168,11 +173,6 @@ function handleKey(editor: Editor, session: SessionCommands, event: KeyboardEven
   }
   if (altKey) return false;
 
-  const isCommand = event.metaKey || event.ctrlKey;
-  if (isCommand && letter === 's' && !shiftKey) {
-    if (!event.repeat) session.save();
-    return true;
-  }
   if (isEditableElement(target)) return false;
 
   const arrow = arrowDirections[key];
