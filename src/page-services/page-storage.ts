@@ -1,6 +1,8 @@
 import { isJsonObject } from '#contracts/base/json';
 
-/** Reads the page's `localStorage`. Older versions stored more there, and pages outside the application still do. */
+/**
+ * Access to the page's `localStorage`, where older versions stored settings. Pages outside the application still do.
+ */
 
 export function readStoredText(key: string): string | null {
   try {
@@ -17,7 +19,7 @@ export function writeStoredText(key: string, text: string): void {
   } catch {}
 }
 
-/** Removes entries. After an error, the next start finds them again. */
+/** Removes entries from the page's `localStorage`. After an error, the next start finds them again. */
 export function removeStoredTexts(keys: string[]): void {
   for (const key of keys) {
     try {
@@ -28,7 +30,9 @@ export function removeStoredTexts(keys: string[]): void {
 
 const DOCUMENT_VERSION = 1;
 
-/** Reads a field of a stored document, or null if there is no document of this version. */
+/**
+ * Reads a field of a JSON document in `localStorage`. Returns null if the document is missing or has another version.
+ */
 export function readStoredDocument(key: string, field: string): Record<string, unknown> | null {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(key) ?? '');

@@ -13,8 +13,9 @@ const FIELDS_WITHOUT_TYPING =
 const FIELDS_WITH_UNDONE_TYPING = '[data-holds-typing="undone"]';
 
 /**
- * A sheet beside a panel edits the document as the panel does. The pickers of a preset's dialog edit a copy. A field of the
- * sheet that Enter has left leaves the focus to the page.
+ * Whether a key belongs to the sheet beside a panel, which edits the document like the panel itself. Without a focused
+ * element, it does: Enter in a field of the sheet removes the focus. It doesn't while another dialog is open, such as a
+ * preset's, whose pickers edit a copy.
  */
 export const belongsToPanelSheet = (target: EventTarget | null): boolean =>
   target instanceof Element &&

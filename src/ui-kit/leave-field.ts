@@ -17,6 +17,7 @@ export function takeOverTyping(): void {
   const field = globalThis.document?.activeElement;
   if (!field || !isEditableElement(field) || field.matches('textarea, [readonly]')) return;
   field.blur();
-  // In a microtask, since the field has its new value only then. Focused earlier, it would start with the old one.
+  // Focuses the field again in a microtask, because it has its new value only then. Earlier, it would start with the
+  // old one.
   queueMicrotask(() => field.focus({ preventScroll: true }));
 }

@@ -14,7 +14,7 @@ const notePointer = note(true);
 const noteOther = note(false);
 addEventListener('pointerdown', notePointer, { capture: true });
 addEventListener('keydown', noteOther, { capture: true });
-// Clicks by assistive software have no pointer events before them, and a `detail` of 0.
+// Notes clicks by assistive software, which have no pointer events before them and a `detail` of 0.
 addEventListener('click', (event) => event.detail === 0 && noteOther(event), { capture: true });
 
 /**

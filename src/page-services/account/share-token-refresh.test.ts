@@ -18,7 +18,7 @@ async function openPage({ status = 200, code = '', lifeSeconds = 3600, answers =
     Response.json(status === 200 ? session(2, 3600) : { error_code: code }, { status }),
   );
   vi.stubGlobal('fetch', askBackend);
-  // The client requires this class, but never uses it here.
+  // Stubs `WebSocket`, which the backend's client requires but never uses in these tests.
   vi.stubGlobal('WebSocket', class {});
   const main = installFakePageBridge({
     authStorageGet: (key) => stored.get(key) ?? null,
@@ -68,7 +68,7 @@ test('a page refreshes the session that all windows share, under their lock, bef
   expect(await refresh()).toBe(true);
   expect(accessToken()).toBe('access-2');
   expect(askBackend).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ redirect: 'error' }));
-  // Older versions may have left a copy of the session in the page.
+  // Deletes the copy of the session that older versions may have left in the page.
   expect(removeItem).toHaveBeenCalledWith(SUPABASE_STORAGE_KEY);
 
   const steps = main.calls.map(({ member }) => member).filter((member) => /Lock|Set|complete/.test(member));

@@ -17,8 +17,8 @@ const FINAL_REFUSALS: unknown[] = [
 const LOCK_ATTEMPTS = 3;
 
 /**
- * Refreshes the session once no other window does. After sleep, another window may hold the lock for many seconds until
- * the network is back. Giving up earlier would look like the end of the session.
+ * Refreshes the session, and waits until no other window is doing so. After sleep, another window may hold the lock for
+ * many seconds until the network is back. Giving up earlier would look like the end of the session.
  */
 async function refreshUnderLock(auth: SupabaseClient['auth']) {
   for (let attempt = 1; ; attempt++) {
@@ -35,10 +35,10 @@ async function refreshSession(): Promise<boolean> {
     const { getSupabaseClient, isSupabaseConfigured } = await import('./supabase-client');
     if (!isSupabaseConfigured()) return false;
     const { auth } = getSupabaseClient();
-    // The client would repeat its last error for a minute, although the network may be back.
+    // Clears the client's last error, which it would repeat for a minute, although the network may be back.
     Object.assign(auth, { lastRefreshFailure: null });
     const { error } = await refreshUnderLock(auth);
-    // The client itself would keep the session until the access token expires, although no service accepts it any more.
+    // Removes a session that the backend has ended. The client itself would keep it until the access token expires.
     if (FINAL_REFUSALS.includes(error?.code)) await offeredBridge().authStorageRemove?.(SUPABASE_STORAGE_KEY);
     return error === null;
   } catch {

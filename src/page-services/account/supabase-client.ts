@@ -56,14 +56,12 @@ function bridgeAuthLock(): AuthLock | undefined {
 function followRefreshOwner({ auth }: SupabaseClient): void {
   const { authRefreshRegister, onAuthRefreshOwner } = offeredBridge();
   if (!authRefreshRegister) return;
-  // Subscribes before the registration, because the first push arrives before the registration's reply.
+  // Subscribes before this window registers, because the main process sends the first event before it replies.
   onAuthRefreshOwner?.((isOwner) => void (isOwner ? auth.startAutoRefresh() : auth.stopAutoRefresh()));
   authRefreshRegister().catch((error) => console.error('[auth] refresh registration failed', error));
 }
 
-/**
- * Whether an error response comes from the backend itself and not from a proxy. The backend has used several formats.
- */
+/** Whether an error response comes from the backend itself, in one of its formats, and not from a proxy. */
 async function isBackendError(response: Response): Promise<boolean> {
   const body = await response
     .clone()
@@ -102,8 +100,8 @@ function openClient(): SupabaseClient {
       detectSessionInUrl: false,
       persistSession: true,
       autoRefreshToken: !bridge.authRefreshRegister,
-      // If the lock is taken during the initialisation, all later calls would fail. Each call loads the session by
-      // itself instead.
+      // Skips the client's initialisation. If another window held the lock at that time, all later calls would fail.
+      // Each call loads the session by itself instead.
       skipAutoInitialize: lock !== undefined,
       lockAcquireTimeout: LOCK_TIMEOUT_MS,
       ...(lock && { lock }),

@@ -36,7 +36,7 @@ export function trackEvent(event: ProductEvent, properties?: AnalyticsProperties
 }
 
 const MAX_REPORTS_PER_PAGE = 20;
-/** An error in a drawing loop repeats with every frame, so equal errors are reported this rarely. */
+/** Shortest time between two reports of the same error, because an error in a drawing loop repeats with every frame. */
 const SAME_ERROR_PAUSE_MS = 30_000;
 
 let reportCount = 0;

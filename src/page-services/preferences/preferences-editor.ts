@@ -45,7 +45,7 @@ export function createPreferencesEditor() {
         },
         () => {},
       );
-      // A push that arrives while a change is being sent may show the state before that change.
+      // Ignores a push that arrives while a change is being sent, since it may show the state before that change.
       const unsubscribe = onAppPreferencesChanged?.((pushed) => {
         if (updatesUnderWay === 0) show(pushed);
       });

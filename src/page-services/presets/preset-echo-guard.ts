@@ -12,7 +12,7 @@ function fingerprintOf<Preset>({ records, startupPresetId }: PresetState<Preset>
   }
 }
 
-/** Separates an editor's own changes from states that it was given. The editor reports both. */
+/** Tells changes made in an editor from states that were loaded into it, because the editor reports both. */
 export class PresetEchoGuard<Preset> {
   /**
    * Fingerprint of the state that needs no saving while the presets load: the initial one, or the last one from

@@ -64,7 +64,8 @@ export class PresetRepository<Preset> {
       this.latestSnapshot = snapshot;
       const wasEdited = await this.writePending();
       if (isStopped) return;
-      // Applied together with the new status. An editor that is ready would report its old list as a change.
+      // Shows the loaded presets together with the status "ready". Otherwise the editor would report its old list as a
+      // change.
       if (!wasEdited) this.apply(snapshot);
       enter('ready');
     };

@@ -56,7 +56,7 @@ export class RemotePresetSync {
     };
   }
 
-  /** Called when the editor's list has changed. */
+  /** Sends the editor's list to the account. Must be called after each change of the list. */
   readonly push = (): void => {
     this.isPushDue = true;
     if (this.phase === 'compared') void this.sendDue();
@@ -109,10 +109,11 @@ export class RemotePresetSync {
     const own = currentPresets();
     const remote = await listUserPresets(kind);
     if (!remote.ok) return false;
-    // Null on a new machine. All presets of the account then count as new, even if this machine has a list of its own.
+    // `isCommon` is null on a new machine. All presets of the account then count as new, even if this machine has a
+    // list of its own.
     const isCommon = recallCommonPresets(kind);
     const added = remote.value.filter((preset) => !isCommon?.(preset)).filter(isMissingFrom(own));
-    // Another window may have added them in the meantime.
+    // Leaves out presets that another window has added in the meantime.
     const missing = added.filter(isMissingFrom(currentPresets()));
     if (missing.length > 0) addPresets(missing);
     // Presets that the editor can't read are missing from its list, but must not count as deleted.

@@ -7,7 +7,7 @@ import { DEFAULT_STARTUP_PRESET_ID } from './legacy-presets';
 const DOCUMENT_KEY = 'lumarek.preset-cache.document';
 
 async function documentKey(): Promise<string> {
-  // Loaded only here, because the client is large and pages of the application don't need it for this.
+  // Imports the large client only here, because pages of the application don't need it to store presets.
   const { getCurrentUserId } = await import('../account/supabase-client');
   return `${DOCUMENT_KEY}:${(await getCurrentUserId()) ?? 'anonymous'}`;
 }

@@ -86,8 +86,8 @@ export function useSyncedPresets<Preset extends { id: string }>(
     currentPresets: () => decodeRecords(newest.current.records).map(toRemote),
   });
 
-  // "account" until the account's start-up id is known. Sending earlier would overwrite it with the "default" of a new
-  // machine.
+  // Whose start-up id counts: the account's until it is loaded, then the editor's. Sending the editor's id earlier
+  // would overwrite the account's with the "default" of a new machine.
   const [startupOwner, setStartupOwner] = useState<'account' | 'editor'>('account');
   const hasStartupPreset = legacy.startupStorageKey !== undefined;
   const startupPresetId = effectiveStartupId(state);

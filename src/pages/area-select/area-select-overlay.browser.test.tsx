@@ -279,7 +279,7 @@ test('Escape while an input method composes the name of an area leaves the name 
   await composeText('z', 'ず');
   const pressed = new KeyboardEvent('keydown', { key: 'Escape', isComposing: true, bubbles: true });
   name.element().dispatchEvent(pressed);
-  // Simulates a global shortcut that handles the same key press.
+  // Simulates the global shortcut, which receives the Escape key, too.
   say({ type: 'escape' });
   await expect.element(name).toHaveFocus();
   await userEvent.keyboard('B{Enter}');

@@ -40,7 +40,7 @@ export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
   };
   if (selection && mode !== 'draw') {
     overlay.update({ ...shared, drag: { mode, anchor, selection } });
-    // Reported immediately, before the overlay can follow the pointer to another display.
+    // Reports the selection immediately, before the overlay can follow the pointer to another display.
     reportPreview(selection);
     return;
   }
@@ -76,7 +76,7 @@ export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void 
   const selected = isValidSelection(selection) ? selection : null;
   // Discards a selection that is too small to be visible but could still be dragged.
   overlay.update({ drag: null, pointer, pointerShape: cursorForPoint(selected, pointer) });
-  // A click on the selection doesn't change it.
+  // Skips a mere click on the selection, which doesn't change it.
   if (drag.mode === 'draw' || selection !== drag.selection) overlay.commit(selected);
 }
 

@@ -58,7 +58,7 @@ export function startAreaOverlay(overlay: AreaOverlay): () => void {
     followShortcutHelp(overlay),
     followKeys(overlay),
   ];
-  // Tells the main process that all listeners are registered. Its reply is an event.
+  // Tells the main process that all listeners are registered. The main process answers with an event.
   bridge.areaOverlayReady?.();
   return () => {
     overlay.reportDrawing(false);

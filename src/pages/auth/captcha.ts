@@ -119,7 +119,7 @@ export class Captcha {
           for (const { resolve } of this.waiting) resolve(token);
         },
         'error-callback': (code) => this.fail(`Verification failed${code ? ` (${code})` : ''}. Please try again.`),
-        // Tokens are used immediately, so they can't expire.
+        // Does nothing, because tokens are used immediately and can't expire.
         'expired-callback': () => {},
         'unsupported-callback': () => this.fail('Verification is not supported in this browser environment.'),
       }) ?? null;

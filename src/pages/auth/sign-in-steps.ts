@@ -28,7 +28,7 @@ async function obtainCaptchaToken(captcha: Captcha): Promise<string | null> {
   try {
     return await captcha.getToken();
   } catch (error) {
-    // The error doesn't matter if the captcha isn't required any more, maybe because it is broken.
+    // Ignores the error if the backend has stopped requiring a captcha, maybe because the captcha service is broken.
     if (await isRequired(true)) throw error;
     return null;
   }
@@ -74,7 +74,7 @@ export async function handOverSession(session: Session): Promise<SessionHandOver
 /** Deletes a rejected session. Otherwise the next person in this window would be signed in with it. */
 async function forgetSession(): Promise<void> {
   const { auth } = getSupabaseClient();
-  // The default scope would sign the user out on all devices.
+  // Signs out on this device only. The default scope would sign the user out on all devices.
   const { error } = await auth.signOut({ scope: 'local' }).catch((failure) => ({ error: failure }));
   // Offline, the client keeps the session, so its storage entry is removed directly.
   if (error)

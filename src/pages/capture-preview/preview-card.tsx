@@ -56,7 +56,7 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
 
   const handlePointer = ({ buttons }: PointerEvent) => {
     if (isFileDragged.current) {
-      // The end of a file drag isn't reported. The first pointer event after it has no pressed button.
+      // Waits for the first event without a pressed button, because the end of a file drag isn't reported.
       if (buttons !== 0) return;
       isFileDragged.current = false;
       isPointerHere.current = false;

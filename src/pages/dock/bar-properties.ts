@@ -53,7 +53,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     ...settingsOf(dock),
     onSelectIntent: (intent) => selectIntent(dock, intent),
     onCaptureModeChange(mode) {
-      // A countdown has already started with its own target.
+      // Ignores a new target during a countdown, which has started with the previous one.
       if (isCountingDown(state)) return;
       if (state.intent === 'capture') selectCaptureTarget(dock, mode);
       else selectRecordTarget(dock, mode);

@@ -150,10 +150,10 @@ export async function handleDockShortcutCommand(
   if (!hasPageBridge()) return;
   const isCounting = isCountingDown(dock.state);
   const isRecording = showsRecording(dock.state);
-  // The main process has hidden the dock for this command, but the user must be able to stop the recording. With
+  // Shows the dock, which the main process has hidden for this command, so that the user can stop the recording. With
   // `reveal`, the dock is only transparent and reappears with the acknowledgement.
   if (isCounting || isRecording) await (options.reveal ? acknowledgeReveal() : quietly(getPageBridge().showDock()));
-  // The recording may have ended in the meantime.
+  // Checks the state again, because the recording may have ended while the dock was reappearing.
   if (isRecording && command === 'show-recording-dock' && showsRecording(dock.state)) {
     dock.update({ barHasKeyboardFocus: true });
   }

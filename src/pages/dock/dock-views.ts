@@ -13,7 +13,7 @@ export function surfaceOf({ view, intent }: Pick<DockState, 'view' | 'intent'>):
 }
 
 const viewsOfSurfaces: Record<DockShortcutSurface, Partial<Pick<DockState, 'view' | 'intent'>>> = {
-  // The intent isn't set, because the user chooses it in this view.
+  // Leaves the intent (recording or screenshot) unchanged, because the user chooses it in this view.
   'mode-picker': { view: 'picker' },
   bar: { view: 'recording' },
   'capture-dock': { view: 'controls', intent: 'capture' },

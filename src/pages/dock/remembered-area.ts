@@ -13,7 +13,8 @@ export const copyArea = ({ x, y, width, height }: Rectangle): Rectangle => ({ x,
 const mayRemember = (dock: Dock) => dock.state.appPreferences?.preserveLatestAreaSelection !== false;
 
 /**
- * Remembers an area for the next recording or screenshot. Returns null if the area is invalid or this is turned off.
+ * Remembers an area for the next recording or screenshot. Returns null if the area is invalid or the user has turned
+ * this off in the settings.
  */
 export function rememberAreaRect(dock: Dock, rect: DisplayArea): DisplayArea | null {
   if (!mayRemember(dock)) {

@@ -9,7 +9,10 @@ function describeEvent(event: Event): string {
   return `${target instanceof Worker ? 'Export worker error event' : 'Unhandled export event'}${type && ` (${type})`}.`;
 }
 
-/** Returns an error message for the user. Media elements and workers fail with events instead of errors. */
+/**
+ * Returns an error message for the user. `failure` can also be an event, with which media elements and workers report
+ * errors.
+ */
 export function describeExportFailure(failure: unknown): string {
   if (failure instanceof Error && failure.message) return failure.message;
   if (failure instanceof Event) return describeEvent(failure);

@@ -41,12 +41,12 @@ const cubicBezier = (x1: number, y1: number, x2: number, y2: number): Easing => 
 export const easeZoomInMotion = cubicBezier(0.4, 0, 0.12, 1);
 export const easeZoomOutMotion = cubicBezier(0.4, 0, 0.12, 1);
 export const easeZoomConnectedMotion = cubicBezier(0.35, 0, 0.12, 1);
-/** Starts slightly below 0. */
+/** Easing for a padding that changes between two segments. Starts slightly below 0. */
 export const easeSplitPaddingMotion = cubicBezier(1, -0.01, 0.4, 0.68);
 export const easeCameraMotion = cubicBezier(0.22, 1, 0.36, 1);
 export const easeCameraCornerMotion = cubicBezier(0.3, 0.9, 0.4, 1);
 export const easeCameraScreenMotion = cubicBezier(0.35, 0, 0.15, 1);
 export const easeCameraSlideMotion = cubicBezier(0.68, 0, 0, 0.99);
 export const easeTitleCardMotion = cubicBezier(0.68, 0, 0, 0.99);
-/** For the cursor's return to its first position at the end of a video. */
+/** Easing for the cursor's return to its first position at the end of a video. */
 export const easeCursorLoopMotion = cubicBezier(0.81, 0.06, 0.29, 0.98);

@@ -26,7 +26,7 @@ export const createReusableSurface = ({ keepsLargest = false } = {}): ReusableSu
         surface = { canvas, context };
       }
       const { canvas, context } = surface;
-      // Setting the size allocates a new buffer, even if it is unchanged.
+      // Sets the size only if necessary, because this allocates a new buffer even if the size is unchanged.
       if (keepsLargest ? canvas.width < width : canvas.width !== width) canvas.width = width;
       if (keepsLargest ? canvas.height < height : canvas.height !== height) canvas.height = height;
       context.setTransform(1, 0, 0, 1, 0, 0);

@@ -4,13 +4,13 @@ import type { PixelBox } from './pixel-bounds';
 import { addRoundedRectangle, hasArea } from './rounded-rectangle';
 import { createReusableSurface, type ReusableSurface, type ScratchSurface } from './scratch-canvas';
 
-/** A square at one corner, and its position on the canvas with the saved corners. */
+/** A square at one corner of a rounded rectangle, and the position at which its pixels are saved on another canvas. */
 interface Corner extends PixelBox {
   savedLeft: number;
   savedTop: number;
 }
 
-/** One canvas for each nested rectangle. */
+/** Canvases for saved corners: one for each level of rounded rectangles drawn inside each other. */
 const surfaces: ReusableSurface[] = [];
 let depth = 0;
 
@@ -19,7 +19,7 @@ const hasSmoothClips = ({ canvas }: DrawingContext): boolean =>
 
 const findPixels = (context: DrawingContext, { x, y, width, height }: Rectangle): PixelBox => {
   const { a, d, e, f } = context.getTransform();
-  // A mirroring transform swaps left and right.
+  // Left and right edge, in reverse order if the transform mirrors.
   const columns = [x * a + e, (x + width) * a + e];
   const rows = [y * d + f, (y + height) * d + f];
   return {
@@ -107,7 +107,8 @@ export const drawInRoundedRectangle = (
     return;
   }
 
-  // Offscreen canvases clip without antialiasing, which makes the corners jagged.
+  // Saves the corners and restores them after drawing, because offscreen canvases clip without antialiasing, which
+  // makes corners jagged.
   const box = findPixels(context, rectangle);
   const side = Math.ceil(radius * getTransformScale(context)) + 1;
   const corners = findCorners(context, box, side);

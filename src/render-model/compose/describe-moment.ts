@@ -82,7 +82,8 @@ export const describeCursor = (scene: MomentScene, times: MomentTimes): CursorMo
   const { hiddenCursorSegmentIds, cursorSettings } = scene;
   const maps = createTimeMaps(scene.videoSegments, scene.fillerBlocks);
   const segments = maps.sortedSegments;
-  // Skipped if not needed: laying out a long project would delay the frame after each edit.
+  // Calculates the cursor's end effects only if one is switched on: laying out a long project would delay the frame
+  // after each edit.
   const hasEndEffect = cursorSettings.loopCursorPosition || cursorSettings.freezeAtEnd;
   const endEffects = hasEndEffect && getEndEffects(maps)(cursorSettings);
   const timeMs = 1000 * times.sequenceTime;

@@ -51,7 +51,10 @@ export const createComposition = (context: DrawingContext, scene: FrameScene): C
   shown: null,
 });
 
-/** Call this after drawing anything else on the canvas, such as a title card. */
+/**
+ * Makes the next frame be drawn even if it looks like the last one. Call this after drawing anything else on the
+ * canvas, such as a title card.
+ */
 export const forgetLastFrame = (composition: Composition): void => {
   composition.lastView = null;
   composition.shown = null;

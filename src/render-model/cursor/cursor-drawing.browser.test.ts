@@ -40,7 +40,7 @@ const draw = (settings: StoredCursorSettings, cursorType = 'default', opacity = 
 };
 
 describe('the hotspot lies on the cursor point', () => {
-  // Some styles have an additional rim outside the outline.
+  // The bounds leave room for the additional rim that some styles have outside the outline.
   test.each(['default', 'shadow', 'soft', 'contrast'])('in the style "%s"', (style) => {
     const arrow = findDrawn(draw({ style }));
     expect(arrow.top).toBeGreaterThanOrEqual(196);

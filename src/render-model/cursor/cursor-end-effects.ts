@@ -6,7 +6,7 @@ import { distanceBetween, mix } from '../base/vectors';
 import { fadeIdleCursor } from './cursor-fades';
 import type { CursorFrameState } from './cursor-frame-state';
 
-/** Distance in fractions of the frame from which on the return takes the longest time. */
+/** Distance in fractions of the frame from which on the cursor's return to its start takes the longest time. */
 const LONG_WAY = 0.35;
 const SHORTEST_GLIDE_MS = 300;
 const LONGEST_GLIDE_MS = 700;

@@ -102,7 +102,7 @@ const getPath = (data: string): Path2D => {
 };
 
 const castShadow = (context: DrawingContext, { color, blur, offsetY }: GlyphShadow): void => {
-  // Shadows are measured in canvas pixels, whatever the transform.
+  // Scales the shadow with the transform, because canvases measure shadows in their own pixels.
   const scale = getTransformScale(context);
   context.shadowColor = color;
   context.shadowBlur = blur * scale;

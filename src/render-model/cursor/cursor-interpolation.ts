@@ -10,7 +10,7 @@ import { getClickScale } from './cursor-presses';
 import { getSmoothedTrack } from './cursor-smoothing';
 import { findCutBetween, findLastAtOrBefore, getCursorPath, getCursorPositions, readCursorPath } from './cursor-track';
 
-/** Reads a time of the track, and finds the sample with its shape and button state. */
+/** Reads the cursor's position at a time of its track, and finds the sample with its shape and button state. */
 const readTrack = (
   cursorData: CursorData,
   timeMs: RecordingTimeMs,
@@ -57,7 +57,7 @@ export const getCursorAtTime = (
   const last = positions.at(-1);
   if (settings.mode === 'disable' || !first || !last) return { ...HIDDEN_CURSOR };
 
-  /** `heldMs` is the time for which the cursor has been frozen. */
+  /** Returns the cursor at a time of its track. `heldMs` is the time for which it has been frozen. */
   const readCursor = (time: RecordingTimeMs, heldMs = 0): CursorFrameState => {
     const resting = fadeRestingCursor(readTrack(cursorData, time, settings), cursorData, time, settings, heldMs);
     return fadeCursorAtBoundary(resting, cursorData, time, heldMs);

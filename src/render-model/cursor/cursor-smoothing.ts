@@ -103,7 +103,7 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
   const isHeld = (time: number): boolean => {
     rawIndex = Math.max(0, findLastAtOrBefore(rawTimes, time, rawIndex));
     const isPressed = Boolean(positions[rawIndex]!.pressed);
-    // A jump before the next sample only matters if the button changes there.
+    // Ignores jumps of the track unless the button changes between the two samples.
     if (Boolean(positions[rawIndex + 1]?.pressed) === isPressed) return isPressed;
     const cut = findCutBetween(cuts, rawTimes[rawIndex]!, rawTimes[rawIndex + 1] ?? 0);
     return cut !== undefined && time >= cut ? !isPressed : isPressed;
@@ -233,7 +233,8 @@ const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorP
   const removed = earlier.cuts.filter((cut) => !cuts.includes(cut));
   const added = cuts.filter((cut) => !earlier.cuts.includes(cut));
   for (const cut of [...removed, ...added]) {
-    // A jump changes how the track is interpolated between the samples around it.
+    // Calculates the steps around the jump again, because it changes how the track is interpolated between the
+    // neighbouring samples.
     const index = findLastAtOrBefore(steady.times, cut);
     const [from, to] = [steady.times[index - 1] ?? firstTime, steady.times[index + 1] ?? lastTime];
     const steps = [stepAt(from - 2 * PRESS_LOOK_AHEAD_MS), stepAt(to + FORGETTING_MS)] as const;
@@ -307,7 +308,7 @@ export const getSmoothedTrack = (
     const path = simulateFromLast(cursorData, key, scaleSpring(SPRING_PRESETS[preset], smoothing));
     track = path && { path, cursorData: replacePositions(cursorData, path) };
   }
-  // Keeps the keys in the order of use, so that the first one is dropped.
+  // Adds the key again at the end, so that the least recently used track is dropped first.
   remembered.delete(key);
   remembered.set(key, track);
   if (remembered.size > MAX_REMEMBERED_TRACKS) remembered.delete(remembered.keys().next().value!);

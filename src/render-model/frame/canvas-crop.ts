@@ -53,8 +53,8 @@ const toPixels = (start: number, length: number, total: number, shortest: number
 const toWholeSide = (length: number): number => atLeastOne(Math.round(length));
 
 /**
- * Returns the crop, or null if it keeps the whole canvas. Such a crop exists when its cut-off part was cropped away
- * with the picture.
+ * Returns the crop, or null if it keeps the whole canvas. It does if the part that it cut off was later cropped away
+ * from the picture itself.
  */
 export const getEffectiveCanvasCrop = (crop: CanvasCrop | null | undefined): CropRegion | null => {
   if (!crop) return null;

@@ -149,10 +149,11 @@ export class FrameBackdrop {
 
   #drawAfresh(context: DrawingContext, view: FrameView): void {
     const { canvas, camera, settings, wallpaper } = view;
-    // Drawn without the zoom, so that the cached shadow can be used during the whole zoom.
+    // Scale without the zoom, so that the shadow drawn with it can be cached for the whole zoom.
     const deviceScale = getTransformScale(context);
     const drawBackground = () => drawWallpaperBackground(context, settings.background, canvas, wallpaper);
-    // Without this, the previous frame would stay visible where the camera looks beyond the canvas.
+    // Fills the area beyond the canvas if the camera shows any of it. Otherwise the previous frame would stay visible
+    // there.
     if (!showsOnly(growRectangle({ x: 0, y: 0, ...canvas }, NONE), view)) drawBackground();
     context.save();
     applyCamera(context, camera, canvas);
@@ -164,7 +165,7 @@ export class FrameBackdrop {
   #drawShadow(context: DrawingContext, view: FrameView, deviceScale: number): void {
     const { frame, borderRadius, padding, settings, layoutScale } = view;
     const { shadow } = settings.video;
-    // Around a video that fills the canvas, the shadow would only be a faint edge.
+    // Draws no shadow around a video that fills the canvas, where it would only be a faint edge.
     if (!shadow.enabled || !hasArea(frame) || !(padding > NONE || borderRadius > NONE)) return;
     const room = Math.max(
       ...shadowLayersForSize(shadow.size ?? DEFAULT_SHADOW_SIZE).map(({ blur, offsetY }) => 1.5 * blur + offsetY),

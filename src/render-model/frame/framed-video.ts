@@ -15,7 +15,7 @@ export interface FramedVideo extends FrameView {
   source: CanvasImageSource;
   /** Part of the source that fills the frame, in its pixels. */
   sourceRect: Rectangle;
-  /** The same part, already scaled for this canvas, and the canvas pixel to copy it to. */
+  /** The part `sourceRect`, already scaled for this canvas, and the canvas pixel to copy it to. */
   scaled?: (Point & { picture: CanvasImageSource }) | null;
   time: VideoTime;
   blurOverlays?: readonly BlurOverlay[];

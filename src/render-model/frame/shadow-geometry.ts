@@ -50,7 +50,7 @@ export const drawFrameShadow = (
 ): void => {
   if (!shadow.enabled || !hasArea(frame) || !(layoutScale > 0)) return;
   const color = normalizeHexColor(shadow.color, DEFAULT_COLOR);
-  // Shadows are measured in canvas pixels, whatever the transform.
+  // Scales the shadow with the transform, because canvases measure shadows in their own pixels.
   const shadowScale = layoutScale * getTransformScale(context);
   context.save();
   context.fillStyle = color;

@@ -3,7 +3,7 @@ import { clamp, lerp } from '../base/numbers';
 import { distanceBetween } from '../base/vectors';
 import type { MotionBlurSnapshot } from './motion-blur';
 
-/** Average position of the ghosts between the last frame's camera (0) and this frame's (1). */
+/** Average position of the faint copies between the last frame's camera (0) and this frame's (1). */
 const MEAN_POSITION = 0.625;
 const STRENGTH = 3.5;
 
@@ -50,7 +50,7 @@ export const planGhostStamps = ({
   const travel = getTravelPx(previous, current, canvasWidth, canvasHeight);
   const count = clamp(Math.ceil(travel / Math.max(0.001, targetSpacingPx)), minSamples, maxSamples);
   const strength = STRENGTH * blurIntensity * baseAlpha;
-  // A single copy has no slope to set the average position with.
+  // Places a single copy in the middle. The calculation below needs at least two.
   if (count === 1) return [{ t: 0.5, alpha: Math.min(1, strength) }];
 
   const sum = count / 2;

@@ -119,7 +119,7 @@ const clipToCurve = (context: DrawingContext, points: readonly Point[], penWidth
 };
 
 const drawDot = (context: DrawingContext, { x, y }: Point, radius: number, color: string, opacity: number): void => {
-  // Gradients throw an error for values that paths ignore.
+  // Skips invalid positions, for which gradients throw an error, unlike paths.
   if (!Number.isFinite(x + y + radius)) return;
   const gradient = context.createRadialGradient(x, y, 0, x, y, radius);
   gradient.addColorStop(0, hexToRgba(color, 100 * opacity));
@@ -151,7 +151,7 @@ export const renderAnnotations = (
   });
 
   context.save();
-  // Filters are measured in canvas pixels, whatever the transform.
+  // Scales the blur with the transform, because canvases measure filters in their own pixels.
   const filterScale = scale * getTransformScale(context);
   context.beginPath();
   context.rect(destRect.x, destRect.y, destRect.width, destRect.height);

@@ -105,7 +105,7 @@ const findOverlap = (a: Rectangle, b: Rectangle): Rectangle => {
 interface Mosaic extends ReturnType<typeof layoutMosaic> {
   source: CanvasImageSource;
   from: Rectangle;
-  /** Part of `from` inside the source, if `from` reaches outside. */
+  /** Part of `from` inside the source, or null if all of it is inside. */
   cut: Rectangle | null;
   to: Rectangle;
   opacity: number;
@@ -120,7 +120,8 @@ const drawMosaic = (
   if (!scratch) return;
   // Averages the pixels of each cell. Single pixels would make the mosaic flicker while the video moves.
   scratch.context.imageSmoothingQuality = 'medium';
-  // Without a picture for a cell's colour, the cell would be transparent and show the video.
+  // Fills cells that reach outside the source with the colour of the part inside. They would be transparent otherwise
+  // and show the video.
   if (cut) scratch.context.drawImage(source, cut.x, cut.y, cut.width, cut.height, 0, 0, columns, rows);
   scratch.context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, columns, rows);
   context.save();

@@ -7,7 +7,7 @@ import { drawSubtitlesAtTime } from '../text/subtitle-render';
 import { renderAnnotations } from './annotation-render';
 
 describe('captions', () => {
-  // A canvas doesn't wait for fonts, and the fallback font is wider.
+  // Loads the font first, because a canvas doesn't wait for fonts, and the fallback font is wider.
   beforeAll(() => document.fonts.load('600 20px Inter'));
 
   const word = (text: string, timelineStart: number) => ({
@@ -84,7 +84,7 @@ describe('captions', () => {
     expect(fitSubtitlePreset(captions, preset, canvas)).toBe(preset);
     expect(fitSubtitlePreset([captions[0]!], preset, vertical)).toBe(preset);
 
-    // In a narrow frame, this style's lines are broken instead of made narrower.
+    // In a narrow frame, captions with a large `maxWidth` are broken into lines instead of getting a smaller font.
     const wide = { ...preset, maxWidth: 1600 };
     const sentence = say('these are quite a few words');
     expect(fitSubtitlePreset([sentence], wide, vertical).fontSize).toBe(preset.fontSize);

@@ -60,7 +60,8 @@ export const getBidirectionalImageAnimationRenderState = (
   const entrance = getEntranceState(skipEntrance ? { ...settings, type: 'none' } : settings, elapsed);
   if (!isFiniteNumber(remaining) || remaining >= settings.duration) return entrance;
   const length = elapsed + remaining;
-  // Without an entrance, a picture shorter than its exit animation still starts fully visible.
+  // Stretches the exit animation of a picture that is shorter than it and has no entrance, so that the picture starts
+  // fully visible.
   const isStretched = skipEntrance && length > 0 && length < settings.duration;
   const exitTime = isStretched ? (remaining / length) * settings.duration : remaining;
   return chooseMoreTransparent(entrance, getEntranceState({ ...settings, delay: 0 }, exitTime));

@@ -40,7 +40,7 @@ export const drawCroppedImage = (
   const { x: left, y: top, width: wide, height: high } = normalizeImageCrop(crop);
   const size = getPictureSize(source);
   if (!size) {
-    // Canvases throw an error for pictures that failed to load and for closed bitmaps.
+    // Ignores errors, which canvases throw for pictures that failed to load and for closed bitmaps.
     try {
       context.drawImage(source, x, y, width, height);
     } catch {}

@@ -45,7 +45,7 @@ export const applyImageOverlaysToCanvasWithSources = (drawing: ImageOverlayDrawi
     if (!(opacity > 0 && scale > 0)) continue;
     context.save();
     context.globalAlpha *= opacity;
-    // Filters are measured in canvas pixels, whatever the transform.
+    // Scales the blur with the transform, because canvases measure filters in their own pixels.
     if (blur > LEAST_BLUR_PX) context.filter = `blur(${blur * getTransformScale(context)}px)`;
     context.translate(box.x + box.width / 2 + translateX, box.y + box.height / 2 + translateY);
     context.scale(scale, scale);

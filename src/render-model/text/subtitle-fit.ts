@@ -33,14 +33,18 @@ function getRoundingError({ width, height }: Size): number {
   return (0.5 * SUBTITLE_REFERENCE_HEIGHT) / Math.min(height, smallestExport);
 }
 
-/** Returns the same ruler until font or frame change, and null if text can't be measured or the frame has no room. */
+/**
+ * Returns a ruler for captions of this style in this frame, and the same one until font or frame change. Returns null
+ * if text can't be measured or the frame has no room.
+ */
 export function getCaptionRuler(preset: SubtitlePreset, canvas: Size): CaptionRuler | null {
   const measurer = getMeasurer();
   const frameWidth = getFrameWidth(canvas);
   if (!measurer || !(frameWidth > 0)) return null;
   const { font, letterSpacing } = getSubtitleMetrics(preset, SUBTITLE_REFERENCE_HEIGHT);
   measurer.font = font;
-  // Words that were measured before the font had loaded have other widths, as this one does.
+  // Identifies the style. Includes the width of a sample, which changes when the font has loaded, like the words
+  // measured so far.
   const style = [font, letterSpacing, preset.uppercase, measurer.measureText('Ay').width];
   const inputs = [...style, preset.fontSize, canvas.width, canvas.height];
   if (lastRuler?.inputs.every(isSameInput(inputs))) return lastRuler.ruler;

@@ -98,7 +98,7 @@ const layOut = (
   const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText('Ay');
   return {
     spaceWidth,
-    // Without the letter spacing after the last character.
+    // The widths of the lines exclude the letter spacing after the last character.
     lines: lines
       .filter((line) => line.length > 0)
       .map((line) => ({ words: line, width: sumWidths(line, spaceWidth) - letterSpacing })),

@@ -57,7 +57,7 @@ const frost = (context: DrawingContext, box: Rectangle, radius: number, scale: n
   if (!surface) return;
   surface.context.drawImage(context.canvas, x, y, width, height, 0, 0, width, height);
   drawInRoundedRectangle(context, box, radius, () => {
-    // Filters are measured in canvas pixels, whatever the transform.
+    // Scales the blur with the transform, because canvases measure filters in their own pixels.
     context.filter = `blur(${FROST_BLUR * scale * getTransformScale(context)}px)`;
     context.setTransform(1, 0, 0, 1, 0, 0);
     context.drawImage(surface.canvas, 0, 0, width, height, x, y, width, height);

@@ -15,7 +15,7 @@ export type TextAnimationType = EntranceType;
 
 export interface TextAnimationSettings extends EntranceSettings {
   type: TextAnimationType;
-  /** What appears one after another, each `stagger` seconds after the previous one. */
+  /** The parts of a text that appear one after another, each `stagger` seconds after the previous one. */
   unit: TextAnimationUnit;
   stagger: number;
 }

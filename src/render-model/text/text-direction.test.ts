@@ -12,7 +12,7 @@ test.each([
   const reorder = (text: string) =>
     orderFromLeft(pieces(text), isRightToLeft(text)).map((index) => pieces(text)[index]);
   expect(reorder(read).join('')).toBe(seen);
-  // The opposite direction: text recognised in a picture is sorted for copying.
+  // Checks the opposite direction, too, in which text recognised in a picture is sorted for copying.
   expect(reorder(seen).join('')).toBe(read);
 });
 

@@ -6,7 +6,7 @@ import { getSegmentSourceTimelineRange } from './timeline-time';
 const CUT_TOLERANCE_SECONDS = 0.0005;
 const touch = (end: number, start: number): boolean => Math.abs(start - end) <= CUT_TOLERANCE_SECONDS;
 
-/** A jump in a file that playback can pass over without a seek. */
+/** Gap between two parts of a file up to which playback continues without a seek. */
 const SHORTEST_JUMP_SECONDS = 0.002;
 
 /** Whether one segment plays on in the same file where the other one ends. Title cards between them don't count. */

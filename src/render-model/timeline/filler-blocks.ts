@@ -9,11 +9,11 @@ const DEFAULT_GRADIENT_ANGLE = 135;
 
 const orderOf = ({ sequenceOrder }: FillerBlock): number => (isFiniteNumber(sequenceOrder) ? sequenceOrder : 0);
 
-/** Sorts title cards in the same place. */
+/** Compares title cards between the same two segments, to sort them. */
 export const compareFillersWithinSequence = (a: FillerBlock, b: FillerBlock): number =>
   orderOf(a) - orderOf(b) || a.id.localeCompare(b.id);
 
-/** Returns the `sequenceOrder` for a new card at the end of its place. */
+/** Returns the `sequenceOrder` for a new title card that plays after all others between the same two segments. */
 export const getNextFillerSequenceOrder = (fillers: readonly FillerBlock[], sequenceIndex: number): number =>
   fillers.reduce(
     (next, filler) => (filler.sequenceIndex === sequenceIndex ? Math.max(next, orderOf(filler) + 1) : next),

@@ -34,9 +34,15 @@ export interface TimeMaps {
   /** Latest time of the recording that a segment shows. */
   zoomDuration: RecordingTime;
   fillerTimelineRangesById: Readonly<Record<string, OutputRange>>;
-  /** A time in a gap gives the start of the next segment. After the last segment, time continues at its speed. */
+  /**
+   * Converts a video time to the output time at which it is shown. In a gap, that is the start of the next segment.
+   * After the last segment, time continues at that segment's speed.
+   */
   videoToTimelineTime(time: VideoTime): OutputTime;
-  /** A time on a title card gives the time of the cut at which the card is. */
+  /**
+   * Returns the video time shown at an output time. During a title card, that is the time of the cut at which the card
+   * is.
+   */
   timelineToSourceTime(time: OutputTime): VideoTime;
   mapSourceRangeToTimelineRange(start: VideoTime, end: VideoTime): OutputRange;
   /** Returns the recording time that is shown. In a gap, it is the start of the next segment. */
@@ -118,8 +124,8 @@ function buildTimeMaps(segments: readonly VideoSegment[], cards: readonly Filler
       ) {
         return { timelineStart: whole.timelineStart, timelineEnd: whole.timelineEnd };
       }
-      // A range that ends at a title card must end before it, although the time itself maps to the moment after the
-      // card.
+      // Finds the segment with which the range ends. A range that ends at a title card must end before the card,
+      // although the time itself maps to the moment after it.
       const last = placed.find(
         ({ segment }) => end > start && Math.abs(segment.endTime - end) <= TIME_TOLERANCE_SECONDS,
       );
@@ -139,6 +145,9 @@ const mapsFor = rememberRecent((segments: readonly VideoSegment[]) =>
   rememberRecent((cards: readonly FillerBlock[]) => buildTimeMaps(segments, cards)),
 );
 
-/** Returns the same object for the same two lists, so it can be called for every frame. */
+/**
+ * Returns the time maps for these segments and title cards. They are cached for the two lists, so this can be called
+ * for every frame.
+ */
 export const createTimeMaps = (segments: readonly VideoSegment[], cards: readonly FillerBlock[]): TimeMaps =>
   mapsFor(segments)(cards);

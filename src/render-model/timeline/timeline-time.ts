@@ -27,7 +27,7 @@ export function getSegmentSourceTimelineRange(segment: VideoSegment): Span<Recor
   return { startTime, endTime: startTime + getSegmentSourceLength(segment) };
 }
 
-/** Returns the title cards that play: those with a duration, in an existing place. */
+/** Returns the title cards that play: those with a duration and an existing position between the segments. */
 export const getValidFillerBlocks = (cards: readonly FillerBlock[], segmentCount: number): FillerBlock[] =>
   cards.filter(
     ({ sequenceIndex, duration }) =>

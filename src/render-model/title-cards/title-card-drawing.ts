@@ -34,7 +34,7 @@ export const drawTitleCardBackground = (
 const drawAnimated = (context: DrawingContext, center: Point, state: AnimationRenderState, draw: () => void): void => {
   if (!(state.opacity > 0)) return;
   context.save();
-  // Filters are measured in canvas pixels, whatever the transform.
+  // Scales the blur with the transform, because canvases measure filters in their own pixels.
   if (state.blur > LEAST_BLUR_PX) context.filter = `blur(${(state.blur * getTransformScale(context)).toFixed(2)}px)`;
   context.globalAlpha *= state.opacity;
   context.translate(center.x + state.translateX, center.y + state.translateY);
@@ -114,7 +114,7 @@ export const countTitleCardFrames = ({ duration }: FillerBlock, fps: number): nu
 export interface TitleCardJob {
   filler: FillerBlock;
   fps: number;
-  /** Number of segments in the video. A card in the place of that index is at the video's end. */
+  /** Number of segments in the video. A card whose `sequenceIndex` is this number is at the video's end. */
   sequenceCount: number;
   /** Pictures by their URL. Missing ones aren't drawn. */
   pictures: ReadonlyMap<string, CanvasImageSource>;

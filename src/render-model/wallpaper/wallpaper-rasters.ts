@@ -7,7 +7,7 @@ import { reportWallpaperError } from './wallpaper-errors';
 import { getWallpaperImage, UNDECODABLE_WALLPAPER } from './wallpaper-images';
 
 const MOST_CACHED_BYTES = 96 * 1024 * 1024;
-/** Prefix of slots for exports. Their jobs run even if nobody waits for them any more. */
+/** Prefix for the slot names of exports. Their backgrounds are rendered even if nobody waits for them any more. */
 const EXPORT_SLOT_PREFIX = 'export:';
 const RENDER_FAILED = 'Wallpaper effects could not be rendered.';
 

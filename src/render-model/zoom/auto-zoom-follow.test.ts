@@ -53,7 +53,7 @@ test.each([
   ['outside the recording', { x: 1, outsideBounds: true }, null],
   ['in what the crop leaves out', { x: 0.95 }, { x: 0, y: 0, width: 0.9, height: 1 }],
 ])('the camera of an auto zoom isn’t drawn to a click %s', (_where, place, crop) => {
-  // The cursor is at this place only for the click.
+  // Creates a track in which the cursor is at `place` only for one click, after four seconds.
   const clicking = (pressed: boolean) => track((time) => (time === 4000 ? { ...place, pressed } : {}));
   const centerOf = (data: Track) => {
     const request = { pathData: data, rawData: data, zoomLevel: 2, window: { start: 1000, end: 7000 }, crop };

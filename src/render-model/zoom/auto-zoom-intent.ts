@@ -35,7 +35,7 @@ export interface CursorIntent {
   heading: Point;
   /** True if the cursor has stopped. */
   isResting: boolean;
-  /** Strength of a movement from 0 to 1. `burst` is the same for a fast one. */
+  /** Strength of a movement from 0 to 1. `burst` is the strength of a fast movement. */
   activity: number;
   burst: number;
   /** The cursor's position shortly after, later, and where it comes to rest. */

@@ -137,7 +137,7 @@ test('of two dialogs only the upper one shades the window and takes Escape', asy
 test('a dialog that opened while nothing had the focus leaves it to nothing', async () => {
   await render(<EditorWithDialogs dialogs={['question']} />);
   const share = page.getByRole('button', { name: 'Share' });
-  // An earlier dialog was opened from this button.
+  // Focuses the button, from which an earlier dialog then opens.
   await share.click();
   openNextDialog();
   await userEvent.keyboard('{Escape}');

@@ -41,7 +41,7 @@ export function useDialogStack({ zIndex, hasBackdrop, onClose }: OpenDialog & { 
       subscribe,
       () => hasBackdrop && openDialogs.findLast((each) => each.hasBackdrop) === dialog,
     ),
-    /** Every open dialog gets the Escape key, but only the uppermost may close. */
+    /** Closes only the uppermost dialog on Escape, because every open dialog gets the key. */
     handleOpenChange: (_isOpen: boolean, { reason, event, cancel }: Dialog.Root.ChangeEventDetails) => {
       if (reason === 'escape-key' && (event.defaultPrevented || openDialogs.at(-1) !== dialog)) cancel();
       else onClose?.();

@@ -31,7 +31,7 @@ function returnFocusTo(control: HTMLElement, isForPointer: boolean): HTMLElement
   if (control.closest(POPUP) || !document.querySelector('[data-editor]')) return control;
   queueMicrotask(() => {
     const { activeElement } = document;
-    // The chosen action may have focused a field.
+    // Leaves the focus where the chosen action has put it, such as in a field.
     if (activeElement !== document.body && activeElement !== control) return;
     control.focus({ preventScroll: true });
     if (isForPointer) control.blur();
@@ -59,7 +59,8 @@ export function useFocusReturn(returnsFocus: () => boolean = () => true) {
     finalFocus: () => {
       const control = returnsFocus() && controls.find(({ isConnected }) => isConnected);
       if (!control) return false;
-      // The menu may have been opened with the mouse, but its item chosen with the keyboard.
+      // Also checks how the control was pressed: a menu may have been opened with the mouse, but its item chosen with
+      // the keyboard.
       return control === typedInto ? control : returnFocusTo(control, isForPointer || wasPressedByPointer(control));
     },
   };

@@ -48,11 +48,12 @@ export function EditableTitle({
     setSeen({ identityKey, value });
     setPendingTitle(null);
     setIsSweeping(isSameItem);
-    // The typed text belongs to the previous item.
+    // Ends editing when another item is shown, because the typed text belongs to the previous item.
     if (!isSameItem) setIsEditing(false);
   }
 
-  // File names on disk may store accents as separate characters, which would count as two.
+  // Joins letters with their accents, which file names on disk may store as separate characters. Each pair would count
+  // as two.
   const shownTitle = (pendingTitle ?? value).normalize();
 
   const startEditing = (event: SyntheticEvent) => {

@@ -46,8 +46,7 @@ function keepTypingHistory(
     }
     before.takeBack(true);
     endOfRun = null;
-    // Changes the field without an event. An edit would clear the editor's Redo, which restores the text after the
-    // field is left.
+    // Sets the text directly. An edit would clear the editor's Redo, which restores the text after the field is left.
     field.value = before.text;
     field.setSelectionRange(before.selectionStart, before.selectionEnd);
   }
@@ -85,7 +84,7 @@ function keepTypingHistory(
     if (!(metaKey || ctrlKey) || altKey || isComposing || (key !== 'z' && key !== 'y')) return;
     const isRedo = key === 'y' || shiftKey;
     if (markEdits && past.length === 0 && (!isRedo || future.length === 0)) {
-      // Redo has to start with the editor's step, which was undone last.
+      // Clears the field's own Redo steps, because Redo has to start with the editor's step, which was undone last.
       future = [];
       setFollowing(true);
       return;

@@ -60,7 +60,10 @@ function EditorWithPopups() {
 
 const entry = (name: string) => page.getByRole('menuitem', { name, exact: true });
 
-/** The submenu handles keys only after its layout. */
+/**
+ * Chooses an entry of a submenu with the keyboard. Waits for its focus, because the submenu handles keys only after its
+ * layout.
+ */
 async function chooseByKeys(wayIntoSubmenu: string, name: string): Promise<void> {
   await userEvent.keyboard(wayIntoSubmenu);
   await expect.element(entry(name)).toHaveFocus();
@@ -85,7 +88,7 @@ test.each<[how: string, close: () => Promise<unknown>]>([
 ])("the keys are the editor's once its menu has closed %s, and Tab goes on behind the menu", async (_, close) => {
   await page.viewport(1000, 700);
   await render(<EditorWithPopups />);
-  // The field that had the focus last before the menu.
+  // Focuses a field before the menu is opened.
   await page.getByRole('spinbutton', { name: 'Padding' }).fill('41');
   await page.getByRole('button', { name: /menu$/ }).click();
   await close();

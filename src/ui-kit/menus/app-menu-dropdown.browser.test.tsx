@@ -36,7 +36,7 @@ test('a submenu stays open on a slanting way into it, and closes when the pointe
   await expect.element(entry('Cut')).toBeVisible();
 
   await pointer.moveTo({ x: edit.right + 24, y: edit.top + 40 }, { durationMs: 400, steps: 8 });
-  // The separator between two groups belongs to the submenu, too.
+  // Moves to the separator between two groups, which belongs to the submenu, too.
   const paste = entry('Paste').element();
   await jumpTo(page.getByRole('menu').getByRole('separator').last().element());
   await new Promise((resolve) => setTimeout(resolve, 300));

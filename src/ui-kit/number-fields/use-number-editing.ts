@@ -45,7 +45,7 @@ export function useNumberEditing({
   const [typed, setTyped] = useState<string | null>(null);
   const text = typed ?? String(value);
 
-  /** Filtered again, because the text of an input method wasn't filtered while it was typed. */
+  /** Filters the text again, because the text of an input method wasn't filtered while it was typed. */
   const readTyped = () =>
     typed === null ? null : read(toPlainNumber(filter(toPlainDigits(typed), typed), takesFractions));
 
@@ -99,7 +99,8 @@ export function useNumberEditing({
       },
       onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
         if (event.nativeEvent.isComposing) return;
-        // The field shows the value that the editor restores, even if the old value was typed into it once more.
+        // Discards the typed text, so that the field shows the value that the editor restores, even if it equals the
+        // old value.
         if (isUndoForEditor(event.nativeEvent)) setTyped(null);
         if (event.key === 'Enter') event.currentTarget.blur();
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;

@@ -23,7 +23,7 @@ export function PresetList({ overlay, isLeaving, presets: { presets, remove } }:
   };
   const removeAt = (slot: number) => {
     remove(presets[slot]!.id);
-    // An empty list isn't shown.
+    // Closes the list when its last area is deleted.
     if (presets.length === 1) overlay.update({ presetPanel: null });
     // Adjusts the index of the selected area after an earlier one was deleted.
     if (presetSlot !== null && slot <= presetSlot) {

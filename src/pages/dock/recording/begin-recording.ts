@@ -42,7 +42,7 @@ export async function restoreDockFromHiddenState(dock: Dock): Promise<void> {
   resetStart(dock);
   dock.update({ view: 'controls' });
   const bridge = getPageBridge();
-  // The icons may still be hidden from a previous recording that was being restarted.
+  // Shows the desktop icons, which may still be hidden from a previous recording that was being restarted.
   void quietly(bridge.hideDesktopIcons(false));
   await quietly(bridge.showDock());
 }
@@ -74,7 +74,8 @@ export const chosenInputs = ({ state }: Dock): RecordingInputs => ({
  * or after a time limit.
  */
 async function applyIconChoice({ state }: Dock, { windowId }: RecordingStartRequest): Promise<void> {
-  // A window is recorded without desktop icons. Hiding them would close the Finder's windows.
+  // Leaves the desktop icons alone when a window is recorded. The video doesn't show them, and hiding them would close
+  // the Finder's windows.
   if (windowId !== undefined) return;
   const iconsChanged = quietly(getPageBridge().hideDesktopIcons(!state.showDesktopIcons));
   await Promise.race([iconsChanged, new Promise((resolve) => setTimeout(resolve, ICONS_LIMIT_MS))]);
@@ -121,8 +122,8 @@ async function startRecorder(dock: Dock, request: RecordingStartRequest): Promis
 }
 
 /**
- * Resolves with whether the recorder has started. Never rejects; failures are shown to the user. A stop waits for this
- * promise.
+ * Starts the recording without a countdown. Resolves with whether the recorder has started. Never rejects; failures are
+ * shown to the user. A stop waits for this promise.
  */
 function startRecordingNow(dock: Dock, askedFor: RecordingStartRequest): Promise<boolean> {
   const request = { ...askedFor, ...chosenInputs(dock) };
@@ -170,7 +171,7 @@ async function countDown(
     void quietly(getPageBridge().playRecordingSound());
     await new Promise((resolve) => setTimeout(resolve, 1000));
     if (!isCurrent()) return;
-    // Applied again, since the setting may have changed during the countdown.
+    // Hides or shows the desktop icons again, since the setting may have changed during the countdown.
     iconsChanged = applyIconChoice(dock, request);
   }
   await iconsChanged;

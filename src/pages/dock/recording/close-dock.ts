@@ -56,7 +56,7 @@ export function followEscape(dock: Dock): (() => void)[] {
   return [
     bridge.onDockEscFired(() => void handleEscape(dock)),
     dock.watch(
-      // An open menu handles Escape by itself.
+      // Reserves the global Escape key while the dock or a selection can use it. An open menu handles Escape by itself.
       ({ areaCaptureShortcutPending, sourcePickerOpen, modalFromDockMenu, devicePickerOpen, dockOnScreen, view }) => [
         areaCaptureShortcutPending ||
           sourcePickerOpen ||

@@ -6,7 +6,7 @@ export function addCursorPoints({ fields }: Dock, points: readonly CursorPoint[]
   const [first] = points;
   if (fields.nativePaused || !first) return;
   fields.cursorPositions.push(...points);
-  // The cursor may have moved during the pause, so the marker must match the first position after it.
+  // Moves the marker of the pause to the first cursor position after it, since the cursor may have moved in between.
   if (fields.isTrackResumed && fields.sliceMarkers.length > 0) {
     fields.sliceMarkers[fields.sliceMarkers.length - 1] = first.timestamp / 1000;
   }

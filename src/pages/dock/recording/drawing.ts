@@ -9,8 +9,8 @@ function finishDrawing(dock: Dock): void {
 }
 
 export async function toggleDrawing(dock: Dock): Promise<void> {
-  // The shortcut still works while a recording is ending. An overlay that opens then would cover the editor and block
-  // all clicks.
+  // Opens no overlay while a recording is ending, when the shortcut still works. The overlay would cover the editor and
+  // block all clicks.
   if (!hasPageBridge() || dock.state.stopping || dock.fields.finish) return;
   if (dock.state.isDrawing) {
     finishDrawing(dock);

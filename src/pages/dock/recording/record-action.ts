@@ -57,9 +57,9 @@ async function recordDisplay(dock: Dock, isCurrent?: () => boolean): Promise<voi
   }
   await beginRecordingOrCountdown(dock, {
     ...describeRecordingStart(dock),
-    // Another display may be the primary one when this recording is restarted.
+    // Keeps the display's ID, because another display may be the primary one when this recording is restarted.
     displayId: displays[0]!.id,
-    // The status menu has hidden the dock, which the user needs to stop the recording.
+    // Shows the dock again, which the status menu has hidden, because the user needs it to stop the recording.
     restoreDockAfterSelection: true,
   });
 }

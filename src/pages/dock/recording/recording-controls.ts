@@ -86,7 +86,7 @@ export async function discardRecording(dock: Dock): Promise<void> {
   if (!(await deleteRecording(dock))) return;
   const bridge = offeredBridge();
   void quietly(bridge.hideDesktopIcons?.(false));
-  // A selected area stays visible for the next recording.
+  // Keeps a selected area visible for the next recording.
   void quietly(dock.state.captureMode === 'area' ? bridge.unlockAreaOverlay?.() : bridge.closeAreaOverlay?.());
   void quietly(bridge.closeWindowSelect?.());
 }

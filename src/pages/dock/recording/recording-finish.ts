@@ -73,7 +73,7 @@ async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<Reco
   }
 }
 
-/** The recorder has left no video, so another attempt is pointless. */
+/** Error if the recorder has left no video, so that another attempt to save it is pointless. */
 export class LostRecordingError extends Error {}
 
 const NO_VIDEO = 'The recorder has left no video.';

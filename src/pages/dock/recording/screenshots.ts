@@ -14,7 +14,8 @@ export const SCREENSHOT_FAILED = "Couldn't take the screenshot";
 
 /** Takes a screenshot and shows an error message on failure. Resolves with whether it was saved. */
 export async function captureAndReportFailure(dock: Dock, what: string, options: CaptureTakeOptions): Promise<boolean> {
-  // A screenshot of a window has no desktop icons. Hiding them would close the Finder's windows.
+  // Leaves the desktop icons alone for a screenshot of a window, which doesn't show them. Hiding them would close the
+  // Finder's windows.
   const hideDesktopIcons = !dock.state.showDesktopIcons && options.mode !== 'window';
   let error: string;
   try {
@@ -35,7 +36,9 @@ export async function captureAndReportFailure(dock: Dock, what: string, options:
   return false;
 }
 
-/** Takes a screenshot of an area. The flag prevents a second one from a shortcut at the same time. */
+/**
+ * Takes a screenshot of an area. Until it is saved, `areaCaptureInFlight` keeps a shortcut from taking a second one.
+ */
 async function captureArea(
   dock: Dock,
   what: string,
@@ -78,7 +81,7 @@ async function takeArea(dock: Dock): Promise<boolean> {
 async function takeWindow(dock: Dock): Promise<boolean> {
   const { selectedCaptureWindowId: windowId } = dock.fields;
   if (windowId !== null) return captureAndReportFailure(dock, 'capture', { mode: 'window', windowId });
-  // Opens the picker again, this time with the keyboard focus.
+  // Opens the picker again, because no window is selected yet. This time it gets the keyboard focus.
   await openWindowPicker(dock, 'capture');
   return false;
 }

@@ -142,7 +142,7 @@ test('Escape is taken from other applications only while the dock has a use for 
   expect(await isWatched()).toBe(false);
   dock.update({ areaCaptureShortcutPending: true });
   expect(await isWatched()).toBe(true);
-  // Simulates Escape after an editor has closed the overlay.
+  // Simulates Escape after an editor has closed the area overlay.
   main.push('dock:esc-fired');
   expect(await isWatched()).toBe(false);
 });

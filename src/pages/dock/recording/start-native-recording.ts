@@ -58,7 +58,7 @@ export function startNativeRecording(
       fields.isNativeRecording = true;
       fields.hasMicAudio = micId !== null;
       const startedAtEpochMs = Date.now();
-      // The event for the first frame may have arrived before this reply, and is more precise.
+      // Uses this time only if the event for the first frame hasn't arrived yet. The event's time is more precise.
       if (!fields.hasFirstSample) fields.screenStartedAtEpochMs = startedAtEpochMs;
       onStarted(startedAtEpochMs);
       await startCompanions(request);

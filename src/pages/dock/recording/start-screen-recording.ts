@@ -84,7 +84,8 @@ export async function startScreenRecording(dock: Dock, request: RecordingStartRe
     cameraStream = cameraId === null ? null : await prepareCamera(dock, cameraId);
     const backend = await startScreenRecorder(dock, request, handleStarted, preflight);
     await startAnnotations(dock, windowId);
-    // Opens a window in the background, without delaying the end of the start, for which a stop would have to wait.
+    // Prepares the overlay for drawing without waiting for it. Waiting would delay the end of the start, and a stop
+    // with it.
     void quietly(bridge.prepareDrawOverlay());
     return backend;
   } catch (error) {

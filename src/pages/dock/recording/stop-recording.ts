@@ -21,8 +21,8 @@ async function saveCursor(finish: RecordingFinish): Promise<string | null> {
 }
 
 /**
- * Saves the drawings. A failure loses only them. On a full disk, the cursor data can't be saved either, and the next
- * attempt includes both.
+ * Saves the drawings. If this fails, the recording is opened without them. On a full disk, saving the cursor data has
+ * already failed, and the next attempt saves both.
  */
 const saveAnnotations = (finish: RecordingFinish) =>
   finish.saveAnnotations().catch((error) => {

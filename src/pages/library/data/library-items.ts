@@ -7,7 +7,7 @@ import { isActiveShareJob, latestByUpdatedAt } from '#page-services/account/shar
 export type LibraryTab = 'all' | 'exports' | 'shared' | 'pinned';
 export type LibraryTypeFilter = 'all' | EditorKind;
 
-/** A share with its latest job, or a job without a share. */
+/** A share with its latest upload job, or a job without a share. */
 export interface LibraryItem {
   key: string;
   share: ShareSummary | null;

@@ -45,7 +45,7 @@ export function createLibrary() {
     const before = jobs.find(({ jobId }) => jobId === job.jobId);
     store.update({ jobs: upsertShareJob(jobs, job) });
     const hasGainedShare = before?.shareId === null && job.shareId !== null;
-    // A cancelled job's pending share was deleted.
+    // Counts a cancelled job as ended, too: its pending share was deleted, so the list must be reloaded.
     const hasEnded = job.stage !== before?.stage && (job.stage === 'ready' || job.stage === 'cancelled');
     if (hasGainedShare || hasEnded) void shares.reload();
     if (hasGainedShare) void movePinToShare(job);
@@ -66,7 +66,7 @@ export function createLibrary() {
     const outcome: BulkDeleteResult = { deletedKeys: [], failed: [] };
     const record = ({ key }: LibraryEntry, result: LibraryActionResult) =>
       result.ok ? outcome.deletedKeys.push(key) : outcome.failed.push({ key, message: result.message });
-    // The main process completes all requests, even if this window is closed.
+    // Sends all requests at once. The main process then completes them even if this window is closed.
     await Promise.all(
       entries.map(async (entry) => {
         if (entry.kind === 'receipt') record(entry, await receipts.remove(entry.receipt));

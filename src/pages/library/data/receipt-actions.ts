@@ -9,7 +9,7 @@ export function createReceiptActions(store: LibraryStore) {
   const currentReceipts = () => store.getState().receipts ?? [];
 
   function show(receipts: DashboardReceipt[]): void {
-    // Before the list is loaded, a change would cache an incomplete list.
+    // Ignores changes before the list is loaded, because they would cache an incomplete list.
     if (store.getState().receipts === null) return;
     receiptsListCache.prime(receipts);
     store.update({ receipts });

@@ -50,7 +50,7 @@ export function createShareActions(store: LibraryStore) {
   }
 
   async function loadMore(): Promise<void> {
-    // Waits for a running reload. The call can't be ignored, because the end of the list makes it only once.
+    // Waits for a running reload instead of ignoring the call, because the end of the list makes this call only once.
     await lastReload;
     const { nextCursor, pageRequest } = store.getState();
     if (nextCursor === null || pageRequest === 'loading') return;
@@ -81,7 +81,7 @@ export function createShareActions(store: LibraryStore) {
     const result = await toLibraryActionResult(bridge.libraryDeletePermanently(shareId));
     if (!result.ok) return result;
     editList((shares) => shares.filter(({ id }) => id !== shareId));
-    // A library that opens loads all pages to find a missing pinned link.
+    // Unpins the deleted link. Otherwise the library would load all pages to look for it each time it opens.
     if (store.getState().pinnedIds?.has(shareId)) void bridge.dashboardSetPinned(shareId, false).catch(() => {});
     return result;
   }

@@ -10,7 +10,7 @@ const SCROLLING_MARK_MS = 800;
 /** Number of rows or cards that are added at a time while scrolling. */
 export const ITEMS_PER_STEP = 50;
 
-/** Empty area while a list is loading. With `comesLater`, the window doesn't wait for the list. */
+/** Empty area while a list is loading. With `comesLater`, the window appears without waiting for the list. */
 export const LoadingPlaceholder = ({ comesLater = false }) => (
   <div className={styles.fill} aria-busy data-comes-later={comesLater ? '' : undefined} />
 );

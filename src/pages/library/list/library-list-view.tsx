@@ -34,7 +34,10 @@ interface LibraryListViewProps {
 export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: LibraryListViewProps) {
   const library = useLibrary();
   const { store, shares } = library;
-  /** Date of the last row that was added by scrolling. With a number, new rows above would hide the last ones. */
+  /**
+   * Date of the last row that was added by scrolling. If the number of rows were stored instead, new rows above would
+   * push the last ones out.
+   */
   const [scrolledToMs, setScrolledToMs] = useState(Number.POSITIVE_INFINITY);
   const [checkedKeys, setCheckedKeys] = useState(NO_KEYS);
 
@@ -85,7 +88,8 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
 
   const hasHiddenRows = shownEntries.length < entries.length;
   const canHoldShares = tab !== 'exports' && state.typeFilter !== 'capture';
-  // All pinned shares were already loaded when the window opened.
+  // Whether the list continues. The "Pinned" tab needs no further shares, because all pinned ones were loaded when the
+  // window opened.
   const hasMore = hasHiddenRows || (canHoldShares && tab !== 'pinned' && state.nextCursor !== null);
   // Loads more shares if some of them may belong between the visible local files.
   const oldestShareMs = Date.parse(state.shares?.at(-1)?.createdAt ?? '');
@@ -95,11 +99,11 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
   function step(): void {
     if (!hasHiddenRows) return void shares.loadMore();
     const lastEntry = entries[shownEntries.length + ITEMS_PER_STEP - 1] ?? entries.at(-1)!;
-    // As a transition, rendering the new rows doesn't interrupt scrolling.
+    // Renders the new rows as a transition, so that they don't interrupt scrolling.
     startTransition(() => setScrolledToMs(lastEntry.dateMs));
   }
 
-  // Only waits for the shares if there are no local files to show.
+  // Waits for the shares only if there are no local files to show.
   const awaitsShares = state.shares === null && tab !== 'exports' && entries.length === 0;
   const awaitsOwnItems = state.receipts === null || state.pinnedIds === null;
   const isLoading = awaitsShares || awaitsOwnItems;

@@ -24,7 +24,7 @@ export function DeleteAccountSection({ dialogContainer, onSignOut }: DeleteAccou
       .authDeleteAccount()
       .catch(() => null);
     if (!result?.ok) return setDeletion({ phase: 'failed', message: result?.message || NOT_DELETED });
-    // The account is deleted even if this fails. The user can then still use the "Sign out" button.
+    // Signs the user out. The account is deleted even if this fails, and the user can still use the "Sign out" button.
     await onSignOut();
     setDeletion({ phase: 'idle' });
   }

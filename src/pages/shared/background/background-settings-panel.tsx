@@ -27,10 +27,13 @@ export interface BackgroundSettingsPanelProps {
   onAutomaticChange?: (partial: Partial<ProjectSettings>) => void;
   /** Path or URL of the screenshot, whose border colour is the default for the inset. */
   captureSourcePath?: string | undefined;
-  /** Whether to show the inset and balance controls, which only screenshots have. */
+  /**
+   * Whether to show the controls for the inset (a band around the picture) and the balance (a crop to equal margins),
+   * which only screenshots have.
+   */
   showCaptureFrameControls?: boolean;
   showBalanceControl?: boolean;
-  /** Called when the balance is switched on or off. Defaults to `onSettingsChange`. */
+  /** Called when the balance, a crop to equal margins, is switched on or off. Defaults to `onSettingsChange`. */
   onBalanceChange?: ((enabled: boolean) => void) | undefined;
   enableEyedropper?: boolean;
   allowWallpaperToggle?: boolean;

@@ -15,7 +15,7 @@ interface BalanceRowProps {
   onChange: (enabled: boolean) => void;
 }
 
-/** Switch for the automatic crop. Collapses while the crop isn't available. */
+/** Switch for the balance, a crop to equal margins. Collapses while the crop isn't available. */
 export function BalanceRow({ isShown, enabled, onChange }: BalanceRowProps) {
   const row = useRef<HTMLDivElement>(null);
   return (

@@ -88,7 +88,7 @@ export function InsetRow({
   const lacksColor = isEnabled && !inset?.color;
   const edgeColor = useEdgeColor(sourcePath, lacksColor);
   useEffect(() => {
-    // Written without an undo step, which would be added again after each undo.
+    // Stores the colour without an undo step, which would be added again after each undo.
     if (lacksColor && edgeColor) writeInset(writeAutomatically, edgeColor, { color: edgeColor });
   }, [lacksColor, edgeColor, writeAutomatically]);
 

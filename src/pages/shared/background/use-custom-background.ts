@@ -24,7 +24,10 @@ function replaceUrls(before: CustomBackground, getNewUrl: (url: string) => strin
   return remember(custom, { ...background, wallpaperUploadUrl: getNewUrl(background.wallpaperUploadUrl) });
 }
 
-/** Returns the user's own background, with the last gradient and upload. Remembered while a wallpaper is shown. */
+/**
+ * Returns the user's own background, with the last gradient and upload, which are remembered while a wallpaper is
+ * shown.
+ */
 export function useCustomBackground(
   background: BackgroundSettings,
   pictureHolders?: Set<PictureHolder>,

@@ -86,8 +86,8 @@ function placeCanvasCrop({ crop, picture: from }: NonNullable<CanvasCrop['drawn'
  */
 export function moveCanvasCrop(crop: CanvasCrop, from: PicturePlace | null, to: PicturePlace | null): CanvasCrop {
   if (from === to || (from && to && isSamePlace(from, to))) return crop;
-  // `drawn` is outdated if another clip has changed the canvas, or if an earlier version, which ignores `drawn`, has changed
-  // the crop.
+  // Whether `drawn`, the crop as the user has drawn it, still applies. Another clip may have changed the canvas, or an
+  // earlier version, which ignores `drawn`, may have changed the crop.
   const isCurrent = crop.drawn && (!from || sameRect(placeCanvasCrop(crop.drawn, from), crop));
   const drawn = isCurrent ? crop.drawn : from && { crop: boxOf(crop), picture: from };
   if (!drawn) return crop;

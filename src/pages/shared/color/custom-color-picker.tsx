@@ -75,7 +75,8 @@ function useEditedGradient(isShown: boolean, props: CustomColorPickerProps) {
   }, [isShown, gradient, latest]);
   useEffect(() => {
     if (inDocument === null || inDocument === reported.current) return;
-    // Undo has changed the document. The next edit must not restore the reverted gradient.
+    // Continues with the document's gradient after an undo. Otherwise the next edit would restore the reverted
+    // gradient.
     reported.current = inDocument;
     setGradient(normalizeGradientStopIds(latest.current.initialGradient));
   }, [inDocument, latest]);

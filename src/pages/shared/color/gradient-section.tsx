@@ -135,7 +135,7 @@ export function GradientSection({ gradient, onEdit, sheet }: GradientSectionProp
     const removeOnBackspace = (event: KeyboardEvent) => {
       const isTyping = event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement;
       if (event.key !== 'Backspace' || isTyping) return;
-      // Otherwise the editor behind the picker would delete its own selection.
+      // Hides the key from the editor behind the picker, which would delete its own selection.
       event.stopPropagation();
       if (selectedId && canRemove) remove(selectedId);
     };

@@ -11,7 +11,7 @@ interface RecordChoiceProps {
   onSelect: () => void;
 }
 
-/** The "Record" button of the first view. Its "Capture" button is the primary button. */
+/** The "Record" button of the first view. The "Capture" button of that view is the `PrimaryButton`. */
 export const RecordChoice = ({ isShown, durationMs, onSelect }: RecordChoiceProps) => (
   <DockCollapsible expanded={isShown} durationMs={durationMs}>
     <DockButton tone="choice" onClick={onSelect}>

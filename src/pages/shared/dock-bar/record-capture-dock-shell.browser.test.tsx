@@ -241,7 +241,7 @@ test('the key that has paused a recording resumes it, once the recorder has paus
   await userEvent.keyboard('{Enter}');
   await rerender(bar({ ...recording, canPause: false }));
   await expect.element(button('Pause')).toBeDisabled();
-  // The browser only removes the focus from a disabled element with the next frame.
+  // Waits two frames, because the browser only removes the focus from a disabled element with the next frame.
   await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
   await userEvent.keyboard('{Enter}');
   await rerender(bar({ ...recording, isPaused: true }));

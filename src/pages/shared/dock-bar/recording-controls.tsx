@@ -59,7 +59,7 @@ export function RecordingControls({
 }: RecordingControlsProps & { isShown: boolean; tooltips: RowTooltips }) {
   const [isOpen, setOpen] = useState(false);
   const [isPauseGuarded, setPauseGuarded] = useState(false);
-  // The additional buttons are hidden again for the next recording.
+  // Hides the additional buttons again for the next recording.
   if (isOpen && !isShown) setOpen(false);
 
   useEffect(() => {

@@ -28,7 +28,8 @@ function ClearButton({
   const [isClearing, setClearing] = useState(false);
   const run = async () => {
     setClearing(true);
-    // The main process refuses to clear a cache while it generates media. The displayed size then stays unchanged.
+    // Ignores the error if the main process refuses to clear a cache, as while it generates media. The displayed size
+    // then stays unchanged.
     await clear().catch(() => {});
     setClearing(false);
   };

@@ -39,7 +39,8 @@ export function SettingsPanelContent(props: SettingsPanelContentProps) {
   const [ownCategory, setOwnCategory] = useState(props.initialCategory ?? 'general');
   const category = props.activeCategory ?? ownCategory;
   const [wantsNotices, setWantsNotices] = useState(false);
-  // Choosing another category closes the notices. The library shows the category tabs beside them.
+  // Closes the third-party notices when another category is chosen, because the library shows the category tabs beside
+  // them.
   if (wantsNotices && category !== 'general') setWantsNotices(false);
   const closeNotices = () => setWantsNotices(false);
   useEscape(onRequestClose && (wantsNotices ? closeNotices : onRequestClose));

@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 
 const COPIED_MS = 1600;
 
-/** `isCopied` is true for a moment after `copy` has succeeded, and not if its result has `ok: false`. */
+/**
+ * Returns a function that awaits copying, and `isCopied`, which is true for a moment afterwards. A result with `ok:
+ * false` counts as a failure.
+ */
 export function useCopied() {
   const [copiedAtMs, setCopiedAtMs] = useState<number | null>(null);
   useEffect(() => {

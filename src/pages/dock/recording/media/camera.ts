@@ -83,7 +83,7 @@ export function releaseWarmCamera(dock: Dock): void {
 function warmCameraTemporarily(dock: Dock, deviceId: string, delayMs: number): void {
   warmCamera(dock, deviceId).catch((error) => console.warn('[camera] It could not be opened ahead of time:', error));
   clearTimeout(dock.fields.warmCameraTimer);
-  // During a countdown, the camera stays open until the recording starts or the countdown is cancelled.
+  // Sets no timer during a countdown: the camera stays open until the recording starts or the countdown is cancelled.
   if (dock.state.countdownActive) return;
   dock.fields.warmCameraTimer = setTimeout(() => releaseWarmCamera(dock), delayMs);
 }

@@ -104,7 +104,8 @@ export class ScreenMediaRecorder {
     }
     const { takenAtEpochMs } = this.pictureTimes;
     this.probe = new HiddenVideo(this.stream, (time, { captureTime = time }) => {
-      // The conversion can't use `performance.timeOrigin`, because the page's clock stops while the machine sleeps.
+      // Converts the time of capture to epoch milliseconds. `performance.timeOrigin` would be wrong, because the page's
+      // clock stops while the machine sleeps.
       takenAtEpochMs.push(Date.now() - (performance.now() - captureTime));
       if (takenAtEpochMs.length === TIMED_PICTURES) this.endProbe();
     });

@@ -29,7 +29,7 @@ export function DockMenu({ className, ...rest }: ComponentProps<'div'>) {
     items[step(items.indexOf(document.activeElement as HTMLElement), items.length)]?.focus();
   };
 
-  // A click between the rows must not remove the focus from the menu.
+  // Makes the menu itself focusable, so that a click between the rows doesn't remove the focus from it.
   return (
     <div ref={menu} role="menu" tabIndex={-1} className={clsx(styles.menu, className)} onKeyDown={move} {...rest} />
   );

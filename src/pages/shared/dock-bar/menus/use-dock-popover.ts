@@ -59,7 +59,7 @@ export function useDockPopover({ row, view, intent, isStill, onClosedAtOnce }: D
       change({ requested: name, shown: name, motion: 'entering', slideMs: 0 });
       return;
     }
-    // The content changes immediately; the position follows in the next frame.
+    // Time for moving the popover to its new button. Its content changes immediately.
     const slideMs = slideMsOver(Math.abs(centreOf(name) - centreOf(requested)));
     change({ requested: name, shown: name, motion: 'sliding', slideMs });
     slideEnd.current = setTimeout(setState, slideMs + SLIDE_END_MARGIN_MS, atRest);

@@ -73,7 +73,7 @@ export function ShortcutsSettingsPage({ preferences, updatePreferences }: Settin
   const style = preferences.globalShortcutStyle;
   const modifiers = style === 'command' ? 'Command+Shift' : 'Alt+Shift';
   const chooseStyle = (globalShortcutStyle: GlobalShortcutStyle) => {
-    // Hides the warning, since only the other style conflicts with the system's screenshot shortcuts.
+    // Hides the warning, since only shortcuts with Command conflict with the system's screenshot shortcuts.
     if (globalShortcutStyle === 'option') forget();
     updatePreferences({ globalShortcutStyle });
   };
