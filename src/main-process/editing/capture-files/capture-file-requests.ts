@@ -258,7 +258,8 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
   });
   if (!isWritten) return CANCELLED;
   await logFailure('Failed to list the saved project:', () => services.savedProjects.record(projectDir));
-  if (!isCopy) await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
+  // After a crash, edits go on in a project that the user has saved, but not in that of an exported picture.
+  if (!isCopy && !isOfExport) await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
   return { ok: true, projectDir, pngPath: capture.data.pngPath } as const;
 }
 

@@ -71,8 +71,8 @@ async function begin() {
       await ask('editor-recovery:checkpoint', { sessionId, checkpointJson });
     },
     save: () => ask('capture-editor:save-image', { pngData: png }),
-    saveProject: (text: string) =>
-      ask('capture-editor:save-project', { manifestJson: JSON.stringify(manifestOf(text)), projectDir }),
+    saveProject: (text: string, options = {}) =>
+      ask('capture-editor:save-project', { manifestJson: JSON.stringify(manifestOf(text)), projectDir, ...options }),
   };
 }
 
@@ -203,6 +203,20 @@ test('a discard leaves what another editor has done since to the picture of a pr
   expect([await readEdits(pngPath), await readEdits(path.join(projectDir, 'screenshot.png'))]).toEqual([
     'newer',
     'saved',
+  ]);
+});
+
+test('lost work that follows an export is continued in the screenshot, not in the project of the export', async () => {
+  const { draw, saveProject } = await open();
+  await saveProject('exported', { autoSave: true });
+  await draw('lost');
+  await loseEditor();
+  expect(await continueRecoverySession()).toBe(true);
+  await (await begin()).draw('continued');
+  await close();
+  expect([await readEdits(pngPath), await readEdits(path.join(projectDir, 'screenshot.png'))]).toEqual([
+    'continued',
+    'exported',
   ]);
 });
 
