@@ -57,5 +57,5 @@ export function onStoredByOtherPage(keyStart: string, callback: () => void): () 
   return () => removeEventListener('storage', listen);
 }
 
-/** Identifies a page's copy of a stored value, so that each copy is imported only once. */
+/** Returns the id of this page's copy of stored values, so that each copy is imported only once. */
 export const importIdOf = (...keys: string[]): string => [location.pathname || 'root', ...keys].join(':');

@@ -135,7 +135,7 @@ test('a network that is back is used at once, whatever failed before', async () 
 
 test('a page refreshes by itself only when the main process has chosen it', async () => {
   configure();
-  // The token is still valid, but about to expire.
+  // Opens a page whose token is still valid, but about to expire.
   const { main, accessToken, askBackend } = await openPage({ lifeSeconds: 110 });
   const { getSupabaseClient } = await import('./supabase-client');
   expect(getSupabaseClient()).toBe(getSupabaseClient());

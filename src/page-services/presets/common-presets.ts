@@ -20,9 +20,9 @@ export const rememberCommonPresets = (kind: PresetKind, presets: readonly Remote
   writeStoredText(keyOf(kind), JSON.stringify(presets.map(({ clientId }) => clientId)));
 
 /**
- * Returns a function that tells whether a preset was on both sides at the last comparison, or null before the first
- * one. A preset that wasn't, but is now in the account, comes from another machine; one that is only here hasn't been
- * sent yet. Neither was deleted on the other side.
+ * Returns a function that tells whether this machine and the account both had a preset at their last comparison, or
+ * null before the first one. If only one of them has a preset that they didn't share, it was added there, and not
+ * deleted from the other.
  */
 export function recallCommonPresets(kind: PresetKind): ((preset: RemotePreset) => boolean) | null {
   const stored = readStoredText(keyOf(kind));

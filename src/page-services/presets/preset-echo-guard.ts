@@ -15,7 +15,7 @@ function fingerprintOf<Preset>({ records, startupPresetId }: PresetState<Preset>
 /** Tells changes made in an editor from states that were loaded into it, because the editor reports both. */
 export class PresetEchoGuard<Preset> {
   /**
-   * Fingerprint of the state that needs no saving while the presets load: the initial one, or the last one from
+   * Fingerprint of a state that needs no saving while the presets load: the initial one, or the last one from
    * `takePending`.
    */
   private settledFingerprint: string;

@@ -16,7 +16,7 @@ export interface PresetRepositoryOptions<Preset> {
   initialStartupPresetId?: string;
   /** Returns the records that the editor can read. */
   decodeRecords: (records: unknown[]) => Preset[];
-  /** Replaces the editor's list. */
+  /** Replaces the editor's list of presets with the loaded ones. */
   applyHydrated: (records: Preset[], startupPresetId: string) => void;
 }
 

@@ -145,7 +145,7 @@ test.each([500, 2000])(
     openEditor(['A', 'B']);
     await settle();
     stop();
-    // Both machines have saved a preset that the other doesn't know yet.
+    // Simulates two machines that have each saved a preset which the other doesn't have.
     backend.presets = storedAt(['A', 'B', 'theirs'], remoteMs);
     const { names } = openEditor(['A', 'B', 'mine']);
     await settle();

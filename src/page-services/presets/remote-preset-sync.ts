@@ -17,7 +17,7 @@ const RECHECK_MS = 30_000;
 export interface RemotePresetSyncOptions {
   kind: PresetKind;
   getLocalUpdatedAtMs: () => number | null;
-  /** Replaces the editor's list. */
+  /** Replaces the editor's list of presets with the account's. */
   applyRemote: (presets: StoredRemotePreset[]) => void;
   /** Adds presets to the editor's list, even beyond its limit. */
   addPresets: (presets: RemotePreset[]) => void;
@@ -103,7 +103,9 @@ export class RemotePresetSync {
     this.isPushing = false;
   }
 
-  /** Sends the list. Presets that another machine has stored since the last look are kept and added to the list. */
+  /**
+   * Sends the list. Presets that another machine has stored since the last comparison are kept and added to the list.
+   */
   private async send(): Promise<boolean> {
     const { kind, addPresets, currentPresets } = this.options;
     const own = currentPresets();
@@ -116,7 +118,7 @@ export class RemotePresetSync {
     // Leaves out presets that another window has added in the meantime.
     const missing = added.filter(isMissingFrom(currentPresets()));
     if (missing.length > 0) addPresets(missing);
-    // Presets that the editor can't read are missing from its list, but must not count as deleted.
+    // Keeps presets that the editor can't read. They are missing from its list, but weren't deleted.
     const isUnknown = isMissingFrom(currentPresets());
     const { ok } = await replaceUserPresets(kind, [...own, ...added]);
     if (ok) rememberCommonPresets(kind, [...own, ...added.filter((preset) => !isUnknown(preset))]);

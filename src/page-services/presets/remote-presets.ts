@@ -115,7 +115,10 @@ interface PresetLists {
   localUpdatedAtMs: number | null;
 }
 
-/** Decides which list to keep: the newer one, but never an empty list of the backend. */
+/**
+ * Decides whether this machine's or the account's list of presets replaces the other: the newer one, but never an empty
+ * list of the account.
+ */
 export function decidePresetReconciliation(lists: PresetLists): 'apply-remote' | 'push-local' | 'none' {
   const { remoteCount, localCount, remoteUpdatedAtMs, localUpdatedAtMs } = lists;
   const isRemoteNewer = localUpdatedAtMs === null || (remoteUpdatedAtMs ?? 0) > localUpdatedAtMs;

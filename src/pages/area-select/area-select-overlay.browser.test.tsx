@@ -218,7 +218,7 @@ test('typed numbers change the area at once, within the display', async () => {
   await expect.element(width).toHaveValue(40);
   expect(results().at(-1)).toEqual([100, 100, 40, 200]);
 
-  // While a field has the focus, keys must not affect the selection.
+  // Focuses a field, in which keys must not affect the selection.
   await width.click();
   await userEvent.keyboard('{Escape}{ArrowUp}');
   expect(main.callsOf('cancelAreaSelection')).toEqual([]);

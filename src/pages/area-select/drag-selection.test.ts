@@ -60,7 +60,7 @@ test.each([
 });
 
 test('an edge that is dragged to the end of the display leaves the opposite edge where it is', () => {
-  // The press was 8 pixels inside the edge, which must not move 8 pixels beyond the display.
+  // Presses 8 pixels inside the edge, which must still stop at the display's border and not 8 pixels beyond.
   const drag = { mode: 'resize-e', anchor: { x: 592, y: 300 }, selection } as const;
   expect(dragSelection(drag, { x: 1000, y: 300 }, none, viewport)).toEqual({ ...selection, width: 800 });
 });

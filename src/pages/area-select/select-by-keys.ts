@@ -29,7 +29,7 @@ function cancel(overlay: AreaOverlay): void {
 export function handleEscape(overlay: AreaOverlay): void {
   const field = document.activeElement;
   if (field instanceof HTMLInputElement && overlay.state.isComposing) {
-    // A global shortcut has handled the key instead of the input method. Removing the focus ends the composition.
+    // Ends the composition of text, because a global shortcut has handled the key instead of the input method.
     field.blur();
     field.focus();
     return;

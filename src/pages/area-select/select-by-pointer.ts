@@ -57,7 +57,7 @@ export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
 export function movePointer(overlay: AreaOverlay, place: PointerPlace): void {
   const { drag, selection } = overlay.state;
   const pointer = pointOf(overlay, place);
-  // Key events may go to another application, so the Command key is read from the pointer event.
+  // Reads the Command key from the pointer event, because key events may go to another application.
   const shared = { pointer, hasLoupe: place.metaKey };
   if (!drag) {
     overlay.update({ ...shared, pointerShape: cursorForPoint(selection, pointer) });

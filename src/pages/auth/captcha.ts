@@ -28,7 +28,7 @@ declare global {
 
 let scriptLoad: Promise<void> | undefined;
 
-/** Loads the script once. After a failure, the next call tries again. */
+/** Loads the captcha's script once. After a failure, the next call tries again. */
 async function loadScript(): Promise<void> {
   if (globalThis.turnstile) return;
   scriptLoad ??= new Promise((resolve, reject) => {
@@ -103,7 +103,7 @@ export class Captcha {
     if (this.widgetId !== null) globalThis.turnstile?.reset(this.widgetId);
   }
 
-  /** Loads the script and adds the widget. If this fails, waiting requests end with their time limit. */
+  /** Loads the captcha's script and adds its widget. If this fails, requests for a token end after their time limit. */
   private open(): void {
     const render = () => this.container && this.widgetId === null && this.render(this.container);
     loadScript().then(render, () => {});

@@ -76,7 +76,7 @@ async function forgetSession(): Promise<void> {
   const { auth } = getSupabaseClient();
   // Signs out on this device only. The default scope would sign the user out on all devices.
   const { error } = await auth.signOut({ scope: 'local' }).catch((failure) => ({ error: failure }));
-  // Offline, the client keeps the session, so its storage entry is removed directly.
+  // Removes the session from the storage itself, because the client keeps it while offline.
   if (error)
     await getPageBridge()
       .authStorageRemove(SUPABASE_STORAGE_KEY)

@@ -9,7 +9,7 @@ function openCamera(): MediaStream {
   const canvas = document.createElement('canvas');
   [canvas.width, canvas.height] = [640, 480];
   const context = canvas.getContext('2d')!;
-  // Created before the drawing, because the stream only contains later changes of the canvas.
+  // Opens the stream before drawing, because it only contains later changes of the canvas.
   const stream = canvas.captureStream();
   const fill = (color: string, path: Path2D) => {
     context.fillStyle = color;

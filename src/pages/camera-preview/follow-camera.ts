@@ -29,7 +29,7 @@ export function followCamera(video: HTMLVideoElement, onPlayingChange: (isPlayin
       return;
     }
     video.srcObject = stream;
-    // An unplugged camera would otherwise show its last frame.
+    // Closes the stream of an unplugged camera, whose last frame would stay visible.
     stream.getVideoTracks()[0]?.addEventListener('ended', () => isCurrent() && release());
     await video.play();
     if (isCurrent()) onPlayingChange(true);

@@ -27,7 +27,7 @@ test('the display under the pointer shows its name and pixels, and a click picks
   await expect.element(screen.getByText('Built-in Display')).toBeVisible();
   await expect.element(screen.getByText('3024 × 1964')).toBeVisible();
 
-  // The previous list must be used while the new list of displays is loading.
+  // Never finishes loading the new list of displays, so that the previous list must be used.
   main.answers.getDisplays = () => new Promise(() => {});
   main.push('window:shown-change', true);
   await expect.element(instruction).toBeVisible();

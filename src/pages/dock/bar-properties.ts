@@ -82,7 +82,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
       !isCountingDown(state) &&
       !showsRecording(state),
 
-    // Outside the application, a recording can't be saved, so it is discarded.
+    // Discards the recording outside the application, where it can't be saved.
     onStop: () => void (hasPageBridge() ? stopRecording(dock) : discardRecording(dock)),
     onPause: () => pauseRecording(dock),
     onResume: () => resumeRecording(dock),

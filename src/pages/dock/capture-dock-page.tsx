@@ -23,7 +23,7 @@ import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
 import { warmSelectedCamera } from './recording/media/camera';
 
-// The dialogs are loaded when needed, so that the dock itself appears sooner.
+// Loads the dialogs when they are needed, so that the dock itself appears sooner.
 const SettingsModal = lazy(async () => ({
   default: (await import('#shared/settings/settings-modal.tsx')).SettingsModal,
 }));
@@ -44,7 +44,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
   const { recordingNotice, isDrawing } = state;
   const isAboveBar = isNoticeAboveBar(state);
   const shownBanner =
-    // While the user is drawing, the colour palette takes the banner's place.
+    // Hides the banner while the user is drawing, because the colour palette takes its place.
     (isAboveBar && !isDrawing && 'recording') ||
     (isRecoveryPromptShown(state) && 'recovery') ||
     (isUpdateNoticeShown(state) && state.updateBanner);

@@ -88,7 +88,7 @@ test.each<{ when: Partial<DockState>; command: DockShortcutCommand }>([
   const { dock, asked, send } = openDock({ view: 'controls', ...when });
   dock.update({ areaPresets: [area] });
   await send(command, true);
-  // Without `reveal`, the main process has hidden the dock before this command.
+  // Sends the command without `reveal`, as after the main process has hidden the dock.
   await send(command, false);
   expect(asked()).toEqual(['dockShortcutRendered', 'showDock']);
   expect(dock.state).toMatchObject({ ...when, view: 'controls' });

@@ -28,7 +28,7 @@ export interface RecordingStartRequest extends RecordingInputs {
 
 /** Results of the checks during a countdown. Null stands for checks that weren't necessary. */
 export interface RecordingPreflight {
-  /** Time of the answers, as in `performance.now()`. */
+  /** Time at which the checks were completed, as in `performance.now()`. */
   createdAtMs: number;
   micId: string | null;
   windowId: number | null;

@@ -20,7 +20,7 @@ export class PenPositions {
   private origin: Point = { x: 0, y: 0 };
   private isCalibrated = false;
 
-  /** Must be called after resizing the page. The next pointer event then updates the conversion. */
+  /** Makes the next pointer event update the conversion of positions. Must be called after resizing the page. */
   recalibrate(): void {
     this.isCalibrated = false;
   }
@@ -31,7 +31,7 @@ export class PenPositions {
     this.isCalibrated = true;
   }
 
-  /** Returns null if the pointer is outside the drawing area. */
+  /** Converts a pointer position into a pen position. Returns null outside the drawing area. */
   find(pointer: PointerPlace): PenPosition | null {
     if (!this.isCalibrated) this.calibrate(pointer);
     const { clientX, clientY, screenX, screenY } = pointer;

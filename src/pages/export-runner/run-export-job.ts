@@ -55,7 +55,7 @@ export async function runExportJob(jobId: string, run: AbortController): Promise
     const { cursorDataJson } = request;
     const scene = cursorDataJson ? { ...request.scene, cursorData: JSON.parse(cursorDataJson) } : request.scene;
     const onProgress = (progress: number) => void report({ ...describeStage(progress), status: 'running', progress });
-    // Imported dynamically, to keep the engine out of files that other pages load at their start.
+    // Imports the engine dynamically, to keep it out of files that other pages load at their start.
     const { executeVideoExport } = await import('#export-engine/engine');
     const result = await executeVideoExport(scene, onProgress, {
       performanceMode: scene.exportPerformanceMode,

@@ -7,7 +7,7 @@ const startLoading = (src: string): CacheEntry => {
   const waiting = new Set<() => void>();
   const entry: CacheEntry = { state: 'loading', waiting };
   const image = new Image();
-  // Without CORS, a local file would make the canvas unreadable, since it has another origin.
+  // Loads the image with CORS. Otherwise, a local file would make the canvas unreadable, since it has another origin.
   image.crossOrigin = 'anonymous';
   image.onload = () => {
     entries.set(src, { state: 'loaded', image });

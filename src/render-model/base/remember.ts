@@ -26,7 +26,7 @@ export const rememberRecent = <Owner extends object, Result>(
 ): ((owner: Owner) => Result) => {
   const recent: { owner: Owner; result: Result }[] = [];
   return (owner) => {
-    // The fast path: the same record is requested hundreds of times.
+    // Returns the latest result without a search, because the same record is requested hundreds of times.
     if (recent[0]?.owner === owner) return recent[0].result;
     const index = recent.findIndex((known) => known.owner === owner);
     const [known = { owner, result: build(owner) }] = index < 0 ? [] : recent.splice(index, 1);

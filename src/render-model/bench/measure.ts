@@ -54,7 +54,7 @@ export const measureMs = (run: () => void, runs: number, finish: () => void = ()
   return durations.sort((a, b) => a - b)[runs >> 1]!;
 };
 
-/** Measures the time for one plain picture, which is the unit of all ratios. Repeated in each run. */
+/** Measures the time for drawing one plain picture, which is the unit of all ratios. */
 export const measurePlainPictureMs = (): number => {
   const picture = createPicture();
   const context = createSoftwareCanvas();

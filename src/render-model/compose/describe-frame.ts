@@ -30,7 +30,7 @@ export const describeFrame = (
     scene.textOverlays.map((overlay) => isActiveAt(overlay, time) && getTextOverlayOpacity(overlay, time)),
     scene.imageOverlays.map((overlay) => isActiveAt(overlay, time) && getImageOverlayState(overlay, time)),
   ];
-  // Rounded to a ten-thousandth of a pixel, since springs approach their target ever more slowly.
+  // Rounds lengths to a ten-thousandth of a pixel, since springs approach their target ever more slowly.
   return JSON.stringify([sourceRect, video, padding, borderRadius, camera, cursor, overlays], (_, value) =>
     typeof value === 'number' ? Math.round(value * 10_000) : value,
   );

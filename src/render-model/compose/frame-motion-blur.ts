@@ -59,7 +59,7 @@ export const smearFrame = (
   time: VideoTime,
   motion: MotionBlurComponents,
 ): void => {
-  // The blur reads the canvas, so it works in canvas pixels.
+  // Converts lengths to canvas pixels, because the blur reads the canvas.
   const scale = scene.layoutScale;
   const toPixels = ({ x, y, w, h }: MotionBlurRect) => ({ x: x * scale, y: y * scale, w: w * scale, h: h * scale });
   const protectionRects = findOverlayRects(scene, staged, time).map(toPixels);

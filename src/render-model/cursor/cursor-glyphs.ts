@@ -17,7 +17,7 @@ interface GlyphShadow {
 
 interface GlyphStyle {
   color: string;
-  /** Outer layer, which starts at the hotspot and has the shadow. */
+  /** Outer layer of a cursor. Its tip is the hotspot, and it has the shadow. */
   outline: PaintLayer;
   /** Additional layer that separates the outline from a background of the same colour. */
   rim?: PaintLayer;
@@ -80,13 +80,13 @@ export const getCursorGlyph = (styleId: string, cursorType = 'default'): CursorG
   return { style, shape: style.shapes?.[key] ?? cursorShapes[key] };
 };
 
-/** Distance of the shape from its hotspot, so that its outline starts there. */
+/** Returns the distance of the shape from its hotspot, at which its outline starts exactly there. */
 const getInset = ({ shape, style }: CursorGlyph): Point => {
   const reach = shape.penWidth / 2 + style.outline.grow;
   return { x: (shape.inset?.x ?? 0) * reach, y: (shape.inset?.y ?? 0) * reach };
 };
 
-/** Thin lines get a thinner outline, which would hide them otherwise. */
+/** Returns the width of a layer's line. Open paths get a thinner outline, which would hide them otherwise. */
 const getPenWidth = ({ penWidth, isOpen }: CursorShape, { grow }: PaintLayer): number =>
   penWidth + 2 * grow * (isOpen ? 0.75 : 1);
 

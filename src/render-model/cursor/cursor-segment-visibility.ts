@@ -7,7 +7,7 @@ const TRANSITION_MS = 220;
 export interface CursorVisibilityTransition {
   hidden: boolean;
   transitionType: 'hide' | 'show' | null;
-  /** Start of the transition, on the time axis of `timeMs`. */
+  /** Start of the cursor's fade, on the time axis of `timeMs`. */
   transitionStartTimeMs: number | null;
 }
 

@@ -3,7 +3,7 @@ import type { DrawingContext } from '../base/canvas';
 import { clamp } from '../base/numbers';
 
 const MOST_TILT = Math.PI / 10;
-/** After a longer pause between two frames, the cursor's speed is unknown. */
+/** Longest pause between two frames after which the cursor's speed is still known. */
 const LONGEST_FRAME_MS = 160;
 const DECAY = 0.78;
 const INERTIA = 0.76;
@@ -16,7 +16,7 @@ interface Sway {
   rotation: number;
 }
 
-/** Separate states for the preview and each export. */
+/** The cursor's tilt on each canvas, because the preview and each export draw at their own pace. */
 const sways = new WeakMap<DrawingContext, Sway>();
 
 const tilt = (sway: Sway, x: number, y: number, timeMs: number, strength: number): number => {

@@ -23,8 +23,8 @@ export const getCameraTransitionDefaultDuration = ({
 };
 
 /**
- * Returns the duration to store when settings change, or undefined to keep the stored one: it was set explicitly, or it
- * must survive a change of mode or style.
+ * Returns the duration of the camera bubble's animation to store when settings change. Undefined keeps the stored one:
+ * it was set explicitly, or it must survive a change of mode or style.
  */
 export const resolveCameraAnimationDurationUpdate = ({
   currentSettings,

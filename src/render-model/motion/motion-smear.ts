@@ -33,7 +33,8 @@ export const smearPicture = (
   for (let round = 1; round <= rounds; round++) {
     const share = 0.5 ** round;
     const scale = (1 - zoomScale) ** share;
-    // Later rounds also scale this round's movement, so the distances are chosen to add up to the whole pan.
+    // Share of the pan in this round. Later rounds also scale this round's movement, and all shares must add up to the
+    // whole pan.
     const panShare = zoomScale === 0 ? share : (1 - scale) / zoomScale;
     const x = screenFocalX * (1 - scale) + panX * panShare;
     const y = screenFocalY * (1 - scale) + panY * panShare;

@@ -111,7 +111,7 @@ const addCurve = (context: DrawingContext, points: readonly Point[]): void => {
 const clipToCurve = (context: DrawingContext, points: readonly Point[], penWidth: number): void => {
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
   const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
-  // Between its points, the curve can exceed their bounds by up to a sixth of its size.
+  // Adds a margin, because the curve can exceed the bounds of its points by up to a sixth of their size.
   const [marginX, marginY] = [(right - left) / 6 + penWidth, (bottom - top) / 6 + penWidth];
   context.beginPath();
   context.rect(left - marginX, top - marginY, right - left + 2 * marginX, bottom - top + 2 * marginY);

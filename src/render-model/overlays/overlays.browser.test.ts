@@ -228,7 +228,7 @@ test.each([
     [0, 0, 255, 255],
     [255, 0, 0, 255],
   ]);
-  // Along the curve, red and blue are mixed without a darker or lighter line.
+  // Reads pixels along the rounded corner, where red and blue must be mixed without a darker or lighter line.
   const row = Array.from({ length: 40 }, (_, x) => pixel(20 + x, 30));
   const mixed = row.filter(([red]) => red! > 0 && red! < 255);
   expect(mixed.length).toBeGreaterThan(0);

@@ -64,7 +64,7 @@ export const readScreenshotPixels = (bitmap: ImageBitmap): ScreenshotPixels | nu
   const canvas = new OffscreenCanvas(shrink(bitmap.width), shrink(bitmap.height));
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) return null;
-  // Lower qualities could skip thin lines.
+  // Uses medium quality, because the lower one could skip thin lines.
   context.imageSmoothingQuality = 'medium';
   context.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
   return new ScreenshotPixels(context.getImageData(0, 0, canvas.width, canvas.height));

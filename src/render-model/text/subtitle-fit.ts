@@ -27,7 +27,10 @@ const isSameInput = (inputs: readonly unknown[]) => (input: unknown, index: numb
 const getFrameWidth = ({ width, height }: Size): number =>
   (SUBTITLE_REFERENCE_HEIGHT * width) / height - 2 * SIDE_MARGIN;
 
-/** Each frame rounds the font size to whole pixels: by up to half a pixel of the smallest frame, in reference pixels. */
+/**
+ * Returns the largest rounding error of the font size in pixels of the reference height. Each frame rounds the size to
+ * whole pixels.
+ */
 function getRoundingError({ width, height }: Size): number {
   const smallestExport = (EXPORT_RESOLUTION_WIDTHS['720p'] * height) / Math.max(width, height);
   return (0.5 * SUBTITLE_REFERENCE_HEIGHT) / Math.min(height, smallestExport);

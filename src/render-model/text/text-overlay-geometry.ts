@@ -84,7 +84,7 @@ export function refitTextOverlay<Edited extends TextOverlay>(overlay: Edited, as
     const { x, y } = alignTextOverlayOrigin(overlay, side);
     return Math.abs(x - overlay.x) < SAME_SIZE && Math.abs(y - overlay.y) < SAME_SIZE;
   };
-  // A box as wide as the frame matches every alignment, so the alignment of its lines has priority.
+  // Prefers the alignment of the lines, because a box as wide as the frame matches every alignment.
   const column = [textAlign, ...HORIZONTAL].find(isAligned);
   const row = VERTICAL.find(isAligned);
   return {

@@ -47,7 +47,7 @@ const sumFillersBySlot = (fillers: readonly FillerBlock[]): Map<number, number> 
   return seconds;
 };
 
-/** Calculates the segments' positions in the finished video, each after the title cards of its place. */
+/** Calculates the segments' positions in the finished video, each after the title cards that play before it. */
 export const buildExportTimelineProjection = (
   segments: readonly VideoSegment[],
   fillers: readonly FillerBlock[] = [],

@@ -19,7 +19,7 @@ const startLoading = (url: string): ImageEntry => {
     entry.onError.clear();
     return waiting;
   };
-  // Without CORS, the effects couldn't read the pixels of a picture from another origin.
+  // Loads the image with CORS. Otherwise, the effects couldn't read the pixels of a picture from another origin.
   image.crossOrigin = 'anonymous';
   image.onload = () => {
     for (const callback of settle(entry.onReady)) callback();

@@ -17,8 +17,8 @@ const BRIDGE_DISTANCE = 0.012;
 const BEFORE_JUMP_MS = 8;
 
 /**
- * Planned camera paths in the order of use, by the track's list of times, which stays the same when an editor cuts the
- * recording.
+ * Planned camera paths of each recording, least recently used first. The key is the cursor track's list of times, which
+ * stays the same when an editor cuts the recording.
  */
 const followPaths = rememberFor((_: CursorPath['times']) => ({ byKey: new Map<string, FollowPath>(), stepCount: 0 }));
 
@@ -58,7 +58,7 @@ const getFollowPath = (request: FollowRequest): FollowPath => {
   return path;
 };
 
-/** Returns the transition after a jump of the track, or null. */
+/** Returns the camera's position while it moves across a jump of the cursor track, or null at other times. */
 const bridgeJump = (
   { times, cuts }: CursorPath,
   follow: FollowPath,

@@ -178,7 +178,7 @@ class FollowSimulation {
     const launch = this.holdLaunch(this.intent.readLaunch(moment, reach), time);
     const sinceClickMs = clicks.elapsedSinceClick(moment, span);
     const intent = this.intent.read(cursor, moment, reach);
-    // After a click, a user who doesn't move the cursor is waiting for its effect.
+    // Whether the user has just clicked and is waiting for the effect, without moving the cursor.
     const isWaiting = intent.isResting && sinceClickMs <= FRESH_CLICK_MS;
     intent.activity = isWaiting ? 0 : Math.max(intent.activity, launch);
     intent.burst = isWaiting ? 0 : Math.max(intent.burst, launch);

@@ -39,7 +39,7 @@ const getTransitionSeconds = (point: ZoomPoint): { easeIn: number; easeOut: numb
 export const planZooms = rememberFor((zoomPoints: readonly ZoomPoint[]): readonly PlannedZoom[] =>
   sortByStartTime(zoomPoints).map((point, index) => {
     const { easeIn: wayIn, easeOut } = getTransitionSeconds(point);
-    // A zoom at the very start of the video has no animation.
+    // Duration of zooming in, which is 0 for a zoom at the very start of the video.
     const easeIn = index === 0 && point.startTime === 0 ? 0 : wayIn;
     return {
       point,

@@ -91,7 +91,8 @@ export const clampZoomCenterToVideoFrame = (view: {
   blend: number;
 }): { centerX: number; centerY: number } => {
   const clampAxis = (axis: AxisFrame): number => {
-    // A video that is aligned to one side of its canvas stays there, and the view stays on the canvas.
+    // Distance between the centres of video and canvas. A video that is aligned to one side of its canvas stays there,
+    // and the view stays on the canvas.
     const offCenter = axis.videoStart + axis.drawSize / 2 - axis.canvasSize / 2;
     const plain = clampToVideo(axis, view.zoom) - offCenter / Math.max(view.zoom, 1);
     if (!view.snapToVideoEdge) return plain;

@@ -39,7 +39,7 @@ test('a question starts on the harmless button, keeps the keyboard inside and gi
   await userEvent.keyboard('{Tab}{Tab}');
   await expect.element(cancel).toHaveFocus();
 
-  // A click outside doesn't close the dialog or take the keyboard focus from it.
+  // Clicks outside, which must not close the dialog or take the keyboard focus from it.
   await userEvent.click(document.body, { position: { x: 2, y: 2 }, force: true });
   await expect.element(question).toBeVisible();
   await expect.element(cancel).toHaveFocus();

@@ -79,7 +79,7 @@ export function EditableTitle({
 
   const handleKey = (event: KeyboardEvent) => {
     event.stopPropagation();
-    // While a character is being composed, Enter and Escape only end the composition.
+    // Ignores Enter and Escape while a character is being composed, because they only end the composition.
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     if (event.key === 'Enter') return commit();

@@ -28,7 +28,7 @@ test('what an input method composes belongs to one run of typing', async () => {
   await acceptText('で');
   expect(markEdits).toHaveBeenCalledTimes(1);
 
-  // A composition at another position starts a new undo step.
+  // Moves the cursor, because a composition at another position starts a new undo step.
   await userEvent.keyboard('{Home}');
   await composeText('n', 'に');
   await acceptText('二');

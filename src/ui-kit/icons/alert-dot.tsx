@@ -6,7 +6,7 @@ import styles from './alert-dot.module.css';
  * `ringColor` is the colour of the background.
  */
 export function AlertDot({ ringColor }: { ringColor: CSSProperties['color'] }) {
-  // An SVG, because a small box would be rounded to whole pixels and look oval.
+  // Draws an SVG, because a small box would be rounded to whole pixels and look oval.
   return (
     <svg aria-hidden className={styles.dot} width="4.2" height="4.2" viewBox="0 0 4.2 4.2">
       <circle cx="2.1" cy="2.1" r="3.3" style={{ fill: ringColor }} />

@@ -1,4 +1,3 @@
-/** Icon of a picture in a list of layers. */
 export function ImageLayerIcon() {
   return (
     <svg width="22" height="22" viewBox="0 0 22 22" fill="none" aria-hidden>

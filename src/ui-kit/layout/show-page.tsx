@@ -16,7 +16,7 @@ import { hideUntilComplete } from './first-picture';
  */
 export function showPage(page: ReactNode, opened?: Promise<unknown>): Promise<void> {
   const main = document.body.appendChild(document.createElement('main'));
-  // A separate element, because React handles every event twice if two of its roots are nested.
+  // Adds a separate element, because React handles every event twice if two of its roots are nested.
   const announcements = document.body.appendChild(document.createElement('div'));
   createRoot(main).render(
     <LucideProvider absoluteStrokeWidth strokeWidth={1.6}>

@@ -165,7 +165,7 @@ function Submenu({ name, isOpen, onShow, onReach, onLeave, children }: SubmenuPr
       onPointerMove={onReach}
       onPointerLeave={onLeave}
       onFocus={() => onReach()}
-      // Between two items, the menu itself has the focus, which doesn't count as leaving.
+      // Keeps the submenu open while the menu itself has the focus, as between two items.
       onBlur={({ relatedTarget }) => relatedTarget?.role !== 'menu' && onLeave()}
     >
       <Menu.SubmenuRoot open={isOpen} closeParentOnEsc onOpenChange={(open) => open && onShow()}>

@@ -27,7 +27,7 @@ export function EditableNumberDropdownField({
   const editing = useNumberEditing({
     value,
     onChange,
-    // An empty field counts as 0, which is then raised to the minimum.
+    // Reads an empty field as 0, which is then raised to the minimum.
     read: Number,
     settle,
     step: (from, direction) => settle(from + direction),

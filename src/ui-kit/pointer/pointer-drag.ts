@@ -49,7 +49,7 @@ export function startPointerDrag(press: DragPress, { onMove, onRelease, onEnd, o
       (event) => {
         if (event.pointerId === pointerId) handle({ x: event.clientX - clientX, y: event.clientY - clientY }, event);
       },
-      // In the capture phase, so that elements under the pointer can't stop the event.
+      // Listens in the capture phase, so that elements under the pointer can't stop the event.
       { capture: true, signal: listening.signal },
     );
   listen('pointermove', onMove);

@@ -33,7 +33,7 @@ export function finishClosing(overlay: AreaOverlay): void {
 
 export function pressPresetButton(overlay: AreaOverlay, hasPresets: boolean): void {
   const { presetPanel } = overlay.state;
-  // An empty list isn't shown, so it counts as closed.
+  // Counts an empty list as closed, because it isn't shown.
   const isOpen = presetPanel && !presetPanel.isLeaving && (presetPanel.kind === 'name' || hasPresets);
   if (!isOpen) openPresetPanel(overlay, hasPresets ? 'list' : 'name');
   else closePresetPanel(overlay, presetPanel.kind === 'name' && hasPresets ? 'list' : null);

@@ -19,7 +19,7 @@ export async function toggleDrawing(dock: Dock): Promise<void> {
   const bridge = getPageBridge();
   dock.update({ isDrawing: true });
   try {
-    // Both requests are sent at once, so that a later request can't close the overlay before it is opened.
+    // Sends both requests at once, so that a later request can't close the overlay before it is opened.
     await Promise.all([bridge.setDrawColor(dock.state.drawingColor), bridge.openDrawOverlay()]);
     dock.fields.hasUsedDrawing = true;
   } catch (error) {

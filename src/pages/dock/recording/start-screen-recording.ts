@@ -24,7 +24,7 @@ async function startScreenRecorder(
   onStarted: (startedAtEpochMs: number) => void,
   preflight: RecordingPreflight | null,
 ): Promise<RecordingBackend> {
-  // The page can't record sound, so the system's recorder is tried again even after a failure.
+  // Tries the system's recorder for a microphone even after a failure, because the page can't record sound.
   const hasMicrophone = request.micId !== null;
   if (hasMicrophone || dock.state.nativeRecorderEnabled) {
     try {

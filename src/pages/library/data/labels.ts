@@ -35,7 +35,7 @@ const startOfLocalDay = (date: Date) => new Date(date.getFullYear(), date.getMon
 
 export function formatProjectEditedLabel(isoText: string): string {
   const editedAt = new Date(isoText);
-  // Rounded, because a day with a change of daylight saving time has 23 or 25 hours.
+  // Rounds the number of days, because a day with a change of daylight saving time has 23 or 25 hours.
   const days = Math.round((startOfLocalDay(new Date()) - startOfLocalDay(editedAt)) / DAY_MS);
   if (days <= 0) return 'Edited today';
   if (days === 1) return 'Edited yesterday';

@@ -33,7 +33,7 @@ export function createLibrary() {
     showPins(await bridge.dashboardSetPinned(pinId, pinned).catch(() => before));
   }
 
-  /** Moves the pin of a job to its new share. */
+  /** If the user has pinned an upload job, pins its new share instead. */
   async function movePinToShare(job: ShareJobSnapshot): Promise<void> {
     if (job.shareId === null || !currentPins().has(jobKeyOf(job))) return;
     await setPinned(job.shareId, true);
@@ -56,7 +56,7 @@ export function createLibrary() {
       bridge.shareList().catch(() => []),
       bridge.dashboardPinnedList().catch(() => []),
     ]);
-    // Jobs that were received during the request are newer than its result.
+    // Prefers jobs that were received during the request, because they are newer than its result.
     const jobs = store.getState().jobs.reduce(upsertShareJob, listedJobs);
     store.update({ jobs, pinnedIds: new Set(pins) });
     for (const job of jobs) await movePinToShare(job);

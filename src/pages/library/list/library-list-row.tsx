@@ -71,7 +71,7 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
   const { store, setPinned } = useLibrary();
   const row = useRef<HTMLDivElement>(null);
   const menuHandle = useRef<LibraryActionMenuHandle>(null);
-  // The menu, tooltip and checkbox are slow to render, so they are only created when needed.
+  // Creates the menu, tooltip and checkbox only when they are needed, because they are slow to render.
   const [wasHoveredOrFocused, setWasHoveredOrFocused] = useState(false);
   const [hasCheckbox, setHasCheckbox] = useState(false);
   if (checked !== null && !hasCheckbox) setHasCheckbox(true);

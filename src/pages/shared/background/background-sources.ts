@@ -64,8 +64,8 @@ export const isPlaceholderBackground = (background: BackgroundSettings): boolean
     ));
 
 /**
- * Returns the patch for a colour that the user has chosen. A second field is set if the result would equal the
- * placeholder, which is replaced by the desktop's wallpaper.
+ * Returns the patch for a colour that the user has chosen. If the result would look like the placeholder for the
+ * desktop's wallpaper, `secondaryColor` is set to tell them apart.
  */
 export const withColor = (background: BackgroundSettings, color: string): Patch<BackgroundSettings> => {
   const patch: Patch<BackgroundSettings> = { ...NO_PICTURE, type: 'solid', color };

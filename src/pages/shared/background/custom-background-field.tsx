@@ -65,7 +65,7 @@ export function CustomBackgroundField({
               gradientStops: stops,
             })
           }
-          // The desktop's wallpaper can't be panned, so the picker doesn't show it as an upload.
+          // Doesn't offer the desktop's wallpaper as an upload in the picker, because it can't be panned.
           wallpaperUploadUrl={isDesktopWallpaperBackground(background) ? undefined : background.wallpaperUploadUrl}
           wallpaperTransform={background.wallpaperTransform}
           retainedWallpaper={custom.retainedWallpaper}

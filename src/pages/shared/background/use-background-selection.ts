@@ -13,9 +13,10 @@ export function useBackgroundSelection(background: BackgroundSettings) {
 
   const { followed, selection } = state;
   if (followed.source !== inDocument.source || followed.category !== inDocument.category) {
-    // The tab stays open if the document has only caught up with the user's choice.
+    // Whether the document has only caught up with the user's choice. The open tab then stays the same.
     const hasCaughtUp = selection.source === inDocument.source;
-    // The tab doesn't change when the desktop's wallpaper arrives late, because that would close a picker in use.
+    // Whether the desktop's wallpaper has arrived late. The open tab then stays the same, too, because changing it
+    // would close a picker in use.
     const hasImportArrived = followed.source === PLACEHOLDER.source && isDesktopWallpaperBackground(background);
     const { category } = hasCaughtUp || hasImportArrived ? selection : inDocument;
     setState({ followed: inDocument, selection: { source: inDocument.source, category } });

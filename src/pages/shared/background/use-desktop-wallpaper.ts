@@ -63,7 +63,7 @@ export function useDesktopWallpaper(
     apply(writeAutomatically, url);
   }, [url, write, writeAutomatically]);
 
-  // In older documents, the desktop's wallpaper can only be recognised by its file name.
+  // Whether the desktop's wallpaper can only be recognised by its file name, as in older documents.
   const lacksSource = Boolean(urlInDocument) && !background.wallpaperUploadSource;
   useEffect(() => {
     if (lacksSource) writeAutomatically.background({ wallpaperUploadSource: 'desktop' });

@@ -15,7 +15,7 @@ export function EyedropperButton({ onPick, embedded = false }: EyedropperButtonP
   const { EyeDropper } = globalThis as { EyeDropper?: EyeDropperClass };
   if (!EyeDropper) return null;
   const pick = async () => {
-    // The eyedropper rejects when the user presses Escape.
+    // Ignores the error that the eyedropper throws when the user presses Escape.
     const picked = await new EyeDropper().open().catch(() => null);
     if (isHexColor(picked?.sRGBHex)) onPick(picked.sRGBHex.toUpperCase());
   };

@@ -245,7 +245,7 @@ test('the key that has paused a recording resumes it, once the recorder has paus
   await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
   await userEvent.keyboard('{Enter}');
   await rerender(bar({ ...recording, isPaused: true }));
-  // A key that is held for too long must not pause the recording again.
+  // Holds the key, which must not pause the recording again.
   await userEvent.keyboard('{Enter>3/}');
   expect([recording.onPause.mock.calls.length, recording.onResume.mock.calls.length]).toEqual([1, 1]);
 });

@@ -15,8 +15,8 @@ import styles from './recording-controls.module.css';
 import type { RowTooltips } from './use-row-tooltips';
 
 /**
- * Time for which "Pause" is disabled after the group opens, because it moves under the pointer during a double-click on
- * "More".
+ * Time for which "Pause" is disabled after "More" was clicked, because the button moves under the pointer during a
+ * double-click.
  */
 const PAUSE_GUARD_MS = 400;
 

@@ -22,7 +22,7 @@ export function useImageChooser(
   const inputRef = useRef<HTMLInputElement>(null);
   const [refusal, setRefusal] = useState<string | null>(null);
 
-  // The import takes a moment, so its result must go to the latest callback.
+  // The latest callback, which gets the result of an import, since the import takes a moment.
   const latestOnImport = useRef(onImport);
   useEffect(() => {
     latestOnImport.current = onImport;

@@ -42,7 +42,8 @@ export function ImageOverlayPanel({
   const replacePicture = ({ src, ...source }: ImportedImage) => {
     const scale = Math.min(1, frame.width / source.width, frame.height / source.height);
     const [width, height] = [(scale * source.width) / frame.width, (scale * source.height) / frame.height];
-    // The new image keeps the centre and stays inside the frame. If several layers are selected, none is moved.
+    // Position of the new image, which keeps the centre and stays inside the frame. If several layers are selected,
+    // none is moved.
     const place = {
       x: clamp(overlay.x + (overlay.width - width) / 2, 0, 1 - width),
       y: clamp(overlay.y + (overlay.height - height) / 2, 0, 1 - height),

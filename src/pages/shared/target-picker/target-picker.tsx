@@ -62,8 +62,8 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
   };
   const followMouse = (event: MouseEvent) => {
     const point = pointOf(event);
-    // A window that opens under a resting mouse receives a move event, too, which must not replace a target chosen with
-    // the keyboard.
+    // Ignores the move event that a window receives when it opens under a resting mouse. It must not replace a target
+    // chosen with the keyboard.
     if (!pointer || Math.hypot(point.x - pointer.x, point.y - pointer.y) > RESTING_POINTS) highlightAt(point);
   };
   const { targets, isLoading } = usePickerTargets({
@@ -73,7 +73,7 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
       highlightAt(null);
       setOpening((last) => last + 1);
     },
-    // Only sets the pointer, since the user may already have focused a target with the keyboard.
+    // Only stores the pointer's position, since the user may already have focused a target with the keyboard.
     onCursorKnown: setPointer,
   });
 
@@ -120,7 +120,7 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
         <ScreenNote className={styles.hint}>Press ESC to cancel</ScreenNote>
       </div>
       {overlay && !isLoading && (
-        // New elements each time the window is shown, so that Tab starts with the first target again.
+        // Creates new elements each time the window is shown, so that Tab starts with the first target again.
         <div key={opening} className={styles.choices}>
           {/* Includes the targets of all displays, since only one overlay can have the keyboard focus. */}
           {targets.map((each) => (

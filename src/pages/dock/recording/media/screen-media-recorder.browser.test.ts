@@ -49,7 +49,7 @@ test('a video is on disk but for its last moments, and is as long as it was reco
   expect(recorder.pausedMs).toBeLessThanOrEqual(afterResume - beforePause);
   expect(await recorder.file!.finish()).toMatchObject({ filePath: '/tmp/video' });
   const seconds = await lengthOf(new Blob(chunks, { type: recorder.mimeType }));
-  // On a busy machine, frames at the beginning and the end may be missing.
+  // Allows for missing frames at the beginning and the end, as on a busy machine.
   expect(Math.abs(seconds * 1000 - recordedMs)).toBeLessThan(PAUSE_MS / 2);
 });
 
@@ -63,7 +63,7 @@ test('pictures have the time of the wall clock, though the machine has slept', a
   const { startedAtEpochMs, takenAtEpochMs } = recorder.pictureTimes;
   await vi.waitFor(() => expect(takenAtEpochMs.length).toBeGreaterThan(3), 10_000);
   expect(startedAtEpochMs).toBeGreaterThanOrEqual(before);
-  // The first frame may have been captured shortly before the recorder started.
+  // Starts a little earlier, because the first frame may have been captured shortly before the recorder started.
   const times = [before - MOST_DELIVERY_MS, ...takenAtEpochMs, Date.now()];
   expect(times).toEqual(times.toSorted((one, other) => one - other));
   await recorder.stop();

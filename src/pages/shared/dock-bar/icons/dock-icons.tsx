@@ -6,7 +6,7 @@ export interface DockIconProps {
   className?: string | undefined;
 }
 
-/* All icons are white, for dark backgrounds. Enclosed areas have an opacity of 20 %. */
+/* Fill for the enclosed areas of icons. All icons are white, for dark backgrounds. */
 const veil = { fill: 'white', fillOpacity: 0.2 };
 const line = { stroke: 'white', strokeLinecap: 'round', strokeLinejoin: 'round' } as const;
 const lineOnly = { ...line, fill: 'none' };

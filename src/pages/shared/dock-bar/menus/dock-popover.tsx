@@ -46,7 +46,7 @@ function PopoverContent({ popover, intent, devices, settings }: DockPopoverProps
       />
     );
   }
-  // Two components, so that switching between recording and screenshot returns to the menu's first page.
+  // Uses two components, so that switching between recording and screenshot returns to the menu's first page.
   return intent === 'record' ? (
     <RecordSettingsMenu settings={settings} onClose={popover.leave} />
   ) : (

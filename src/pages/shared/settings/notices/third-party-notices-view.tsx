@@ -71,7 +71,7 @@ function WebEngineNotices({ html, onBack }: { html: string | null | undefined; o
 export function ThirdPartyNoticesView() {
   const [engineView, setEngineView] = useState<'unopened' | 'open' | 'closed'>('unopened');
   const [text] = useAnswer(offeredBridge().getThirdPartyNotices);
-  // The notices of the web engine have several megabytes, so they are only loaded on request.
+  // Loads the notices of the web engine only on request, because they have several megabytes.
   const [engineHtml] = useAnswer(engineView === 'unopened' ? undefined : offeredBridge().getWebEngineNotices);
   const sections = useMemo(() => parseThirdPartyNotices(text ?? ''), [text]);
 
