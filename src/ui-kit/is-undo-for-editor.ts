@@ -13,9 +13,8 @@ const FIELDS_WITHOUT_TYPING =
 const FIELDS_WITH_UNDONE_TYPING = '[data-holds-typing="undone"]';
 
 /**
- * Whether a key belongs to the sheet beside a panel, which edits the document like the panel itself. Without a focused
- * element, it does: Enter in a field of the sheet removes the focus. It doesn't while another dialog is open, such as a
- * preset's, whose pickers edit a copy.
+ * Whether a key belongs to the sheet beside a panel, which edits the document like the panel itself. That includes keys
+ * without a focused element, because Enter in a field of the sheet removes the focus.
  */
 export const belongsToPanelSheet = (target: EventTarget | null): boolean =>
   target instanceof Element &&

@@ -8,8 +8,8 @@ import type { FrameMoment, FrameScene } from './frame-scene';
 import type { StagedFrame } from './stage-frame';
 
 /**
- * Describes how a frame draws its source picture. Frames with the same picture and text look identical. Null while
- * strokes or a caption are visible, because they change constantly.
+ * Describes how a frame draws its source picture. Frames with equal pictures and descriptions look identical. Returns
+ * null while strokes or a caption are visible, because they change constantly.
  */
 export const describeFrame = (
   scene: FrameScene,

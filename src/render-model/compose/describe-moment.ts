@@ -101,7 +101,10 @@ export const describeCursor = (scene: MomentScene, times: MomentTimes): CursorMo
   };
 };
 
-/** Describes a moment of the output, for the preview and all exports. Lengths are in pixels of the reference canvas. */
+/**
+ * Describes a moment of the output, for the preview and all exports. Lengths are in pixels of the reference canvas,
+ * which fits into 1920 × 1080.
+ */
 export const describeMoment = (scene: MomentScene, times: MomentTimes): FrameMoment => {
   const zoomState = describeZoom(scene, times.effectSourceTime);
   return {

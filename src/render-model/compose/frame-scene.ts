@@ -14,7 +14,10 @@ import type { ZoomState } from '../zoom/zoom-state';
 /** Data that is the same for all frames of an export. */
 export interface FrameScene {
   settings: ProjectSettings;
-  /** Number of output pixels in one pixel of the reference canvas. */
+  /**
+   * Output pixels per pixel of the reference canvas, which fits into 1920 × 1080 and for which settings such as padding
+   * are made.
+   */
   layoutScale: number;
   /** The recording's crop, which positions the cursor and strokes. The picture is cropped by `sourceRect`. */
   cropRegion: CropRegion | null;
@@ -52,7 +55,7 @@ export interface FrameMoment extends CursorMoment {
 export interface FrameBubble {
   picture: CanvasImageSource;
   mirrored?: boolean | undefined;
-  /** Returns the bubble's position. Everything is in pixels of the reference canvas. */
+  /** Returns the bubble's position. All lengths are in pixels of the reference canvas, which fits into 1920 × 1080. */
   place(canvas: Rectangle, video: Rectangle): CameraOverlayPlacement;
 }
 

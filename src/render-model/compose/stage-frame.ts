@@ -26,8 +26,8 @@ export interface Composition {
 }
 
 /**
- * Everything about a frame except its pictures. Lengths are in pixels of the reference canvas, as in the editor's
- * preview, so that a cursor, a mosaic or a bubble has the same size in every resolution.
+ * Everything about a frame except its pictures. Lengths are in pixels of the reference canvas, which fits into 1920 ×
+ * 1080, so that a cursor, a mosaic or a bubble has the same size in every resolution.
  */
 export interface StagedFrame {
   canvas: Rectangle;
@@ -79,8 +79,8 @@ const stageCursor = ({ context, scene }: Composition, moment: FrameMoment, video
 
 /**
  * Advances the zoom camera and the cursor's tilt to a frame. Returns null if the padding leaves no room for the video.
- * To start in the middle of a segment, stage its earlier frames first. `size` is the size of the reference canvas, even
- * if the context shows only a part of it.
+ * To start in the middle of a segment, stage its earlier frames first. `size` is that of the reference canvas, which
+ * fits into 1920 × 1080, even if the context shows only a part of it.
  */
 export const stageFrame = (
   composition: Composition,

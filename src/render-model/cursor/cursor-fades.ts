@@ -70,7 +70,9 @@ export const fadeRestingCursor = (
 interface BoundaryCrossing {
   timestamp: RecordingTimeMs;
   entered: boolean;
-  /** True if the movement across the edge wasn't recorded, because the track begins or jumps there. */
+  /**
+   * True if the cursor's way into or out of the captured area wasn't recorded, because the track begins or jumps there.
+   */
   isJump: boolean;
 }
 

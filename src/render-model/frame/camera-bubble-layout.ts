@@ -18,7 +18,7 @@ export const CORNER_MOVE_SECONDS = 0.5;
 
 const shapeAspects: Readonly<Record<string, number>> = { '9:16': 9 / 16, '16:9': 16 / 9 };
 
-/** Position and shape of a camera bubble in pixels of the reference canvas. */
+/** Position and shape of a camera bubble in pixels of the reference canvas, which fits into 1920 × 1080. */
 export interface CameraOverlayRect {
   x: number;
   y: number;

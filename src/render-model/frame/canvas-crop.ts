@@ -29,7 +29,10 @@ const getAspectRatio = (aspectRatio: FrameAspectRatio, sourceSize: Size | null |
   return atLeastOne(width) / atLeastOne(height);
 };
 
-/** Returns the size of the reference canvas, in whose pixels padding, corner radii and shadows are set. */
+/**
+ * Returns the size of the reference canvas, in whose pixels padding, corner radii and shadows are set. It fits into
+ * 1920 × 1080, unless the user has set a custom size.
+ */
 export const getCanvasReferenceDimensions = (
   settings: Pick<FrameSettings, 'aspectRatio' | 'customCanvasWidth' | 'customCanvasHeight'>,
   sourceSize?: Size | null,

@@ -22,7 +22,10 @@ export interface FrameView {
   padding: number;
   /** The settings. Pass the same object while nothing changes, because drawings are cached by its identity. */
   settings: ProjectSettings;
-  /** Size of a pixel of the reference canvas. */
+  /**
+   * Canvas pixels per pixel of the reference canvas, which fits into 1920 × 1080 and for which settings such as padding
+   * are made.
+   */
   layoutScale: number;
   /** The decoded background picture; null for a colour or gradient. */
   wallpaper?: CanvasImageSource | null;

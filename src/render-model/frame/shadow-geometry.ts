@@ -12,7 +12,10 @@ export const DEFAULT_SHADOW_SIZE = 50;
 const DEFAULT_OPACITY = 50;
 const DEFAULT_COLOR = '#000000';
 
-/** One of several soft shadows below a frame. Lengths are in pixels of the reference canvas. */
+/**
+ * One of several soft shadows below a frame. Lengths are in pixels of the reference canvas, which fits into 1920 ×
+ * 1080.
+ */
 export interface ShadowLayer {
   blur: number;
   offsetY: number;
@@ -38,8 +41,8 @@ export const shadowLayerOpacity = (opacity: number, { opacityMultiplier }: Shado
   100 * (clamp(opacity, 0, 100) / 100) ** 0.7 * opacityMultiplier;
 
 /**
- * Draws a frame's shadow. Draw the frame over it afterwards. `layoutScale` is the size of a pixel of the reference
- * canvas.
+ * Draws a frame's shadow. Draw the frame over it afterwards. `layoutScale` converts the shadow's lengths, which are set
+ * for a canvas that fits into 1920 × 1080.
  */
 export const drawFrameShadow = (
   context: DrawingContext,

@@ -5,10 +5,10 @@ import { EXPORT_RESOLUTION_WIDTHS } from '../frame/export-resolutions';
 import { getSubtitleMetrics, measureSpacedText, SUBTITLE_REFERENCE_HEIGHT } from './subtitle-layout';
 import { getMeasurer } from './text-layout';
 
-/** Minimum margin at each side of a caption, in pixels of the reference height. */
+/** Minimum margin at each side of a caption, in pixels of a frame with a height of 1080. */
 const SIDE_MARGIN = 20;
 
-/** Measures captions of one style against one frame, in pixels of the reference height. */
+/** Measures captions of one style against one frame, in pixels of a frame with a height of 1080. */
 export interface CaptionRuler {
   measure(text: string): number;
   /**
@@ -28,8 +28,8 @@ const getFrameWidth = ({ width, height }: Size): number =>
   (SUBTITLE_REFERENCE_HEIGHT * width) / height - 2 * SIDE_MARGIN;
 
 /**
- * Returns the largest rounding error of the font size in pixels of the reference height. Each frame rounds the size to
- * whole pixels.
+ * Returns the largest rounding error of the font size, in pixels of a frame with a height of 1080. Each export rounds
+ * the size to whole pixels.
  */
 function getRoundingError({ width, height }: Size): number {
   const smallestExport = (EXPORT_RESOLUTION_WIDTHS['720p'] * height) / Math.max(width, height);

@@ -9,7 +9,7 @@ const MOST_LAYOUTS = 16;
 
 /** A caption style in pixels of one frame. */
 export interface SubtitleMetrics {
-  /** Size of a pixel of the reference height. */
+  /** Factor for the style's lengths, which are set for a frame with a height of 1080. */
   scale: number;
   font: string;
   fontSize: number;

@@ -13,7 +13,7 @@ const SAME_VALUE = 0.0001;
 
 type PaddingById = Readonly<Record<string, number | null | undefined>>;
 
-/** Cached, because it is needed for every frame, and a long recording can have thousands of segments. */
+/** Sorts the segments by time. Cached, because each frame needs them, and a long recording can have thousands. */
 const getOrdered = rememberRecent((segments: readonly VideoSegment[]) => sortByStartTime(segments));
 
 const isJoined = (before: VideoSegment, segment: VideoSegment): boolean =>

@@ -126,7 +126,10 @@ export interface TitleCardJob {
   endFrameSource?: CanvasImageSource | null | undefined;
   /** True if another card follows. This card then fades out over the frame from which it faded in. */
   isFollowedByCard?: boolean;
-  /** Size of a pixel of the reference canvas. */
+  /**
+   * Canvas pixels per pixel of the reference canvas, which fits into 1920 × 1080 and for which a card's lengths are
+   * set.
+   */
   layoutScale?: number;
 }
 

@@ -16,7 +16,10 @@ const TEXT_SLACK = 8;
 
 const anchors: Readonly<Record<HorizontalAlignment, number>> = { left: 0, center: 0.5, right: 1 };
 
-/** Size of a card's canvas and the margin around its layers, in pixels of the reference canvas. */
+/**
+ * Size of a card's canvas and the margin around its layers, in pixels of the reference canvas, which fits into 1920 ×
+ * 1080.
+ */
 export interface TitleCardArea extends Size {
   inset: number;
 }

@@ -7,7 +7,10 @@ import { reportWallpaperError } from './wallpaper-errors';
 import { getWallpaperImage, UNDECODABLE_WALLPAPER } from './wallpaper-images';
 
 const MOST_CACHED_BYTES = 96 * 1024 * 1024;
-/** Prefix for the slot names of exports. Their backgrounds are rendered even if nobody waits for them any more. */
+/**
+ * Prefix for the slots of exports. Unlike the slots of surfaces on the screen, they are rendered even if nobody waits
+ * for them any more.
+ */
 const EXPORT_SLOT_PREFIX = 'export:';
 const RENDER_FAILED = 'Wallpaper effects could not be rendered.';
 
@@ -19,7 +22,7 @@ interface WallpaperRasterRequest {
   width: number;
   height: number;
   wallpaper: HTMLImageElement | null;
-  /** True to return the slot's previous background until the new one is ready. */
+  /** True to return the surface's previous background until the new one is ready. */
   allowStaleFallback?: boolean;
   onReady?: () => void;
   onError?: (message: string) => void;

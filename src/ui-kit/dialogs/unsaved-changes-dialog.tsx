@@ -5,7 +5,7 @@ import { ConfirmDialog } from './confirm-dialog';
 interface UnsavedChangesDialogProps {
   /** What would be lost. A project gets a text of its own, since it may have been exported after its last save. */
   kind: 'recording' | 'capture' | 'project';
-  /** What else would be lost. */
+  /** Further work that would be lost. */
   detail?: ReactNode;
   onDiscard: () => void;
   onCancel: () => void;
