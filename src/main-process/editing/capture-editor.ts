@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { type BrowserWindow, screen } from 'electron';
 import { createSerialQueue, type SerialQueue } from '#contracts/base/serial-queue';
@@ -9,7 +9,7 @@ import { parseLumarekFileStem } from '../library/file-stem';
 import { probePixelsPerPoint, probePngDimensions, probePngFingerprint } from '../png-file';
 import { services } from '../services';
 import { getCaptureManifestStore } from '../shell/files/managed-folders';
-import { registerManagedRoot } from '../shell/files/managed-paths';
+import { assertManagedReadPath, registerManagedRoot } from '../shell/files/managed-paths';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
 import { openStoredWallpaper } from './capture-files/stored-wallpaper';
@@ -58,6 +58,8 @@ export interface OpenCapture {
   readonly recovery: RecoveredSession | null;
   /** Null before the first project save, and after a flattened picture has replaced the screenshot's file. */
   project: OwnProject | null;
+  /** Content of the picture's file when it was opened or last replaced. Null if it couldn't be read. */
+  picture: Buffer | null;
   /** The original picture if the last export has replaced its file. It is saved in the project of that export. */
   replacedByExport: Buffer | null;
   /** Runs one project save at a time, because each may first ask where to save, which affects the next one. */
@@ -146,6 +148,7 @@ async function readCapture(
             savedManifest: null,
             isOfExport: false,
           },
+    picture: null,
     replacedByExport: null,
     enqueueProjectSave: createSerialQueue(),
   };
@@ -160,6 +163,10 @@ async function allowFolderAccess(pngPath: string): Promise<void> {
     mkdir(store, { recursive: true }),
   ]);
 }
+
+/** Reads a screenshot's file, which must be in a folder that the editor's page may read. */
+export const readPictureFile = async (pngPath: string): Promise<Buffer> =>
+  readFile(await assertManagedReadPath(pngPath, 'capturePath'));
 
 async function findEditorOf(pngPath: string): Promise<BrowserWindow | null> {
   const editor = appWindows.captureEditor;
@@ -192,6 +199,7 @@ export async function createCaptureEditorWindow(
   // Imports the desktop wallpaper early, because the page of a new screenshot stays blank until it is available.
   if (manifest === null && startWithSystemWallpaper) services.desktopWallpaper.warmCurrentDesktopWallpaper();
   await allowFolderAccess(pngPath);
+  capture.picture = await readPictureFile(pngPath).catch(() => null);
   // Starts again if another screenshot has been opened in the meantime, which must be closed first.
   if (isLiveWindow(appWindows.captureEditor)) {
     return createCaptureEditorWindow(pngPath, captureTimestamp, facts, recovery);

@@ -132,6 +132,21 @@ test('a project that was renamed or thrown away is not made anew by the next sav
   expect(read(projectDir, 'manifest.json')).toBe('{"turn":3}');
 });
 
+test.each([
+  ['a project', 'Open.lumarek/screenshot.png'],
+  ['a screenshot', 'Desktop/shot.png'],
+])('%s whose file is gone can be saved as another project, with the picture that it shows', async (_, name) => {
+  createFiles({ 'Open.lumarek/screenshot.png': png, 'Open.lumarek/manifest.json': '{"settings":{}}' });
+  const openPath = path.join(folder, name);
+  await createCaptureEditorWindow(openPath);
+  rmSync(path.dirname(openPath), { recursive: true });
+  const projectDir = path.join(folder, 'Documents/Rescued.lumarek');
+  dialog.answers.push({ canceled: false, filePath: projectDir });
+  expect(await ask('save-project', { manifestJson: '{"turn":1}', saveAs: true })).toMatchObject({ ok: true });
+  expect(readFileSync(path.join(projectDir, 'screenshot.png'))).toEqual(png);
+  expect(existsSync(path.dirname(openPath))).toBe(false);
+});
+
 test('a project names nothing of where its owner keeps the screenshot, after a save and after an autosave', async () => {
   await createCaptureEditorWindow(pngPath);
   const projectDir = path.join(folder, 'Documents/a.lumarek');
@@ -173,9 +188,6 @@ test('a project that fails leaves what was there', async () => {
   expect(await saveAs('old.lumarek')).toMatchObject({ ok: false });
   expect(read(folder, 'Desktop/old.lumarek/screenshot.png')).toBe('old');
   expect(existsSync(path.join(folder, 'Desktop/old.lumarek/.screenshot.png.tmp'))).toBe(false);
-  rmSync(pngPath);
-  expect(await saveAs('new.lumarek')).toMatchObject({ ok: false });
-  expect(existsSync(path.join(folder, 'Desktop/new.lumarek'))).toBe(false);
 });
 
 test('opening a project is not told as done when the user keeps the editor', async () => {

@@ -1,6 +1,5 @@
 /** Handles the screenshot editor's requests to save, export, copy and open files. */
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { app, shell, type WebContents } from 'electron';
 import { isOneOf } from '#contracts/base/is-one-of';
@@ -20,13 +19,13 @@ import { buildDefaultProjectPath } from '../../library/default-paths';
 import { buildUniquePath } from '../../library/unique-path';
 import { hasPngSignature } from '../../png-file';
 import { services } from '../../services';
-import { assertManagedReadPath, assertManagedWritePath } from '../../shell/files/managed-paths';
+import { assertManagedWritePath } from '../../shell/files/managed-paths';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
 import { assertAbsolutePath, assertUint8ArrayLike } from '../../shell/ipc/argument-validators';
 import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
 import { choosePathToSave } from '../../shell/windows/file-panels';
-import { getOpenCapture, type OpenCapture, type OwnProject } from '../capture-editor';
+import { getOpenCapture, type OpenCapture, type OwnProject, readPictureFile } from '../capture-editor';
 import {
   assertFolderIsThere,
   forgetStoredEdits,
@@ -113,8 +112,18 @@ function recoverFrom(pngPath: string, { data }: OpenCapture, sender: WebContents
   );
 }
 
-const readPicture = async ({ data }: OpenCapture): Promise<Buffer> =>
-  readFile(await assertManagedReadPath(data.pngPath, 'capturePath'));
+/**
+ * Reads the screenshot's picture. If its file is gone, returns the picture that the editor still shows, so that the user
+ * can save the work elsewhere.
+ */
+async function readPicture({ data, picture }: OpenCapture): Promise<Buffer> {
+  try {
+    return await readPictureFile(data.pngPath);
+  } catch (error) {
+    if (picture === null || (error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    return picture;
+  }
+}
 
 /** Saves the edits in the project. Returns false if the user keeps newer edits from elsewhere. */
 async function storeInProject(
@@ -160,6 +169,7 @@ async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender:
     async (pngPath) => {
       assertFolderIsThere(path.dirname(pngPath));
       await writeFileAtomic(pngPath, pngData);
+      capture.picture = Buffer.from(pngData);
     },
   );
   if (!capture.project) return;
