@@ -8,7 +8,7 @@ export const DEFAULT_STARTUP_PRESET_ID = 'default';
 export interface LegacyPresetSource<Preset = unknown> {
   storageKey: string;
   startupStorageKey?: string;
-  /** May throw if the text can't be read. */
+  /** Parses the stored presets. May throw if the text can't be read. */
   decodeRecords: (text: string) => Preset[];
 }
 

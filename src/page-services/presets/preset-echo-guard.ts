@@ -51,7 +51,7 @@ export class PresetEchoGuard<Preset> {
     return pending;
   }
 
-  /** Call this before the editor is given a state, so that its report of it isn't saved. */
+  /** Keeps a state that is loaded into the editor from being saved. Must be called before the editor gets the state. */
   markApplied(state: PresetState<Preset>): void {
     this.suppressedFingerprints.add(fingerprintOf(state));
   }

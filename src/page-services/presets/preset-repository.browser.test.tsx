@@ -17,7 +17,7 @@ function installPresetCache(stored: string[]) {
     localUpdatedAtMs: 1,
     startupPresetId: 'default',
   };
-  /** Lists that another window stores just before this window's next changes arrive. */
+  /** Lists of presets that another window stores just before this window's next changes arrive. */
   const rivals: string[][] = [];
   const store = (changes: Partial<PresetCacheSnapshot>) => {
     cache = { ...cache, ...changes, revision: cache.revision + 1 };
@@ -37,7 +37,7 @@ function installPresetCache(stored: string[]) {
   return { main, rivals, storeElsewhere, getCache: () => cache };
 }
 
-/** A list of presets that is connected like those of the editors. */
+/** Holds a list of presets that is connected to the preset cache, as in the editors. */
 function useEditor(initial: string[] = []) {
   const [presets, setPresets] = useState(initial);
   const { status, persistLocalState, persistRemoteState, getLocalUpdatedAtMs } = usePresetCacheRepository<string>({

@@ -77,7 +77,7 @@ export function installFakePageBridge(answers: BridgeAnswers = {}, bridge: Bridg
   globalThis.pageBridge = members as unknown as PageBridge;
 
   return {
-    /** Can be changed during the test. */
+    /** Answers of the main process, which a test can change. */
     answers,
     /** All calls of the page, in order. */
     calls,

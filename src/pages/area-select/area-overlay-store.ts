@@ -33,7 +33,7 @@ export interface AreaOverlayState {
   loupeScreenshot: LoupeScreenshot | null;
   /** Number of the latest screenshot for the loupe. Events about earlier ones are ignored. */
   loupeGeneration: number;
-  /** Key of the shade over the screen. A change renders the shade again. */
+  /** React key of the shade over the screen. A change renders the shade again. */
   shadeGeneration: number;
   isShadeFadingIn: boolean;
   presetPanel: PresetPanel | null;

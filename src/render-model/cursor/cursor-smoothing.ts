@@ -103,7 +103,7 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
   const isHeld = (time: number): boolean => {
     rawIndex = Math.max(0, findLastAtOrBefore(rawTimes, time, rawIndex));
     const isPressed = Boolean(positions[rawIndex]!.pressed);
-    // Ignores jumps of the track unless the button changes between the two samples.
+    // Ignores a jump of the cursor track between two samples unless the button changes there, too.
     if (Boolean(positions[rawIndex + 1]?.pressed) === isPressed) return isPressed;
     const cut = findCutBetween(cuts, rawTimes[rawIndex]!, rawTimes[rawIndex + 1] ?? 0);
     return cut !== undefined && time >= cut ? !isPressed : isPressed;
@@ -210,8 +210,8 @@ const simulateSteps = (
 };
 
 /**
- * Smooths a track. If `earlier` is the path of the same samples with other jumps, it is reused and overwritten near the
- * differing jumps.
+ * Smooths a cursor track. If `earlier` is the path of the same samples with other jumps (at pauses or cuts), it is
+ * reused and overwritten near the differing jumps.
  */
 const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorPath | undefined): CursorPath | null => {
   const cuts = getDiscontinuityTimestamps(cursorData);
@@ -233,7 +233,7 @@ const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorP
   const removed = earlier.cuts.filter((cut) => !cuts.includes(cut));
   const added = cuts.filter((cut) => !earlier.cuts.includes(cut));
   for (const cut of [...removed, ...added]) {
-    // Calculates the steps around the jump again, because it changes how the track is interpolated between the
+    // Calculates the steps around a jump again, because it changes how the cursor track is interpolated between the
     // neighbouring samples.
     const index = findLastAtOrBefore(steady.times, cut);
     const [from, to] = [steady.times[index - 1] ?? firstTime, steady.times[index + 1] ?? lastTime];
@@ -273,9 +273,9 @@ const lastSimulations = cacheForSamples(() => ({
 }));
 
 /**
- * Smooths a track. Copying the path of an hour takes longer than a frame, so a track that differs from the last one
- * only in its jumps takes over that track's path, which an editor no longer needs. If the earlier track is requested
- * again, as by an export, it gets a copy of its own.
+ * Smooths a cursor track. Copying the path of an hour takes longer than a frame, so a track that differs from the last
+ * one only in its jumps takes over that track's path, which an editor no longer needs. If the earlier track is
+ * requested again, as by an export, it gets a copy of its own.
  */
 function simulateFromLast(cursorData: CursorData, key: string, spring: SpringConfig): CursorPath | null {
   const simulations = lastSimulations(cursorData);

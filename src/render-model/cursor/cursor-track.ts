@@ -8,7 +8,7 @@ export interface CursorPath {
   readonly times: Float64Array;
   readonly xs: Float64Array;
   readonly ys: Float64Array;
-  /** Times at which the track jumps, ascending. */
+  /** Times at which the cursor track jumps, as after a pause, in ascending order. */
   readonly cuts: Float64Array;
 }
 
@@ -39,7 +39,7 @@ export function cacheForSamples<Result>(
   return (cursorData) => remembered(getCursorPositions(cursorData));
 }
 
-/** Returns the times at which the track jumps, at resumed pauses and joined recordings. */
+/** Returns the times at which the cursor track jumps: at resumed pauses and joined recordings. */
 export const getDiscontinuityTimestamps = rememberFor(
   ({ discontinuityTimestamps }: CursorData): Float64Array =>
     new Float64Array([...new Set(discontinuityTimestamps)].filter((time) => isFiniteNumber(time) && time >= 0)).sort(),
@@ -95,14 +95,14 @@ export const findLastAtOrBefore = (times: Float64Array, time: number, near = 0):
   return lowest - 1;
 };
 
-/** Returns the first jump after one time and up to another. */
+/** Returns the first jump of a cursor track after one time and up to another. */
 export const findCutBetween = (cuts: Float64Array, after: number, upTo: number): number | undefined => {
   if (cuts.length === 0 || upTo <= after) return undefined;
   const cut = cuts[findLastAtOrBefore(cuts, after) + 1];
   return cut !== undefined && cut <= upTo ? cut : undefined;
 };
 
-/** Which side of a jump to read at its exact time. */
+/** Side of a jump of the cursor track from which to read the position at its exact time. */
 type ReadingDirection = 'forward' | 'backward';
 
 /** Converts a point of the recording into fractions of its crop. A point outside gives the nearest one inside. */
@@ -128,7 +128,7 @@ export class CursorPathReader {
     private readonly crop: CropRegion | null = null,
   ) {}
 
-  /** Returns the position at a time, interpolated unless the track jumps there. */
+  /** Returns the position at a time, interpolated between samples unless the cursor track jumps there. */
   read(time: number, direction: ReadingDirection = 'forward'): Point {
     const point = this.writePositionTo({ x: 0.5, y: 0.5 }, time, direction);
     return this.crop ? placeInCrop(point, this.crop) : point;

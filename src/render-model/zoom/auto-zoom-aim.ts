@@ -15,7 +15,7 @@ export interface CameraAim {
   target: Point;
   /** Strength of a click's attraction. */
   pull: number;
-  /** True if the target is the click itself. */
+  /** True if the camera's target is the click itself. */
   isLocked: boolean;
   urgency: number;
   /** How close the target is to the frame's edge, from 0 to 1. */
@@ -25,7 +25,7 @@ export interface CameraAim {
 interface Situation {
   view: ZoomedView;
   clicks: ClickSchedule;
-  /** Time range between two jumps of the track, inside the zoom. */
+  /** Time range between two jumps of the cursor track, inside the zoom. */
   span: Span;
   time: RecordingTimeMs;
   cursor: Point;

@@ -13,7 +13,7 @@ interface Click extends Point {
   time: RecordingTimeMs;
 }
 
-/** A time range of the track without jumps. */
+/** A time range in which the cursor track has no jumps, as at pauses. */
 export interface Span {
   start: RecordingTimeMs;
   end: RecordingTimeMs;

@@ -12,7 +12,7 @@ const MAX_REMEMBERED_STEPS = 1_000_000;
 /** Distance beyond which a cut affects neither the smoothed cursor in a zoom nor its camera. */
 const CUT_REACH_MS = 6000;
 const BRIDGE_MS = 360;
-/** Shortest distance for which a jump of the track gets a transition. Smaller ones aren't visible. */
+/** Shortest distance for which a jump of the cursor track gets a transition. Smaller jumps aren't visible. */
 const BRIDGE_DISTANCE = 0.012;
 const BEFORE_JUMP_MS = 8;
 

@@ -5,7 +5,7 @@ import { type CursorPath, CursorPathReader } from '../cursor/cursor-track';
 import type { Span } from './auto-zoom-clicks';
 import { smoothstep } from './auto-zoom-view';
 
-/** Reads positions around a time of the track, limited to the range without jumps. */
+/** Reads positions around a time of the cursor track, limited to the range without jumps. */
 class TrackWindow {
   private readonly readers = new Map<number, CursorPathReader>();
 

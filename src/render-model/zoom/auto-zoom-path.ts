@@ -204,7 +204,10 @@ class FollowSimulation {
     this.heldLaunch = 0;
   }
 
-  /** Returns the range between two jumps around a time, and how far ahead and back the camera may look. */
+  /**
+   * Returns the range between two jumps of the cursor track around a time, and how far ahead and back the camera may
+   * look.
+   */
   private getSurroundings(moment: RecordingTimeMs): { span: Span; reach: Span } {
     const { cuts } = this.path;
     const { start, end } = this.window;

@@ -157,7 +157,7 @@ interface SubmenuProps {
 
 function Submenu({ name, isOpen, onShow, onReach, onLeave, children }: SubmenuProps) {
   return (
-    // Contains the submenu, whose events React passes on to this element.
+    // Wraps an item and its submenu, whose events React passes on to this element.
     <div
       role="none"
       className={styles.entry}

@@ -95,7 +95,9 @@ function describeOpened(finish: RecordingFinish, isCameraLost: boolean): Recordi
   return describeEnd(finish, notice, `What was recorded until then is open in the editor${exception}.`);
 }
 
-/** Returns a notice with the possible actions after a failed stop. The recording is kept in any case. */
+/**
+ * Returns a notice with the possible actions after a failed stop. The recording is kept, whichever the user chooses.
+ */
 function describeStopFailure(dock: Dock, finish: RecordingFinish, error: unknown): RecordingNotice {
   const message = describeFailure(error);
   const cause = message === finish.endReason ? '' : ` ${message}`;

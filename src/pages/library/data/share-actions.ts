@@ -22,7 +22,7 @@ export function createShareActions(store: LibraryStore) {
   let reloadCount = 0;
   let lastReload = Promise.resolve();
 
-  /** Appends a page to the newer shares. */
+  /** Appends a loaded page of shares to the newer shares. */
   function addPage(newerShares: readonly ShareSummary[], { shares: page, nextCursor }: ShareList): void {
     const newerIds = new Set(newerShares.map(({ id }) => id));
     const shares = [...newerShares, ...page.filter(({ id }) => !newerIds.has(id))];

@@ -203,7 +203,7 @@ test('an upload is panned, gives way to a colour, and comes back with its crop',
   await upload(await makePicture(100, 100, 'red'));
   await expect.element(page.getByAltText('Wallpaper crop preview')).toBeVisible();
 
-  // The preview is 130 px high and the square upload 260 px, so there is room to pan.
+  // Drags the uploaded picture, which has room to pan: the preview is 130 px high and the square picture 260 px.
   const pointer = createPointer();
   const middle = centreOf(button('Reposition image').element());
   await pointer.moveTo(middle, { steps: 1, durationMs: 0 });

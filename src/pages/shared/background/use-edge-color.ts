@@ -16,7 +16,7 @@ function readEdgeColor(pathOrUrl: string): Promise<string> {
 /** Delay before the screenshot is decoded for its border colour, so that the editor can open first. */
 const WARM_UP_DELAY_MS = 1000;
 
-/** Cached result, since the panel is mounted again with each change of tab. */
+/** Border colour of the last screenshot. Cached, since the panel is mounted again with each change of tab. */
 let lastRead: { pathOrUrl: string; color: Promise<string> } | null = null;
 
 /** Returns the most frequent colour of a screenshot's border, or undefined while it is unknown. */
