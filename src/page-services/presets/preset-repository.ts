@@ -136,7 +136,10 @@ export class PresetRepository<Preset> {
     this.write(change).catch((error) => console.error(`[preset-cache] ${failure}`, error));
   }
 
-  /** Called by the editor with every list that it shows. */
+  /**
+   * Saves the editor's list of presets if the person has changed it. The editor must call this with every list that it
+   * shows.
+   */
   readonly persistLocalState = (records: Preset[], startupPresetId = DEFAULT_STARTUP_PRESET_ID): void => {
     const state = { records, startupPresetId };
     if (this.guard.observe(state, this.status) === 'skip') return;

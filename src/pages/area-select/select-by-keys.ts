@@ -6,7 +6,7 @@ import type { AreaOverlay } from './area-overlay-store';
 import { moveSelection, trimSelection } from './nudge-selection';
 import { closePresetPanel, isPresetPanelOpen } from './toolbar/preset-panel';
 
-/** Whether an event comes from a matching element. Enter may already have moved the focus to another one. */
+/** Whether a matching element has received the event. It may have lost the focus since, as after Enter. */
 const isFromElement = ({ target }: KeyboardEvent, selector: string) =>
   target instanceof Element && target.matches(selector);
 

@@ -36,7 +36,7 @@ export interface FrameScene {
 
 /** Data that determines the cursor of a frame. */
 export interface CursorMoment extends CursorVisibilityTransition, CursorEndEffects {
-  /** Shown time of the recording. The strokes and the zoom's spring use it, too. */
+  /** Time of the recording that the frame shows, also for strokes and the zoom's spring. */
   effectTimeMs: RecordingTimeMs;
 }
 

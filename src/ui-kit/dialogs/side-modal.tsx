@@ -76,7 +76,7 @@ export function SideModal({
   return (
     <Dialog.Root open modal="trap-focus" disablePointerDismissal onOpenChange={handleOpenChange}>
       <Dialog.Portal>
-        {/* Beside the sheet, not around it: a drag that leaves the sheet must not end as a click here. */}
+        {/* Doesn't contain the sheet, so that a drag that leaves the sheet doesn't end as a click here. */}
         <Dialog.Backdrop forceRender className={styles.layer} style={{ zIndex }} onClick={() => onClose()} />
         <Dialog.Popup
           ref={setSheet}

@@ -15,7 +15,7 @@ export function Announcer() {
   return (
     // `aria-live` keeps the region readable while a modal dialog hides everything else from VoiceOver.
     <div role="status" aria-live="polite" className={styles.status}>
-      {/* A new element each time: the same words are read again. */}
+      {/* Creates a new element for each result, so that equal texts are read again. */}
       <span key={count}>{text}</span>
     </div>
   );

@@ -23,7 +23,7 @@ export function showPage(page: ReactNode, opened?: Promise<unknown>): Promise<vo
       <GlobalErrorListeners />
       <ErrorBoundary>{page}</ErrorBoundary>
       <TooltipLayer />
-      {/* Outside the page, which is taken for unfinished until it has an element. */}
+      {/* Rendered outside `main`, because the page counts as ready once `main` has an element. */}
       {createPortal(<Announcer />, announcements)}
     </LucideProvider>,
   );

@@ -46,7 +46,7 @@ export function OptionList<Value extends string | number>({
         if (chosen) onChange(chosen.value);
       }}
     >
-      {/* Without an entry of its own, the first option would count as chosen already and could not be picked. */}
+      {/* Adds a value that isn't in the list. Otherwise the first option would count as chosen. */}
       {!isListed && <option value={current} hidden />}
       {options.map((option) => (
         <option key={option.value} value={String(option.value)}>

@@ -25,7 +25,7 @@ export function DockDragHandle() {
   return (
     <span className={styles.handle}>
       <DockDivider />
-      {/* Every drag ends with `lostpointercapture`, also when the mouse button is released. */}
+      {/* Ends the drag at `lostpointercapture`, which also follows when the mouse button is released. */}
       {hasPageBridge() && <span className={styles.grip} onPointerDown={beginDrag} onLostPointerCapture={endDrag} />}
     </span>
   );
