@@ -11,7 +11,7 @@ export const isAbsoluteFilesystemPath = (text: string): boolean => fileSystemPat
 
 /** Converts any path into a URL, and encodes "#" and "?", which may be part of a file's name. */
 export function toLocalFileUrl(path: string): string {
-  // Backslashes separate folders only on Windows. Elsewhere they may be part of a name.
+  // Converts backslashes only in Windows paths. In other paths, they may be part of a name.
   const rooted = path.startsWith('/') ? path : `/${path.replaceAll('\\', '/')}`;
   return LOCAL_FILE_SCHEME + encodeURI(rooted).replaceAll('#', '%23').replaceAll('?', '%3F');
 }

@@ -31,7 +31,10 @@ const sanitizeSamples = rememberFor((samples: readonly CursorPoint[]): readonly 
 export const getCursorPositions = ({ positions }: CursorData): readonly CursorPoint[] =>
   sanitizeSamples(positions ?? NO_SAMPLES);
 
-/** Caches results that depend only on the samples. Each cut in an editor creates a new track with the same samples. */
+/**
+ * Caches results that depend only on the samples of a cursor track. Each cut in an editor creates a new track with the
+ * same samples.
+ */
 export function cacheForSamples<Result>(
   build: (positions: readonly CursorPoint[]) => Result,
 ): (cursorData: CursorData) => Result {
