@@ -209,6 +209,19 @@ test('a Finder that does not answer holds no recording up for long', async () =>
   expect(dock.state.dockState).toBe('recording');
 });
 
+test('a second click while a recording waits for the desktop icons opens no picker over it', async () => {
+  const hidden = Promise.withResolvers<void>();
+  const { dock, main } = openRecordingDock(
+    { showDesktopIcons: false },
+    { hideDesktopIcons: () => hidden.promise, getDisplays: () => [display, { ...display, id: 2 }] },
+  );
+  main.push('display-selected', { displayId: 2, bounds: { ...rect } });
+  await handleRecord(dock);
+  hidden.resolve();
+  await vi.waitFor(() => expect(dock.state.dockState).toBe('recording'));
+  expect(main.callsOf('openDisplaySelect')).toEqual([]);
+});
+
 test('Escape calls off a recording without a countdown that waits for the desktop icons', async () => {
   const hidden = Promise.withResolvers<void>();
   const { dock, main } = openRecordingDock({ showDesktopIcons: false }, { hideDesktopIcons: () => hidden.promise });

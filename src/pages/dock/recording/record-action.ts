@@ -1,5 +1,6 @@
 import type { DisplayRectangle, GlobalRectangle, Point } from '#contracts/base/geometry';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { isCountingDown } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { askForArea, openDisplayPicker, openWindowPicker } from '../dock-targets';
 import type { RecordingStartRequest } from '../recording-start';
@@ -82,6 +83,9 @@ async function recordInBrowser(dock: Dock): Promise<void> {
 
 /** Handles the "Record" button and equivalent commands. A newer command cancels an older one. */
 export async function handleRecord(dock: Dock, isCurrent?: () => boolean): Promise<void> {
+  // While the screen is being prepared, the button still says "Record". Another click would open a picker over the
+  // recording.
+  if (isCountingDown(dock.state)) return;
   try {
     if (!hasPageBridge()) await recordInBrowser(dock);
     else if (dock.state.captureMode === 'area') await recordArea(dock);
