@@ -528,6 +528,20 @@ describe('overlays', () => {
     expect(project().blurOverlays[0]!.pixelSize).toBeGreaterThan(pixelSize!);
   });
 
+  test('a blurred area stays in one piece when the footage under its start goes and comes back behind a card', () => {
+    const { overlays, segments, project, addCard } = createSampleEditor([
+      [0, 10],
+      [10, 20],
+    ]);
+    addCard(1);
+    overlays.blur.addAtPlayhead();
+    overlays.blur.update(project().blurOverlays[0]!.id, span(10, 14));
+    const { blurOverlays } = project();
+    segments.update('b', { startTime: 11 });
+    segments.update('b', { startTime: 10 });
+    expect(project().blurOverlays).toEqual(blurOverlays);
+  });
+
   test('a blurred area stays on what it hides when footage goes and comes back, is moved or gets a card', () => {
     const { overlays, segments, project, segmentIds, addCard } = createSampleEditor([
       [0, 5],

@@ -91,16 +91,22 @@ export function keepOverlayTimes(document: Project, previous: Project): Project 
   return changeOverlays(document, (overlays, kind) => (kind === 'blur' ? overlays : changeEach(overlays, keepTimes)));
 }
 
-/** Returns the times of the cuts that contain title cards. */
+/** Returns the cuts that contain title cards, each from the footage before the card to the footage after it. */
 const getCardCuts = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
   const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
   const slots = new Set(validFillerBlocks.map(({ sequenceIndex }) => sequenceIndex));
-  return sortedSegments.flatMap(({ startTime }, slot) => (slot > 0 && slots.has(slot) ? [startTime] : []));
+  return sortedSegments.flatMap(({ startTime }, slot): Span<VideoTime>[] => {
+    const previous = sortedSegments[slot - 1];
+    return previous && slots.has(slot) ? [{ startTime: previous.endTime, endTime: startTime }] : [];
+  });
 });
 
-function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly VideoTime[]): Span<VideoTime>[] {
-  const inside = cuts.filter(
-    (time) => time > startTime + TIME_TOLERANCE_SECONDS && time < endTime - TIME_TOLERANCE_SECONDS,
+/** Divides a range at the cuts that have footage of the range on both sides. */
+function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly Span<VideoTime>[]): Span<VideoTime>[] {
+  const inside = cuts.flatMap((cut) =>
+    cut.startTime > startTime + TIME_TOLERANCE_SECONDS && cut.endTime < endTime - TIME_TOLERANCE_SECONDS
+      ? [cut.endTime]
+      : [],
   );
   return [startTime, ...inside].map((start, index) => ({ startTime: start, endTime: inside[index] ?? endTime }));
 }
