@@ -33,7 +33,10 @@ function resolveKeptArea(crop: CropRegion | null, metrics: CaptureCanvasMetrics)
 const resolveLift = (stage: Size, frame: Size): number =>
   Math.max(0, COPY_BAR_ROOM_PX + DOCK_ROOM_PX - (stage.height - frame.height) / 2);
 
-/** Input layer of a tool. Needs the tool as `key`, so that leaving the tool discards an unfinished drawing. */
+/**
+ * Handles the pointer for a drawing tool. Needs the tool as `key`, so that leaving the tool discards an unfinished
+ * drawing.
+ */
 function ToolInput<Tool extends CaptureTool>(props: ToolInputProps<Tool>) {
   const { Input } = captureTools[props.tool];
   return Input && <Input {...props} />;
@@ -58,7 +61,10 @@ export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
   const kept = metrics && resolveKeptArea(canvasCrop ?? null, metrics);
   const lift = text && stageSize && metrics ? resolveLift(stageSize, kept ?? metrics) : 0;
 
-  /** Focuses the stage. Gestures prevent the browser from doing so, and a sidebar's field would still get the keys. */
+  /**
+   * Moves the keyboard focus to the canvas when it is pressed. Otherwise a text field in a sidebar would still receive
+   * the keys.
+   */
   function focusStage({ target, currentTarget }: PointerEvent<HTMLElement>): void {
     if (!(target as Element).closest('button, textarea')) currentTarget.focus({ preventScroll: true });
   }

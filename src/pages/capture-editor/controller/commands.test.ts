@@ -226,7 +226,7 @@ test.each<[string, () => void, object]>([
       editor.dragLayerGroupBy({ x: 0.1, y: -0.3 });
       editor.alignSelectedLayers('horizontal', 'center');
     },
-    // The text stays 100 pixels below the screenshot's top edge.
+    // After crop and padding, the text is still 100 pixels below the screenshot's top edge.
     { positionX: undefined, positionY: expect.closeTo(350 / 750) },
   ],
   [
@@ -273,7 +273,7 @@ test('a crop of the canvas cuts off the same pixels and as much of the margin af
     editor.changeSettings({ video: { ...getDocument().settings.video, padding } });
   const cropOfCanvas = () => getDocument().canvasCropRegion;
   setPadding(100);
-  // Keeps the screenshot's columns 200 to 800 and half of the upper margin.
+  // Crops the canvas to the screenshot's columns 200 to 800 and half of the upper margin.
   editor.setCanvasCropRegion({ x: 0.25, y: 50 / 700, width: 0.5, height: 650 / 700 });
   const drawn = cropOfCanvas();
   setPadding(250);

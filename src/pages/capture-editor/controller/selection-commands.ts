@@ -99,7 +99,10 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     return listShownLayers(store.getDocument()).filter(isHit).map(refOf);
   }
 
-  /** Moves pasted layers into the visible canvas if none of them shows. Pasting would seem to have failed otherwise. */
+  /**
+   * Moves pasted layers into the visible part of the canvas if none of them is visible. Pasting would seem to have
+   * failed otherwise.
+   */
   function bringSelectionIntoView(metrics: CaptureCanvasMetrics): void {
     const room = store.getDocument().canvasCropRegion ?? FULL_CROP_REGION;
     const shown = findLayersIn(room);
@@ -142,7 +145,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
       if (metrics) bringSelectionIntoView(metrics);
     },
 
-    /** Continues with the saved picture as the screenshot. Its pixels contain the frame and layers of `saved`. */
+    /** Replaces the open screenshot by the saved picture, whose pixels contain the frame and the layers. */
     flatten(saved: CaptureManifest, pngDimensions: PngSize) {
       clipboard = clipboard && adaptCopiesToSavedPng(clipboard, saved);
       store.restart(flattenCaptureManifest(saved, pngDimensions));

@@ -10,7 +10,7 @@ const SHOWN_PIXELS = 20;
 
 interface CropMagnifierProps {
   handle: BoxHandle;
-  /** Current crop, in fractions of the frame. So is `point`, the pointer position. */
+  /** Current crop. Both the crop and the pointer position `point` are in fractions of the frame. */
   crop: Rectangle;
   point: Point;
   /** Pointer position in the window, in pixels. */

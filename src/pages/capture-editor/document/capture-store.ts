@@ -51,7 +51,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
   let { pngPath } = firstDocument;
   const movedDocuments = new WeakMap<CaptureManifest, CaptureManifest>();
 
-  /** Updates the picture's path in an older document, which undo may restore. Returns the same object each time. */
+  /** Updates the picture's path in an older document, which undo may restore. Repeated calls return the same object. */
   function updatePicturePath(document: CaptureManifest): CaptureManifest {
     if (document.pngPath === pngPath) return document;
     const known = movedDocuments.get(document);
@@ -107,7 +107,10 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       };
     },
 
-    /** Switches to the picture's copy in another project. Returns a function that updates older documents. */
+    /**
+     * Changes the screenshot's path after its file was copied to another project. Returns a function that changes the
+     * path in older documents.
+     */
     movePicture(newPath: string) {
       pngPath = newPath;
       update({ data: updatePicturePath(getDocument()) });

@@ -16,7 +16,7 @@ export const resetExportScale = (document: CaptureManifest): CaptureManifest => 
   exportSettings: { ...document.exportSettings, scale: 1 },
 });
 
-/** Returns the document after its finished picture has replaced the PNG. Resets all that is part of the pixels now. */
+/** Returns the document after the finished picture has replaced the PNG. Resets the edits that the PNG now contains. */
 export function flattenCaptureManifest(document: CaptureManifest, pngDimensions: PngSize): CaptureManifest {
   const { video, background } = document.settings;
   return {

@@ -50,7 +50,7 @@ export const cropScreenshot = (
 ): CaptureManifest =>
   moveLayersWithScreenshot(document, { ...document, cropRegion, cropRegionSource: cropRegion ? source : null });
 
-/** Copied layers, in their state at that time. */
+/** Layers as they were when they were copied. */
 export interface CopiedLayers {
   refs: readonly CaptureLayerRef[];
   document: CaptureManifest;
@@ -97,7 +97,7 @@ export function listShownLayers(document: CaptureManifest): CaptureLayerSnapshot
 export const isBalanced = ({ settings }: Pick<CaptureManifest, 'settings'>): boolean =>
   settings.video.balance?.enabled === true;
 
-/** Whether new settings change the canvas's proportions by another aspect ratio, which makes a canvas crop invalid. */
+/** Whether new settings choose another aspect ratio for the canvas, which makes a canvas crop invalid. */
 function changesAspectRatio(document: CaptureManifest, { video }: ProjectSettings): boolean {
   const { aspectRatio, customCanvasWidth, customCanvasHeight } = video;
   const reshaped = { ...document.settings.video, aspectRatio, customCanvasWidth, customCanvasHeight };

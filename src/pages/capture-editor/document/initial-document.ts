@@ -62,8 +62,8 @@ function flattenIfComposed(
 ): CaptureManifest | null {
   if (!pngDimensions) return null;
   const scale = findScaleOfOutput(stored, pngDimensions);
-  // Whether the PNG now has the size of the document's output. It then counts as composed, too, because some stored
-  // documents have no fingerprint.
+  // Whether the PNG is as large as the finished picture, and so probably contains the edits already. Some stored
+  // documents have no fingerprint to compare.
   const hasSizeOfOutput =
     scale !== undefined && stored.pngDimensions !== null && !isSameSize(stored.pngDimensions, pngDimensions);
   const isComposed = composedFingerprint !== undefined && composedFingerprint === pngFingerprint;

@@ -50,7 +50,7 @@ const editStrokes = (layer: AnnotationLayer, edit: (stroke: AnnotationStroke) =>
 const movePoints = (layer: AnnotationLayer, move: (point: Point) => Point): AnnotationLayer =>
   editStrokes(layer, (stroke) => ({ ...stroke, points: stroke.points.map((point) => ({ ...point, ...move(point) })) }));
 
-/** Applies an edit to an annotation. A movement stops where one of the points reaches an edge of the canvas. */
+/** Changes a freehand drawing. A movement stops where one of the drawing's points reaches an edge of the canvas. */
 function applyAnnotationEdit(layer: AnnotationLayer, { translation, color, brush }: AnnotationEdit) {
   let edited = layer;
   if (translation) {
@@ -142,9 +142,7 @@ interface CaptureFrameTransform {
   to: Rectangle;
 }
 
-/**
- * Keeps a stroke's thickness in proportion to the screenshot. It is relative to the canvas size in the stroke's data.
- */
+/** Keeps a stroke's thickness in proportion to the screenshot when the screenshot's size on the canvas changes. */
 function keepStrokeThickness(
   { data, ...layer }: AnnotationLayer,
   { from, to }: CaptureFrameTransform,

@@ -18,7 +18,7 @@ import { clampLineMove, isLineShape, lengthenLine, resolveLine, translateLine } 
 import { moveTextLayer, resolveTextLayerBox } from '../geometry/text-geometry';
 import { type CaptureLayerSnapshot, type CaptureLayerUpdate, pointsOfAnnotation } from './layers';
 
-/** Returns the box of a layer, or null for an annotation without points. */
+/** Returns the box of a layer, or null for a freehand drawing without points. */
 export function resolveLayerBox(layer: CaptureLayerSnapshot, metrics: CaptureCanvasMetrics): Rectangle | null {
   if (layer.kind === 'annotation') return boundsOfPoints(pointsOfAnnotation(layer.data));
   return layer.kind === 'text' ? resolveTextLayerBox(layer.data, metrics) : layer.data;
@@ -72,8 +72,7 @@ export function moveIntoView(
     const box = resolveLayerBox(layer, metrics);
     if (!box) return [];
     const { x, y } = centerOf(box);
-    // Measures from a text's stored position, which may lie on a cropped part. The text itself is always laid out
-    // within the canvas.
+    // Uses the text's stored position. The displayed text may be elsewhere, because it is always moved into the canvas.
     const { positionX = x, positionY = y } = layer.kind === 'text' ? layer.data : {};
     const storedOffset = { x: positionX - x, y: positionY - y };
     return [{ layer, storedOffset, box: { ...box, ...addPoints(box, storedOffset) } }];
@@ -103,7 +102,7 @@ const shares = { start: 0, center: 0.5, end: 1 };
 const horizontalAlignments = { start: 'left', center: 'center', end: 'right' } as const;
 const verticalAlignments = { start: 'top', center: 'middle', end: 'bottom' } as const;
 
-/** Aligns boxes and lines to the screenshot, and texts to the whole canvas. Annotations can't be aligned. */
+/** Aligns boxes and lines to the screenshot, and texts to the whole canvas. Freehand drawings can't be aligned. */
 export function alignLayer(
   layer: CaptureLayerSnapshot,
   axis: AlignAxis,
@@ -113,7 +112,7 @@ export function alignLayer(
   const { kind, data } = layer;
   if (kind === 'annotation') return null;
   if (kind === 'text') {
-    // Removes the position. A text without one follows its alignment, even when its words or the canvas change.
+    // Removes the text's position, so that the text follows its alignment, even when its words or the canvas change.
     const partial =
       axis === 'horizontal'
         ? { horizontalAlignment: horizontalAlignments[position], positionX: undefined }

@@ -91,7 +91,7 @@ export const replaceLayers = (
   ...Object.fromEntries(layerKinds.map((kind) => [LAYER_KINDS[kind].list, listOf(kind)])),
 });
 
-/** Returns all layers: images, blurs, shapes, texts and annotations, each in the document's order. */
+/** Returns all layers: images, blurs, shapes, texts and freehand drawings, each in the document's order. */
 export const listLayers = (document: CaptureManifest): CaptureLayerSnapshot[] =>
   layerKinds.flatMap((kind) => layersOfKind(document, kind).map((data) => ({ kind, data }) as CaptureLayerSnapshot));
 

@@ -12,7 +12,10 @@ import { type CaptureEdit, type CaptureLayerSnapshot, createLayerId, LAYER_KINDS
 const CAPTURE_TEXT_SIZE_THRESHOLDS = [900, 1100, 1300, 1500, 1700, 1900];
 const NEW_BLUR_CELL_PX = 8;
 
-/** Display times of image and blur layers. In recordings, which share these types, layers come and go. */
+/**
+ * Time range of image and blur layers, which are always visible on a screenshot. Recordings use the same types with
+ * other times.
+ */
 export const ALWAYS_SHOWN = { startTime: 0, endTime: Number.POSITIVE_INFINITY };
 
 export const createImageLayer = (src: string, box: Rectangle, naturalSize?: Size): ImageOverlay => ({

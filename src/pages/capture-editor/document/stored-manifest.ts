@@ -84,7 +84,7 @@ const settings = v.object({
     padding: optionalNumber,
     borderRadius: optionalNumber,
     stroke: recordWithDefaults(video.stroke, {}),
-    // Adds no opacity to a stored shadow without one, because such a shadow is darker than a new one.
+    // Adds no default opacity to a stored shadow, because shadows without an opacity are drawn darker than new ones.
     shadow: recordWithDefaults<FrameShadow>({ enabled: false }, {}, video.shadow),
   }),
   background: recordWithDefaults(background, {

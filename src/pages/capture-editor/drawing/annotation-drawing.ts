@@ -3,7 +3,7 @@ import type { AnnotationDocument } from '#contracts/capture/annotation-document'
 import type { DrawingContext } from '#render-model/base/canvas';
 import { renderAnnotations } from '#render-model/overlays/annotation-render';
 
-/** Draws all strokes of an annotation completely and without fading, on a canvas of the given size. */
+/** Draws all strokes of a freehand drawing completely and without fading, on a canvas of the given size. */
 export const drawAnnotation = (context: DrawingContext, annotation: AnnotationDocument, canvas: Size): void =>
   renderAnnotations(
     context,

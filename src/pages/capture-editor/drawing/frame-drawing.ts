@@ -74,8 +74,8 @@ function sliceShadow(start: number, length: number, reach: number) {
 }
 
 /**
- * Draws the frame's shadow. Blurring that of a large screenshot takes most of a second. So a shorter frame's shadow is
- * drawn, and its edges are stretched, which look the same everywhere between the corners.
+ * Draws the frame's shadow. Blurring a shadow as large as the screenshot takes most of a second. So a smaller shadow is
+ * drawn, and its edges are stretched.
  */
 function drawShadow(
   context: DrawingContext,

@@ -117,7 +117,7 @@ export function snapToAngleStep(pivot: Point, point: Point, frame: Size): Point 
   return clampPoint(addPoints(pivot, toFractions({ x: Math.cos(angle) * length, y: Math.sin(angle) * length }, frame)));
 }
 
-/** Moves a line's end by an arrow key's step, outwards or inwards. Returns null if the line can't change. */
+/** Lengthens or shortens a line by the step of an arrow key. Returns null if the line can't change. */
 export function lengthenLine(line: Line, step: Point, frame: Size): LineShapeRecord | null {
   const reach = toPixels(difference(line.end, line.start), frame);
   const key = toPixels(step, frame);

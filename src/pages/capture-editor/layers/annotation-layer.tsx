@@ -14,7 +14,7 @@ import { getLayerAttributes, type LayerProps } from './layer-scope';
 import styles from './layers.module.css';
 import { useLayerGestures } from './use-layer-gestures';
 
-/** Side of the square in which pointer targets are drawn. It is stretched over the frame. */
+/** Side of the square coordinate system of the pointer targets, which is stretched over the frame. */
 const HIT_SPACE = 1000;
 const DOT_TARGET_RADIUS = 8;
 

@@ -12,7 +12,7 @@ export const SMALLEST_BOX = { width: 0.02, height: 0.02 };
 
 interface BoundingBoxEditorProps extends LayerProps<Rectangle & { id: string }> {
   kind: 'image' | 'blur';
-  /** True for an image that a blur hides, and for those below it. Blurs then receive the pointer first. */
+  /** True for an image under a blur, and for the images below it. The blur then receives the pointer first. */
   isUnderBlur?: boolean;
   onBodyPress: (press: PointerEvent) => void;
   onHandlePress: (handle: BoxHandle, press: PointerEvent) => void;

@@ -4,7 +4,7 @@ import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import { NO_GUIDES, type SnapGuides } from '../geometry/snapping';
 
-/** State of a running gesture that other elements than the dragged one show, such as the mosaics of blurs. */
+/** State of a running drag that other elements than the dragged one need, such as the mosaics of blurs. */
 interface GesturePreview {
   guides: SnapGuides;
   /** Current areas of the blur layers that are being moved or resized, by id. */

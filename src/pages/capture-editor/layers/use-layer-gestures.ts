@@ -110,7 +110,7 @@ interface HandleEdit<Layer> {
   anchor: string;
   /** Returns the changed fields for the current position of the drag. */
   resolve: (step: GestureStep) => LayerPatch<Layer>;
-  /** Returns the change that a press makes if it is released without a drag. */
+  /** Returns the change that a click without a drag makes. */
   resolveClick?: (() => LayerPatch<Layer>) | undefined;
 }
 

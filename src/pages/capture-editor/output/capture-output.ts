@@ -26,10 +26,7 @@ interface CaptureOutputState {
 
 interface ExportedPicture {
   filePath: string;
-  /**
-   * Document that the picture shows. Once the picture has replaced the screenshot's file, the editor continues with
-   * another document.
-   */
+  /** Document from which the picture was made. */
   document: CaptureManifest;
 }
 
@@ -132,7 +129,8 @@ export function createCaptureOutput(
   }
 
   /**
-   * Makes the window wait for an output before it closes. Closing would discard the edits that are just being written.
+   * Makes the window wait for a save or export before it closes. Closing would discard the edits that are just being
+   * written.
    */
   function closeAfter<Result>(writing: Promise<Result>): Promise<Result> {
     const hasSucceeded = writing.then(
@@ -183,8 +181,7 @@ export function createCaptureOutput(
     const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
     if ('cancelled' in answer) return null;
     if (!answer.ok) throw new ExportWriteError(answer.error);
-    // Continues with the exported picture if it has replaced the screenshot. The suggested file name is the
-    // screenshot's, so this happens in its own folder.
+    // Continues with the exported picture if the user has saved it over the screenshot's file.
     if (answer.path === document.pngPath) continueWithImage(resetExportScale(document), image);
     else events.onProjectSafe(document);
     return answer.path;

@@ -12,7 +12,7 @@ import { type CaptureOutput, createCaptureOutput } from './capture-output';
 import { CopyButton, ExportButton } from './export-controls';
 import styles from './top-bar.module.css';
 
-/** Shows one dialog at a time. An error comes before the success message of the export that it followed. */
+/** Shows an error, or else the success message of an export. */
 function OutputDialog({ output }: { output: CaptureOutput }) {
   const error = useStore(output.state, (state) => state.error);
   const exported = useStore(output.state, (state) => state.exported);

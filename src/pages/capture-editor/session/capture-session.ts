@@ -81,7 +81,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     new Promise<boolean>((answer) => showClosingDialog({ kind, answer })).finally(dismissDialog);
 
   async function commitDeferredCopyReplace(): Promise<boolean> {
-    // Keeps the screenshot if the user has switched the replacement off since the copy.
+    // Keeps the screenshot's file if the user has since turned off that copied pictures replace it.
     if (!preferences.get().replaceOriginalOnCopy) return true;
     // If the document was edited after the copy, the file stays as it is. All edits are saved as layers.
     if (!deferredCopy || !isSameValue(deferredCopy.document, getDocumentToSave())) return true;
@@ -101,7 +101,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       return true;
     } catch (error) {
       console.error('[capture-editor] deferred copy-replace failed:', error);
-      // At the second failure, the user may close anyway. The file's folder may be gone for good.
+      // If replacing the screenshot's file fails twice, the user may close anyway. The folder may be gone for good.
       if (hasFailedToReplace) return ask('close-unsaved');
       hasFailedToReplace = true;
       showClosingDialog({ kind: 'replace-failed' });
@@ -112,8 +112,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   }
 
   /**
-   * Adds the latest edits to a project that was saved from a plain PNG. Does nothing once a finished picture has
-   * replaced the PNG, because the two no longer belong together. Returns whether the window may close.
+   * Adds the latest edits to the project that was saved from this screenshot, if there is one. Returns whether the
+   * window may close.
    */
   async function completeProject(): Promise<boolean> {
     const document = getDocumentToSave();
@@ -132,7 +132,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   }
 
   /**
-   * Whether the edits can be found again. Those of a PNG outside a project are lost once the file was moved or renamed.
+   * Whether the saved edits will be found when the screenshot is opened again. Outside a project, they are lost once
+   * the file was moved or renamed.
    */
   async function canFindEditsAgain(): Promise<boolean> {
     const { data, historyPast } = store.getState();
@@ -141,8 +142,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   }
 
   /**
-   * Saves everything and returns whether the window may close. The last save during the closing has only one second,
-   * and can't stop the closing if it fails.
+   * Saves everything and returns whether the window may close. A save that fails later, while the window is closing,
+   * can't stop it any more.
    */
   async function confirmClose(): Promise<boolean> {
     leaveField();

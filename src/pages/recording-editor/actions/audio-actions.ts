@@ -43,7 +43,10 @@ export function createAudioActions(editor: Editor) {
       else toggleMute(id);
     },
 
-    /** Like `muteOrRemove`, but removes the sound of all video segments together. */
+    /**
+     * Removes the selected voiceover. For a video segment, mutes its sound first, and removes the sound of all segments
+     * on the next call.
+     */
     removeSelectedTrack(): void {
       const id = editor.getSelection().selectedAudioSegmentId;
       if (id === null) return;

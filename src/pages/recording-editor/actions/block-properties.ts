@@ -57,8 +57,8 @@ const camera: PropertyRules<'copiedCameraProperties'> = {
   slot: 'copiedCameraProperties',
   read: getCameraSettings,
   write: (document, id, settings) => setCameraSettings(document, id, merge(getCameraSettings(document, id), settings)),
-  // Stores the defaults instead of removing the entry, because the preview and the export read each segment's own
-  // entry.
+  // Stores the default settings instead of removing the camera segment's entry, because preview and export need an
+  // entry for each segment.
   reset: (document, id) => setCameraHidden(setCameraSettings(document, id, document.cameraPresetSettings), id, false),
   hasChanges: (document, id) =>
     document.hiddenCameraSegmentIds.includes(id) ||

@@ -1,4 +1,4 @@
-/* Commands that cut, copy, paste and duplicate whole items. Each returns whether it did anything. */
+/* Commands that cut, copy, paste and duplicate items of the timeline. Each returns whether it did anything. */
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { removeCameraSegment } from '../document/camera-edits';
 import { addCard, findFreeSlotFromTime, removeCard } from '../document/card-edits';
@@ -39,7 +39,10 @@ export function createClipboardActions(
     editor.selection.selectFillerLayer(id, getFillerLayers({ ...card, id })[layerIndex]?.id ?? WHOLE_CARD);
   }
 
-  /** Inserts the card after the selected card if the playhead is on it, otherwise into the next cut without a card. */
+  /**
+   * Inserts the copied title card after the selected one if the playhead is on it, otherwise into the next cut without
+   * a title card.
+   */
   function pasteCard(): boolean {
     editor.finishPendingWork();
     const { document, selection, view } = editor.getState();

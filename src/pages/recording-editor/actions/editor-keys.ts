@@ -78,10 +78,7 @@ const goBack: KeyCommand = (editor, { cards, segments, closePanel }) => {
   return true;
 };
 
-/**
- * Whether the user is typing into an overlay's settings, which Escape then leaves open. False if the overlay's segment
- * is selected, too.
- */
+/** Whether the user is typing into the settings of an overlay, which Escape must leave open. */
 function isTypingIntoOverlay(editor: Editor, target: EventTarget | null): boolean {
   const selection = editor.getSelection();
   return isEditableElement(target) && getSelectedOverlay(selection) !== null && selection.selectedSegmentId === null;

@@ -55,7 +55,8 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
       transport.showNewOverlay(findById(getOverlays(editor.getDocument(), kind), id)!);
       trackEvent('recording_asset_added', { type: `${kind}_overlay` });
     },
-    // `frameAspect` is the aspect ratio of the displayed clip if it differs from the clip where the overlay begins.
+    // Changes an overlay. `frameAspect` is the aspect ratio of the displayed clip if it differs from the clip where the
+    // overlay begins.
     update: (id: string, patch: Patch<OverlayOfKind[Kind]>, frameAspect?: number) =>
       editor.edit((document) => updateOverlay(document, kind, id, patch, frameAspect)),
     remove(id: string): void {

@@ -248,7 +248,7 @@ test('after a split and a move, a trim leaves the neighbours alone, and a reset 
     { startTime: 5, endTime: 8, sourceStartTime: 2, sourceEndTime: 5 },
     { startTime: 8, endTime: 12, sourceStartTime: 5 },
   ]);
-  // The blur again covers the footage that it hid before the trim.
+  // After the trims are reset, the blur again covers the footage that it hid before.
   expect(rangesOf(project().blurOverlays)).toEqual([[3, 8]]);
 });
 

@@ -71,7 +71,7 @@ export function createTransport(editor: Editor) {
     return before && time - before.endTime <= after.startTime - time ? before.endTime : after.startTime;
   }
 
-  /** Like `snap`, but returns a time on the clip where a title card follows, instead of the time of the card. */
+  /** Returns the nearest time at which the playhead is on a clip, and not on the title card behind it. */
   function snapToVideo(time: VideoTime): VideoTime {
     const target = snap(time);
     const { sortedSegments } = editor.getTimeMaps();
@@ -201,8 +201,7 @@ export function createTransport(editor: Editor) {
     // Pauses before the new position is set. Pausing reports the time at which playback stopped, which would overwrite
     // that position.
     if (!autoplay && !preservePlayback) store.setIsPlaying(false);
-    // Tells whether the position may be on a title card. Without `timelineTime`, it is on the video, although the end
-    // of the last segment is also the time of a title card behind it.
+    // Without `timelineTime`, the position is on the video, although a title card may begin at the same time.
     setTimelinePosition(position, options.timelineTime !== undefined);
     seek(time, { allowSegmentTrimRange, preserveFillerState: true, preservePlayback: true });
     if (autoplay) playOnNextFrame();

@@ -29,7 +29,7 @@ export function createZoomActions(editor: Editor) {
       trackEvent('zoom_added', { method: 'auto_suggested', count: editor.getDocument().zoomPoints.length });
     },
 
-    /** Sets the centre of the selected zoom, if the user has to aim it. */
+    /** Sets the centre of the selected zoom, unless the zoom follows the cursor or uses the grid. */
     setCenter(centerX: number, centerY: number): void {
       const zoom = findById(editor.getDocument().zoomPoints, editor.getSelection().selectedZoomId);
       if (zoom?.mode === 'manual' && zoom.zoomPositionMode === 'video-based') update(zoom.id, { centerX, centerY });

@@ -82,7 +82,8 @@ const replaceVoiceover = (document: Project, clip: VoiceoverSegment, changed: Vo
   );
 
 /**
- * Trims the start of a voiceover that waits for the previous one to end. Its start stays there, so only the end moves.
+ * Trims the beginning of a voiceover that can't start before the previous one has ended. Its start time stays, so it
+ * ends earlier.
  */
 const trimWaitingVoiceover = (document: Project, clip: VoiceoverSegment, sourceOffset: SourceTime): Project =>
   replaceVoiceover(
@@ -97,7 +98,7 @@ const trimWaitingVoiceover = (document: Project, clip: VoiceoverSegment, sourceO
     }),
   );
 
-/** Moves or trims a voiceover with its camera. Only trimming the start skips the beginning of their files. */
+/** Moves or trims a voiceover with its camera. */
 export function moveVoiceover(document: Project, id: string, to: Span<OutputTime>): Project {
   const clip = findById(document.voiceoverSegments, id);
   if (!clip) return document;

@@ -21,9 +21,8 @@ const MOST_PIXELS_PER_POINT = 2;
 const UNKNOWN_SIZE: Size = { width: 1920, height: 1080 };
 
 /**
- * Returns a function that calculates the scale at which the composition shows the pixels under a blurred area. With
- * `getPixelsPerPoint`, this is the scale of the recorded screen's points. If no footage is under the area, the largest
- * scale of all clips counts.
+ * Returns a function that calculates how much the footage under a blurred area is scaled. With `getPixelsPerPoint`, the
+ * scale is relative to points of the recorded screen, not to pixels.
  */
 function createScaleFinder(
   document: Project,

@@ -130,8 +130,8 @@ export function cutOutOfCamera(camera: CameraSegment, range: Span<VideoTime>): C
 }
 
 /**
- * Removes a range from the camera track. Cameras of voiceovers stay whole, and the consistency step after each edit
- * fits them to the remaining video.
+ * Removes a range from the camera track. Cameras of voiceovers stay whole, and are fitted to the remaining video after
+ * the edit.
  */
 export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): Project =>
   replaceCameraSegments(document, (camera) => {
@@ -141,9 +141,8 @@ export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): 
   });
 
 /**
- * Trims or extends a camera together with its video segment, up to the camera's original extent. Beyond that, the
- * camera grows only if it ends with the segment, and never before its first frame. Otherwise it would run ahead of the
- * voice.
+ * Trims or extends a camera together with its video segment. The camera never begins before its first recorded frame,
+ * or it would run ahead of the voice.
  */
 function trimWithSegment(camera: CameraSegment, before: Span<VideoTime>, after: Span<VideoTime>): CameraSegment | null {
   if (camera.voiceoverSegmentId || !spansOverlap(camera, before)) return camera;

@@ -38,7 +38,7 @@ interface NewCard {
   id: string;
   slot: number;
   content?: CardContent;
-  /** Card in the same slot that the new card follows. By default, the new card is the last. */
+  /** Title card behind which the new one is inserted. By default, the new card comes last at its cut. */
   afterId?: string | undefined;
 }
 

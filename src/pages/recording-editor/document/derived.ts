@@ -75,7 +75,7 @@ export const isRecordingHeard = (
 
 const isSameSize = (a: Size | null, b: Size | null) => a?.width === b?.width && a?.height === b?.height;
 
-/** Returns the size of the largest source in use, or that of the displayed video until the sources are measured. */
+/** Returns the size of the largest video file in use, or that of the displayed video until the files are measured. */
 export const getReferenceVideoDimensions = derive(
   ['sourceDimensions', 'videoSegments', 'sourceVideoDimensions'],
   ({ sourceDimensions, videoSegments, sourceVideoDimensions }) =>

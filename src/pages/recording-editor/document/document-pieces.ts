@@ -46,10 +46,7 @@ export const HISTORY_PIECES = [
 /** Fields that the project file contains in the same form as the editor, except for URLs. */
 export const STORED_PIECES = [...EDITED_PIECES, ...LASTING_PIECES] as const;
 
-/**
- * Fields with work that the user could lose. The preset's name isn't among them, because a project contains the look
- * itself.
- */
+/** Fields with work that the user could lose. */
 export const WORK_PIECES = [...STORED_PIECES, 'duration', 'projectName'] as const;
 
 /** An undo step. It shares unchanged parts with the document, so it needs memory only for what an edit has replaced. */

@@ -28,7 +28,7 @@ export interface OverlayOfKind {
 }
 export type OverlayKind = keyof OverlayOfKind;
 
-/** Preferred length in pixels of the video, and its limits as fractions of the frame. */
+/** Preferred width or height of a new overlay in pixels of the video, and its limits as fractions of the frame. */
 type BoxLength = { px: number; min: number; max: number };
 
 interface OverlayKindConfig<Item> {

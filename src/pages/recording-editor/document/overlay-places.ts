@@ -81,8 +81,7 @@ export function keepOverlayTimes(document: Project, previous: Project): Project 
     const [longest] = parts.sort((a, b) => getSeconds(b) - getSeconds(a));
     if (!longest) return null;
     const { span } = longest;
-    // Gives the overlay at least the shortest allowed length. The consistency step after each edit would delete a
-    // shorter one.
+    // Gives the overlay at least the shortest allowed length, because shorter ones are deleted after the edit.
     const seconds = Math.max(SHORTEST_OVERLAY_SECONDS, getSeconds(longest));
     const startTime = Math.max(span.startTime, Math.min(longest.startTime, span.endTime - seconds));
     const range = { startTime, endTime: Math.min(startTime + seconds, span.endTime) };

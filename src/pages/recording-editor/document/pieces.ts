@@ -68,7 +68,7 @@ export const shiftSpan = <Item extends Span>(item: Item, seconds: number): Item 
   endTime: item.endTime + seconds,
 });
 
-/** Returns the shortest span that contains both. */
+/** Returns the shortest span that contains both spans. */
 export const uniteSpans = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => ({
   startTime: Math.min(a.startTime, b.startTime),
   endTime: Math.max(a.endTime, b.endTime),

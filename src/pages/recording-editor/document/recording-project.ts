@@ -51,7 +51,7 @@ export type SegmentEntries = Pick<
   (typeof SEGMENT_SETTINGS)[number] | (typeof SEGMENT_MARKS)[number]
 >;
 
-/** State before the deletion of a paragraph, which restores what was removed. */
+/** State before a paragraph of the transcript was deleted, from which the paragraph can be restored. */
 export interface ParagraphRecoverySnapshot
   extends SegmentEntries,
     Pick<
@@ -92,15 +92,15 @@ export interface RecordingProjectState {
    */
   readonly savedAt: string | null;
 
-  /** File of each source, by the segments' `sourceIndex`. */
+  /** Path of each video file. A segment's `sourceIndex` is an index in this list. */
   readonly videoSourcePaths: readonly string[];
-  /** URL that plays each source. */
+  /** URL of each video file, for playing it. */
   readonly videoSources: readonly string[];
   /** First item of `videoSources`, or null if the editor is empty. */
   readonly videoSrc: string | null;
   readonly recordingResolution: RecordingResolution | null;
   readonly displayDimensions: Size | null;
-  /** Duration of all sources together, in seconds. */
+  /** Duration of all video files together, in seconds. */
   readonly duration: number;
   readonly cursorData: CursorData | null;
   readonly annotationData: AnnotationDocument | null;

@@ -1,7 +1,4 @@
-/*
- * Edits of video segments. They needn't remove the settings of deleted segments, because the consistency step after
- * each edit does.
- */
+/* Edits of video segments. The settings of deleted segments are removed automatically after each edit. */
 
 import { getOwn } from '#contracts/base/get-own';
 import type { Patch } from '#contracts/base/patch';
@@ -44,7 +41,7 @@ import { keepVoiceoverTimes } from './voiceover-places';
 const getSegmentIndex = (document: Project, id: string) =>
   getTimeMaps(document).sortedSegments.findIndex((segment) => segment.id === id);
 
-/** Returns the extent to which the user can pull a segment's edges. */
+/** Returns the longest range to which the user can extend a segment by dragging its edges. */
 export const getTrimBaseline = (
   { segmentTrimBaselines }: Pick<Project, 'segmentTrimBaselines'>,
   segment: VideoSegment,

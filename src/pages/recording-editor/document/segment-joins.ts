@@ -69,8 +69,8 @@ function canJoinSegments(pieces: SegmentPieces, pair: Pair<VideoSegment>): boole
 
 function canJoinCameras(pieces: CameraPieces, pair: Pair<CameraSegment>, segments: Pair<VideoSegment>): boolean {
   const [left, right] = pair;
-  // Whether the left piece begins with the camera's file. A camera starts a moment after the screen, so that piece
-  // begins later than its video segment.
+  // Whether the left piece begins with the first frame of the camera's file. It may then begin later than its video
+  // segment, because cameras start slightly later than the screen.
   const startsWithItsFile = left.recordingStartTime === 0 && left.startTime > segments[0].startTime;
   return (
     (startsWithItsFile || isSameSpan(left, segments[0])) &&
@@ -91,8 +91,7 @@ interface KnownCut {
 }
 
 /**
- * Results for each cut, by the segment on the left. Every edit checks all cuts, so the results are cached until a
- * segment or its settings change.
+ * Caches for each cut whether its two segments can be joined, by the segment on the left. Every edit checks all cuts.
  */
 const getKnownCuts = derive(SEGMENT_PIECES, () => new WeakMap<VideoSegment, KnownCut>());
 

@@ -64,6 +64,6 @@ test.each<[string, Partial<CursorPoint>, CropRegion | null]>([
   expect(suggestIn(between(9000, 14_000, clicks([10_000, 11_500])))).toEqual([]);
   // The cursor leaves the video at 12.5 s, which ends the zoom.
   expect(suggestIn(between(12_500, 20_000, clicks([8000, 10_000, 11_500])))).toEqual([[7.6, 12.5, 2]]);
-  // A short time outside the video doesn't interrupt the zoom.
+  // The zoom continues if the cursor leaves the video only for a short time.
   expect(suggestIn(between(10_500, 11_000, clicks([10_000, 11_500])))).toEqual([[9.6, 13.3, 2]]);
 });

@@ -79,8 +79,8 @@ function findRegions(
 }
 
 /**
- * Creates a function that returns the index of a sample's region, or -1. It checks the last region first, because
- * samples are sorted by time.
+ * Creates a function that returns the index of the region that contains a cursor sample, or -1. It checks the last
+ * region first, because samples are sorted by time.
  */
 function createRegionLookup(regions: readonly Span[]): (point: CursorPoint) => number {
   let index = -1;

@@ -22,7 +22,7 @@ const LATE_PICTURE_SECONDS = 0.1;
 
 type Piece = Pick<CameraSegment, 'startTime' | 'endTime' | 'recordingStartTime'>;
 
-/** Joins pieces that continue each other. */
+/** Joins pieces of a camera recording that play on without a jump. */
 function joinPieces(pieces: readonly Piece[]): Piece[] {
   const joined: Piece[] = [];
   for (const { startTime, endTime, recordingStartTime } of pieces) {
@@ -38,7 +38,8 @@ function joinPieces(pieces: readonly Piece[]): Piece[] {
 }
 
 /**
- * Returns the places of parts of a voiceover's camera on the camera track. `parts` are in seconds of the camera's file.
+ * Returns where parts of a voiceover's camera recording belong on the camera track. `parts` are in seconds of the
+ * camera's file.
  */
 function layOutParts(document: Project, clip: VoiceoverSegment, parts: readonly Span[]): Piece[] {
   const offset = clip.sourceOffset ?? 0;

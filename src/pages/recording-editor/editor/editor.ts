@@ -110,8 +110,7 @@ export function createEditor(document = createRecordingProject()): Editor {
   }
 
   const edit: Editor['edit'] = (change, { history = 'debounced', isFromDragStart = false } = {}) => {
-    // Document that the edit is applied to. The consistency step after each edit must compare the result with the same
-    // document.
+    // Document that the edit is applied to. With `isFromDragStart`, this is the document from the start of the drag.
     const previous = isFromDragStart && drag ? merge(state.document, drag.start) : state.document;
     const next = change(previous);
     if (next === state.document) return false;

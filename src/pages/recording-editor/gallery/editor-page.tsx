@@ -29,7 +29,8 @@ export const page = (
       editor.edit(() => recording);
       session.history.restart();
       stage(editor, getActions(editor), session);
-      // Waits until the session has reset the waveforms. It finds no file to create them from.
+      // Sets the sample waveform only after the editor has reset its waveforms, which it does because there is no sound
+      // file.
       setTimeout(() => editor.setView({ audioWaveformStates: [SAMPLE_WAVEFORM] }));
     }
     editor.setView({ isOpeningMedia: false });

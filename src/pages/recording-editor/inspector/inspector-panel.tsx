@@ -63,7 +63,7 @@ export const SwitchField = ({
 
 interface LinkRowProps {
   name: string;
-  /** URL of an image, or what replaces it. */
+  /** Image beside the name, or a pattern or badge in its place. */
   thumbnail: { src: string } | { pattern: 'stripes' | 'checkers' } | { badge: ReactNode };
   onClick: () => void;
 }

@@ -16,7 +16,10 @@ export interface StartupPreset extends NewRecordingSetup {
  */
 export function createStartupPreset(editor: Editor, restartHistory: () => void): StartupPreset {
   let preset: RecordingPreset | undefined;
-  /** Number of the load that may still get the preset. Null after an edit by the user, 0 for the empty editor. */
+  /**
+   * Number of the opened recording that may still get the start-up preset. Null after an edit by the user, 0 for the
+   * empty editor.
+   */
   let eligibleLoad: number | null = 0;
   editor.onEdit(({ history }) => {
     if (history !== 'none') eligibleLoad = null;

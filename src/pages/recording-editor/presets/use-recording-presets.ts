@@ -94,7 +94,7 @@ const STORAGE: SyncedPresetsOptions<RecordingPreset> = {
 export function offerCachedStartupPreset(startup: StartupPreset): void {
   loadPresetCache(STORAGE.kind, STORAGE.legacy).then(
     ({ records, startupPresetId }) => startup.offer(decodeRecords(records).find(({ id }) => id === startupPresetId)),
-    // Ignored, because `useRecordingPresets` loads the presets again.
+    // Ignores errors, because the presets are loaded again once the page is rendered.
     () => {},
   );
 }

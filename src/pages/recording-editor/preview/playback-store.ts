@@ -78,10 +78,10 @@ export function createPlaybackStore() {
     subscribe: changeListeners.add,
     /** Calls the listener before a pause, while the snapshot still says that the video plays. */
     registerBeforePause: beforePauseListeners.add,
-    /** Calls the listener during a seek. The snapshot then has the new title card fields, but the old `currentTime`. */
+    /** Calls the listener during a seek, before `currentTime` has changed. */
     registerSeek: seekListeners.add,
     getSnapshot: (): PlaybackSnapshot => snapshot,
-    /** Sets the function behind `getPictureStart`. The preview provides it. */
+    /** Registers the function that returns the start of the picture at the playhead. */
     registerPictureStart(read: () => VideoTime | null): () => void {
       readPictureStart = read;
       return () => {
@@ -100,9 +100,7 @@ export function createPlaybackStore() {
       patch({ isPlaying });
     },
     reset: () => patch(INITIAL_SNAPSHOT),
-    /**
-     * Ends playback at the end of the timeline. Unlike a pause, this doesn't call the `registerBeforePause` listeners.
-     */
+    /** Ends playback at the end of the timeline. Unlike a pause, this doesn't call the listeners for a pause. */
     handleMainPreviewPlaybackEnded: () => patch({ isPlaying: false }),
     handleMainPreviewTimeUpdate({ time, fillerTimelineTime, videoToTimelineTime }: PreviewTimeUpdate): void {
       const isInFillerPeriod = fillerTimelineTime !== undefined;

@@ -58,8 +58,8 @@ export function createEditorSession(editor: Editor) {
     () => offeredBridge().tellEditorIsEmpty?.(editor.getDocument().videoSrc === null),
   );
   offeredBridge().onLibraryFileChange?.(workspace.keptCopies.updateFilePath);
-  // Notes which file was replaced by an export, perhaps of another editor, and no longer contains this editor's work.
-  // This editor's own exports are added after the event.
+  // A file that an export has replaced, perhaps from another editor, no longer contains this editor's work. This
+  // editor's own exports are added after the event.
   offeredBridge().onExportJobUpdate?.(({ status, outputPath }) => {
     if (status === 'completed') workspace.keptCopies.updateFilePath(outputPath, null);
   });
@@ -86,8 +86,8 @@ export function createEditorSession(editor: Editor) {
       void offeredBridge().hideEditorUntilClosed?.();
     }
     await untilExportsArePrepared();
-    // Stays open if an export has failed, even during the question. Its error must be shown, and the recording may be
-    // the only copy of the work.
+    // Keeps the editor open if an export has failed, even while the user was asked about unsaved work. The error must
+    // be shown, and the recording may be the only copy of the work.
     const failure = findFailure();
     if (failure) {
       if (failure.error) editor.setView({ error: failure.error });

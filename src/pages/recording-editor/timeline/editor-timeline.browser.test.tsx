@@ -103,7 +103,7 @@ describe('segments', () => {
     sample.addCard(slot);
     const { project, playback } = await show(sample);
     await (await pressAt(handle(`Video segment ${slot}`, 'end')))(100);
-    // The row has made room for the 5 hidden seconds, and the edge follows the pointer.
+    // During the drag, the row has made room for the 5 trimmed seconds, and the edge follows the pointer.
     await expect.poll(playback).toMatchObject({ currentTime: near(endTime + 2.5), isInFillerPeriod: false });
     await pointer.release();
     expect(project().videoSegments[slot - 1]!.endTime).toEqual(near(endTime + 2.5));

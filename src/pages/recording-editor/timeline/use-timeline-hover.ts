@@ -33,7 +33,8 @@ export function useTimelineHover(editor: Editor, getScene: () => TimelineScene) 
         if (fraction === null || !line.current) return;
         line.current.style.transform = `translateX(${fraction * scene.scale.contentWidth}px)`;
         line.current.setAttribute('data-shown', '');
-        // Delays reports that come too soon after the last one. The last position therefore always arrives.
+        // Delays reports of the hovered time that come too soon after the last one. The last position therefore always
+        // arrives.
         clearTimeout(timer);
         const waitMs = reportedAtMs + TIMELINE_FRAME_MS - performance.now();
         if (waitMs > 0) timer = window.setTimeout(() => report(fraction), waitMs);

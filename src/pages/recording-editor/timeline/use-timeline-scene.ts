@@ -10,7 +10,7 @@ import { type BlockMenuRequest, createTimelineInteractions } from './gestures/ti
 import { useVoiceoverClips } from './rows/use-voiceover-clips';
 
 const CLICK_REACH_PX = 3;
-/** Upper limit, since a few pixels of a long recording can be many seconds. */
+/** Largest distance by which a click may miss its target. A few pixels of a long recording can be many seconds. */
 const LONGEST_CLICK_REACH_SECONDS = 1;
 
 function getActiveTrim(drag: Gesture | null, pending: PendingSegmentTrim | null): ActiveTrim | null {

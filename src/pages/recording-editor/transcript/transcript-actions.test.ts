@@ -314,7 +314,7 @@ describe('a recovered paragraph', () => {
 
   test.each<[string, Step[], number[]]>([
     ['', [], [3.5, 9]],
-    // After the move, the voiceovers keep their times, over other footage.
+    // If the paragraph is restored in another place, the voiceovers keep their times, and so lie over other footage.
     [', also when it gets another place', [lastToFront], [0, 6]],
   ])('leaves the voiceovers and their cameras over their pictures%s', (_fact, between, pictures) => {
     const { editor, deleteParagraph, recover } = setUp();

@@ -64,7 +64,7 @@ test('the keyboard alone selects, mutes and corrects words', async () => {
   await userEvent.keyboard('{Tab}{Enter}');
   await expect.poll(() => readWords('[data-muted]')).toBe(' dear people');
 
-  // The bar has disappeared, so its paragraph must have the focus again and receive these keys.
+  // The toolbar above the paragraph has disappeared, so the paragraph must have the focus again and receive these keys.
   await userEvent.keyboard('{ArrowRight}{Enter}!{Enter}');
   expect(editor.getDocument().transcriptWordEdits).toEqual({ '0.0': 'Hello,!' });
 });

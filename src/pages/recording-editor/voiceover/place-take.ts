@@ -36,8 +36,8 @@ export function fitTake(document: Project, { startTime, endTime }: Span<OutputTi
 }
 
 /**
- * Adds a voiceover with its camera, which gets its settings from the consistency step after each edit.
- * `hasRecordedAudio` stays false for a silent recording, since that still has no words to transcribe.
+ * Adds a voiceover with its camera. `hasRecordedAudio` stays false for a silent recording, since that still has no
+ * words to transcribe.
  */
 export const addVoiceover = (document: Project, clip: VoiceoverSegment, cameraUrl: string | null): Project =>
   merge(document, {

@@ -48,8 +48,8 @@ interface LayerRowProps {
   id: string;
   wholeSeconds: number;
   /**
-   * Returns the row's time range when the pointer enters. As a property, the range would render all rows behind a trim
-   * again.
+   * Returns the row's time range when the pointer enters the row. If the range were a prop, each trim would render all
+   * later rows again.
    */
   findRange: (id: string) => OutputRange | undefined;
   /** "alone" for the only item of a track, "child" for an overlay under its segment. */

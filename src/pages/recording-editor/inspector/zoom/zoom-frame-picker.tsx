@@ -15,7 +15,7 @@ interface ZoomFramePickerProps {
   videoSrc: string | undefined;
   frameTime: SourceTime;
   cropRegion: CropRegion | null;
-  /** Size after the crop. The picker has the same aspect ratio, so that fractions apply to both. */
+  /** Size of the video after the crop. The picker has the same aspect ratio, so that fractions apply to both. */
   videoSize: Size;
   center: Point;
   onChange: (center: Point) => void;

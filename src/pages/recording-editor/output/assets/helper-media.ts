@@ -74,7 +74,7 @@ export async function ensureHelperMediaAsset(request: HelperMediaRequest): Promi
       request.onProgress?.(1);
       return media;
     } catch (error) {
-      // Goes on if only the caller that started the conversion has cancelled it. This caller then starts another one.
+      // Tries again if another caller had started this conversion and has cancelled it.
       if (!conversion.signal?.aborted || request.signal?.aborted) throw error;
     }
   }

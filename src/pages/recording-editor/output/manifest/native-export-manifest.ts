@@ -157,8 +157,8 @@ function buildOverlayPlan(
 }
 
 /**
- * Creates the manifest from a scene whose assets are files, after `adaptSceneToHelper`. The manifest shares objects
- * with the scene, so it must only be serialised.
+ * Creates the manifest for the native helper from a scene that `adaptSceneToHelper` has adapted, and whose media are
+ * files. The manifest shares objects with the scene, so it must only be serialised.
  */
 export function buildNativeExportManifest({ scene, assetManifest }: CollectedExportAssets): NativeExportManifest {
   const projection = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);

@@ -33,7 +33,7 @@ function sampleSegments(projection: Projection, fps: number): ExportFrameTiming[
   });
 }
 
-/** Like `sampleSegments`, but with a single time where two segments meet. */
+/** Returns times of the whole video at the given frame rate, with a single time where two segments meet. */
 const sampleTimeline = (projection: Projection, fps: number): ExportFrameTiming[] =>
   sampleSegments(projection, fps).filter(
     ({ outputTime }, index, all) => (all[index + 1]?.outputTime ?? Infinity) - outputTime > SAME_TIME_SECONDS,

@@ -250,7 +250,7 @@ test('a running job of the project is followed to its link, which a failed Disab
   await page.getByRole('menuitem', { name: 'Disable' }).click();
   await page.getByRole('button', { name: 'Disable' }).click();
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent("Couldn't reach the network.");
-  // Closes the dialog by key. If the pressed button, which was disabled, had kept the focus, the key would be lost.
+  // Escape must still close the dialog after its focused button was disabled for a moment.
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(button('Open shared video')).toBeVisible();

@@ -56,7 +56,7 @@ interface ShareState {
   existingLink: ExistingLink | null;
   /** Values of the form, kept until a link was created with them. */
   draft: ShareFormDraft;
-  /** Id of the last job that was started with the draft. */
+  /** Id of the last job that was started with the form's values. */
   draftJobId: string | null;
 }
 
@@ -116,12 +116,12 @@ export function createShareController(
   /** Id of the last job that was started here, until it has failed. */
   let startedJobId: string | null = null;
 
-  /** Adds the jobs that are already known to those of a reply. Updates that arrived before the reply are newer. */
+  /** Updates the jobs in a reply with those that have arrived since the request, which are newer. */
   const withPushedJobs = (jobs: ShareJobSnapshot[]) => store.getState().jobs.reduce(upsertShareJob, jobs);
 
   /**
-   * Shows the given job, or the running one, which the library may have retried after the user had returned to the
-   * form. If the user started a second job and it ended first, the link would go back to the older video.
+   * Shows the given job, or else the project's running one, which the user may have retried in the library. A second
+   * job beside it could end first, and the link would then show the older video.
    */
   function showJob(trackedJobId: string | null): void {
     const { jobs } = store.getState();

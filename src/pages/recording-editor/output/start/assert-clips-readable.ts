@@ -23,7 +23,7 @@ async function hasPictureOf(video: HTMLVideoElement, time: SourceTime): Promise<
       frame.close();
       if (timestamp + (duration ?? 0) >= 1_000_000 * time) return true;
     } catch {
-      // The element has no frame yet.
+      // The video element has no frame yet.
     }
     await new Promise((resolve) => setTimeout(resolve, 20));
   }

@@ -83,9 +83,7 @@ async function persistFiller(filler: FillerBlock, persist: Persist): Promise<Fil
   };
 }
 
-/**
- * Writes the images of an object to files. Used for parts of the project whose images need no asset kind of their own.
- */
+/** Writes all images in an object to files. Returns a copy of the object with their paths. */
 async function persistOtherPictures<Holder extends object>(holder: Holder, persist: Persist): Promise<Holder> {
   const paths = new Map<string, string>();
   await mapUntilAllSettle(listMediaUrls(holder, 'image'), async (url, index) => {

@@ -55,7 +55,7 @@ export async function prepareExport<Result>(
     return await submit({
       assetManifest,
       // Leaves out the cursor track, which is passed as text or in the manifest of the native helper. That manifest
-      // also contains the strokes.
+      // also contains the freehand strokes.
       scene: { ...scene, cursorData: null, annotationData: isNative ? null : scene.annotationData },
       cursorDataJson: isNative ? null : JSON.stringify(scene.cursorData),
       manifestPath,

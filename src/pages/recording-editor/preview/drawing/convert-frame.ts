@@ -7,7 +7,7 @@ export interface FrameToConvert {
 
 export interface ConvertedFrame {
   full: ImageBitmap;
-  /** Visible part of the frame, scaled to the requested fit. It can be copied pixel by pixel. */
+  /** Visible part of the video frame, already scaled to its size on the canvas. */
   scaled: ImageBitmap | null;
 }
 

@@ -37,7 +37,7 @@ export class HeldPicture {
     return this.#converted?.full ?? this.#canvas;
   }
 
-  /** Returns the visible part of the picture for this fit, if the worker has scaled it. */
+  /** Returns the visible part of the picture for this place on the canvas, if the worker has scaled it. */
   getScaled(fit: PictureFit): ImageBitmap | null {
     const converted = this.#converted;
     return converted?.scaled && JSON.stringify(converted.fit) === JSON.stringify(fit) ? converted.scaled : null;
@@ -101,12 +101,12 @@ export function openFrame(media: MediaPair<HTMLVideoElement>): VideoFrame | null
   try {
     return media.hasPicture ? new VideoFrame(media.element) : null;
   } catch {
-    // Does without a frame, because the element can report data a moment before it has one.
+    // The element can report that data is ready a moment before it has a frame.
     return null;
   }
 }
 
-/** Longest frame whose start is of interest. A longer one shows a screen that stood still. */
+/** Frames that last longer show a screen that stood still, so their start is ignored. */
 const LONGEST_FRAME_SECONDS = 0.1;
 const ROUNDING_ERROR_SECONDS = 0.000002;
 

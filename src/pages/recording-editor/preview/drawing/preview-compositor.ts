@@ -143,8 +143,8 @@ export class PreviewCompositor {
     const description = card ? null : describeFrame(described, moment, staged, sourceRect);
     const drawnInputs = [
       description ?? Number.NaN,
-      // Includes the previous frame during playback, because its trails are visible. Once everything rests, the frame
-      // is drawn again without them.
+      // During playback, the previous frame counts, too, because its traces are visible as motion blur. Once everything
+      // rests, the frame is drawn again without them.
       isPlaying && last?.drawnInputs[0],
       ...[isPlaying, caption, caption && time, this.room, scene.wallpaper, scene.images.size, this.screen.revision],
       ...[clip && this.camera.revision, clip && moment.zoomState.cameraOverlayBlend, bubble.opacity, bubble.transition],

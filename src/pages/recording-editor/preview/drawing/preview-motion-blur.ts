@@ -12,7 +12,7 @@ import { projectCanvasPointThroughCamera } from '#render-model/zoom/camera-proje
 
 const GHOST_ALPHA = 0.3;
 const INVISIBLE_ALPHA = 0.01;
-/** From this number of copies or this intensity on, nobody notices that the blur is drawn at half the size. */
+/** From this number of copies or this intensity on, motion blur is drawn at half the size, which nobody notices. */
 const [MANY_STAMPS, STRONG_INTENSITY] = [4, 0.35];
 const SHORTEST_TRAIL = 2;
 /** Limit for the cursor's trail, as a fraction of the canvas's shorter side. */
@@ -21,7 +21,7 @@ const LONGEST_TRAIL_SHARE = 0.08;
 const frameSurface = createReusableSurface();
 const ghostSurface = createReusableSurface();
 
-/** Draws faint copies of the frame over it, along the camera's way from the last frame to this one. */
+/** Draws motion blur: faint copies of the frame along the way that the zoomed view has moved since the last frame. */
 export function drawMotionBlur(
   context: CanvasRenderingContext2D,
   scene: FrameScene,

@@ -14,7 +14,7 @@ export const needsNewWarmUp = (before: PreviewInputs, after: PreviewInputs): boo
   before.prefersReducedMotion !== after.prefersReducedMotion;
 
 /**
- * Computes the paths of automatic zooms while the page is idle, so that playback doesn't stall there. Returns a
+ * Computes the paths of automatic zooms while the page is idle, so that playback doesn't stall at a zoom. Returns a
  * function that stops this.
  */
 export function warmUpZooms(inputs: PreviewInputs): () => void {

@@ -41,7 +41,10 @@ export function CropLayer({ editor, geometry, canvas }: CropLayerProps) {
       onEnd: () => setDrag(null),
     });
 
-  /** Draws the picture below a handle into the lens. On an edge, the pointer determines the position along the edge. */
+  /**
+   * Draws the picture below a crop handle into the magnifier. On an edge, the pointer determines the position along the
+   * edge.
+   */
   function magnify(handle: BoxHandle, client: Point, source: HTMLCanvasElement, context: CanvasRenderingContext2D) {
     const page = source.getBoundingClientRect();
     const [sides, corner] = [sidesOf(handle), handlePointOf(handle, placeInside(area, crop))];

@@ -13,7 +13,7 @@ import { useLayerDrag } from './use-layer-drag';
 interface PictureFrameProps extends Omit<ComponentProps<typeof OverlayFrame>, 'onHandlePress' | 'children'> {
   editor: Editor;
   picture: Pick<ImageOverlay, 'src' | 'crop' | 'sourceWidth' | 'sourceHeight'>;
-  /** Area that contains the picture, in the same pixels as `box`. */
+  /** Area that contains the picture, in pixels of the page. */
   area: Rectangle;
   smallest: Size;
   /** Called with the new box, in fractions of the area. */

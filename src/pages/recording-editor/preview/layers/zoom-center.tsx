@@ -43,7 +43,10 @@ export function ZoomCenterHandle(props: ZoomCenterProps) {
   const { geometry, zoom } = props;
   const video = useDisplayedVideoArea(props);
   const startDrag = useLayerDrag(props.editor);
-  /** Centre during a drag. The picture follows at the release, or an enlarged one would run away from the pointer. */
+  /**
+   * Centre of the zoom during a drag. The enlarged picture moves only at the release, or it would run away from the
+   * pointer.
+   */
   const [held, setHeld] = useState<Point | null>(null);
   const center = clampPoint({ x: zoom.centerX, y: zoom.centerY });
   const spot = addPoints(video, toPixels(held ?? center, video));

@@ -1,12 +1,12 @@
 import { isReadable } from '#page-services/media/is-readable';
 import { HAVE_FUTURE_DATA, type PreviewMedia } from './media-element';
 
-/** Time after which the file of a waiting element is checked, because it may be gone. */
+/** Time after which the file of a media element that is still loading is checked, because the file may be gone. */
 const LONGEST_READ_MS = 500;
 
 /**
- * Calls `onLost` when the user's own file was renamed, moved or deleted. Its elements then never finish a seek, and
- * most report no error.
+ * Calls `onLost` when a video file of the user was renamed, moved or deleted. Its media elements then never finish a
+ * seek, and most report no error.
  */
 export function watchForLostVideos(
   elements: readonly PreviewMedia[],

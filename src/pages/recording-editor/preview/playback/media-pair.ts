@@ -78,13 +78,15 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     return this.url === null || error !== null || (!seeking && (ended || readyState >= HAVE_FUTURE_DATA));
   }
 
-  /** Stops at a time. Starts no new seek while one is running; call it again afterwards. */
+  /** Pauses the active media element at a time. Starts no new seek while one is running; call it again afterwards. */
   park(target: MediaTarget): void {
     if (this.url === target.url && this.element.seeking) this.pause();
     else this.cue(target);
   }
 
-  /** Stops at a time at once. Uses the standby element if that is already there. */
+  /**
+   * Pauses at a time without waiting for a running seek. Switches to the second media element if that is already there.
+   */
   cue(target: MediaTarget): void {
     this.pause();
     if (this.#active.url === target.url && this.#active.soughtTime === target.time) return;
@@ -92,7 +94,10 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     this.#send(this.#active, target);
   }
 
-  /** Like `cue`, for media that continues to play. A standby element that is close enough needs no seek. */
+  /**
+   * Continues to play from another time. Switches to the second media element if that is close enough, which needs no
+   * seek.
+   */
   jump(target: MediaTarget): void {
     this.pause();
     const { url, soughtTime } = this.#standby;

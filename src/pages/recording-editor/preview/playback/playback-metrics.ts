@@ -8,7 +8,7 @@ import type { MediaPair } from './media-pair';
 
 const DROPPED_FRAMES_WINDOW_MS = 1000;
 
-/** Measures the duration of each seek of the visible element. */
+/** Measures the duration of each seek of the visible video element. */
 export function measureSeeks(video: MediaPair, onSample: (latencyMs: number, distance: number) => void): void {
   let seek: { startMs: number; distance: number } | null = null;
   video.onSeek = (distance) => {
@@ -26,7 +26,7 @@ export function measureSeeks(video: MediaPair, onSample: (latencyMs: number, dis
   }
 }
 
-/** Measures a start of playback, from the request on. Call the returned function when playback has begun. */
+/** Measures how long playback takes to start. Call the returned function when playback has begun. */
 export function measureStart(video: MediaPair<HTMLVideoElement>): (wasHeld: boolean) => void {
   const startMs = performance.now();
   const operation = startEditorPerformanceOperation('playback');

@@ -149,7 +149,7 @@ describe('playing to the end', () => {
     expect(frames.filter(({ sound, card }) => sound && card)).toEqual([]);
     expect(isAscending(frames.map((frame) => frame.playhead))).toBe(true);
     expect(new Set(frames.flatMap((frame) => frame.card ?? [])).size).toBe(fillerBlocks.length);
-    // Cuts must not cost any time for seeks.
+    // Playback must not pause for seeks at the cuts.
     expect(Math.abs(frames.length * FRAME_MS - 1000 * effectiveDuration)).toBeLessThanOrEqual(2 * FRAME_MS);
     expect(playhead()).toBeCloseTo(effectiveDuration, 6);
     expect([onStarted.mock.calls.length, onEnded.mock.calls.length]).toEqual([1, 1]);
@@ -427,7 +427,7 @@ describe('sound', () => {
       .slice(0, -1)
       .filter(({ playhead, sound }) => {
         const [from, start] = expected.findLast((part) => part[0] <= playhead) ?? [0, Number.NaN];
-        // Ignores the moments around a change, because reports are a few frames apart.
+        // Ignores the moments around a change between two sounds, because reports are a few frames apart.
         if (expected.some((part) => Math.abs(part[0] - playhead) < 0.05)) return false;
         return Number.isNaN(start) ? sound : !sound || Math.abs(sound.time - (start + playhead - from)) > 0.05;
       });

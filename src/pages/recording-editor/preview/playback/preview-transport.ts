@@ -30,7 +30,7 @@ const START_HOLD_MS = 250;
 /** Time before a cut at which the waiting media elements are sent to its other side. */
 const LOOK_AHEAD_SECONDS = 1.5;
 /**
- * Reports may come this much before their interval has passed. Two display frames often take slightly less, and the
+ * Position reports may come this much early. Two display frames often take slightly less than the interval, and the
  * report would wait for a third frame.
  */
 const FRAME_JITTER_MS = 1;

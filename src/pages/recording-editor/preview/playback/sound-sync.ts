@@ -168,7 +168,7 @@ export class SoundSync {
     const secondsToMute = secondsLeft - this.getLatency();
     const isEnding = secondsToMute < MUTE_AHEAD_SECONDS && !continuesInNextSegment(inputs, segment);
     if (isEnding && secondsLeft <= 0) {
-      // Waits at the cut, which sound that is ahead of the picture reaches first.
+      // Pauses the sound at the cut until the picture arrives there, too.
       media.pause();
       return;
     }

@@ -60,7 +60,7 @@ function loadMetadata(url: string, isForPreview: boolean): Promise<MediaFacts> {
  */
 export const probeMedia = (url: string): Promise<MediaFacts> => probeOnce(url, false);
 
-/** Like `probeMedia`, but keeps the video open, so that the preview can start with it. */
+/** Returns the duration and size of a video, and keeps the video open, so that the preview can start with it. */
 export const probeVideoForPreview = (url: string): Promise<MediaFacts> => probeOnce(url, true);
 
 function probeOnce(url: string, isForPreview: boolean): Promise<MediaFacts> {

@@ -13,7 +13,7 @@ const ADOPT_RETRY_MS = 200;
 const LARGE_RECORDING = { seconds: 120, longSide: 2560 };
 const SLOW_SEEKS = { leastDistanceSeconds: 2, leastSamples: 3, keptSamples: 20, percentile: 0.95, latencyMs: 250 };
 
-/** Creates the state of all proxy jobs for one loaded project. */
+/** Creates the state of all jobs that make playback proxies (smaller copies of videos) for one loaded project. */
 const createLoad = (generation: number) => ({
   generation,
   /** Request id of each running job, by source index. A save that moves the files doesn't change the index. */

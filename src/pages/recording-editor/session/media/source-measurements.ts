@@ -5,7 +5,7 @@ import type { Workspace } from '../workspace';
 import { probeMedia } from './media-probes';
 import { watchState } from './watch-state';
 
-/** Updates the durations and dimensions of the sources in the document. */
+/** Updates the durations and dimensions of the video files in the document. */
 export function keepSourcesMeasured({ editor, rewriteStates }: Workspace): void {
   watchState(
     editor,
@@ -20,8 +20,8 @@ export function keepSourcesMeasured({ editor, rewriteStates }: Workspace): void 
       const measure = (document: RecordingProjectState) => ({ ...document, sourceDurations, sourceDimensions });
       editor.edit(measure, { history: 'none' });
       if (haveSamePieces(unmeasured, editor.getDocument(), HISTORY_PIECES)) return;
-      // Applies the measured sizes to undo steps and saved copies, too, with all that the consistency step after each
-      // edit fits to them. Otherwise the project would count as edited.
+      // Applies the measured sizes to undo steps and saved copies, too, with all that depends on them. Otherwise the
+      // project would count as edited.
       rewriteStates((state) => {
         const document = { ...unmeasured, ...state };
         return { ...state, ...pickPieces(keepConsistent(document, measure(document)), HISTORY_PIECES) };

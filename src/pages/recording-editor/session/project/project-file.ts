@@ -18,7 +18,7 @@ export interface ProjectFileContent extends Pick<RecordingProjectState, (typeof 
   voiceoverWaveformFilenames: readonly (string | null)[];
   wallpaperFilename: string | null;
   imageOverlayFilenames: ById<string>;
-  /** Names of images on title cards, by `cardBackgroundKey` and `cardLayerKey`. */
+  /** Names of images on title cards. The keys contain the ids of card and layer. */
   fillerImageFilenames: ById<string>;
   /** Name of the file with the cursor track. Older projects contain the track itself, in `cursorData`. */
   cursorDataFilename: string | null;

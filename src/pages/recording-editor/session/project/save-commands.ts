@@ -62,7 +62,8 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
         return null;
       }
     } catch (error) {
-      // Waits for the clean-up, which could otherwise remove the temporary folder of the next save.
+      // Waits until the failed save's temporary folder is removed. Otherwise, this could remove the folder of the next
+      // save.
       if (projectDir)
         await getPageBridge()
           .abortProjectSave(projectDir)

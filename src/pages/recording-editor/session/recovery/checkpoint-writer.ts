@@ -91,9 +91,7 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
     /** Starts the recovery session. Checkpoints wait until it has started. */
     begin: () => enqueue(begin),
 
-    /**
-     * Called after a launch. Keeps the session's launch data, which contains more than `describeLaunchPayload` returns.
-     */
+    /** Called after a launch. Keeps the complete launch data for reopening the editor. */
     keepLaunchPayload(): void {
       base = describeLaunchPayload(editor.getDocument());
     },

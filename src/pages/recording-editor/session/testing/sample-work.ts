@@ -23,7 +23,7 @@ export const SAMPLE_LAUNCH = {
 const picture = (text: string) => `data:image/png;base64,${btoa(text)}`;
 const inPage = (text: string) => URL.createObjectURL(new Blob([text]));
 
-/** Returns pieces of a document with all kinds of media that at first only the page holds. */
+/** Returns parts of a project with all kinds of media, which at first exist only in the page's memory. */
 export const createSampleWork = ({
   settings,
   cameraSegments,

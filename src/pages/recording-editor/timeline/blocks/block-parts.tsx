@@ -40,7 +40,7 @@ interface TrimHandleProps {
   onContextMenu?: (event: MouseEvent) => void;
 }
 
-/** Handle for the pointer only. With the keyboard, a block's times are changed in the inspector. */
+/** Handle that trims a block with the pointer. With the keyboard, the block's times are changed in the inspector. */
 export function TrimHandle({ side, paddingPx, hasGrip, onPress, onContextMenu }: TrimHandleProps) {
   return (
     <div

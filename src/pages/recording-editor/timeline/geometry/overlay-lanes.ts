@@ -13,8 +13,8 @@ export const overlaps = (a: Span, b: Span): boolean =>
   a.startTime < b.endTime - EPSILON && a.endTime > b.startTime + EPSILON;
 
 /**
- * Assigns the first item, and all that a chain of overlaps links to it, to two sides. Each item gets the side opposite
- * the one it overlaps.
+ * Divides overlapping overlays between two lanes, beginning with the first item. Each gets the lane opposite the
+ * overlay that it overlaps.
  */
 function assignSides(first: LaneItem, items: readonly LaneItem[]): Map<LaneItem, boolean> {
   const sides = new Map([[first, true]]);

@@ -25,7 +25,7 @@ interface BlockGroupProps<Props> {
   blocks: readonly DescribedBlock<Props>[];
   /** Position of the group in pixels. */
   offset: number;
-  /** Whether one of its blocks must lie above the neighbouring groups. */
+  /** Whether one of the group's blocks must lie above the neighbouring groups. */
   isRaised: boolean;
 }
 

@@ -47,10 +47,7 @@ export function setRangesMuted(document: Project, ranges: readonly VideoRange[],
   });
 }
 
-/**
- * Removes the segments inside the ranges. The others keep their times, since the output skips the gaps. The consistency
- * step after each edit removes the segments' settings, and fits the cameras of voiceovers to the remaining video.
- */
+/** Removes the segments inside the ranges. The others keep their times, since the finished video skips the gaps. */
 export function removeSegmentsInside(document: Project, ranges: readonly VideoRange[]): Project {
   const isInside = liesInside(ranges);
   const newSlots = [0];

@@ -32,8 +32,8 @@ const covers = (one: BlurOverlay, other: BlurOverlay): boolean =>
   one.y + one.height >= other.y + other.height - ROUNDING_ERROR;
 
 /**
- * Adds blurred areas from `copyBlursOver`, except where others already cover them. The video may have been cropped or
- * enlarged since.
+ * Adds copied blurred areas, except where others already cover them. The video may have been cropped or enlarged since
+ * the copy.
  */
 export function restoreBlurs(document: Project, taken: readonly BlurOverlay[]): readonly BlurOverlay[] {
   const { blurOverlays, cropRegion } = document;
