@@ -1,4 +1,4 @@
-// Builds only the desktop runtime, into any folder of the project: `node scripts/build-runtime.mjs FOLDER`.
+// Builds only the stand-in for Electron, into any folder of the project: `node scripts/build-runtime.mjs FOLDER`.
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';

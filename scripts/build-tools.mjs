@@ -11,7 +11,9 @@ const usualFolder = path.join(root, 'dist/stand-ins/tools');
 
 const X_LIBRARIES = ['X11', 'Xext', 'Xfixes', 'Xi', 'Xcomposite', 'Xcursor', 'm'];
 
-/** Native helpers that are replaced by one command of the compiled program for X, by that command. */
+/**
+ * Native helpers that are replaced by a command of the program for the X11 desktop, each with the name of that command.
+ */
 const SCREEN_HELPERS = { 'cursor-type-helper': 'cursor', 'mouse-button-tracker': 'buttons' };
 
 /** Helpers that work without a Linux desktop, and the programs that they need. */
@@ -19,7 +21,7 @@ const PORTABLE_HELPERS = { 'media-helper': ['ffmpeg', 'ffprobe'], 'ocr-helper': 
 
 const namesIn = (part) => readdirSync(path.join(source, part)).map((file) => path.basename(file, '.ts'));
 
-/** Writes a script with the tool's own name that runs the command and passes on all arguments. */
+/** Writes an executable script that runs a command and passes on all arguments. */
 function writeLauncher(file, command) {
   writeFileSync(file, `#!/bin/sh\nexec ${command.map((part) => `'${part}'`).join(' ')} "$@"\n`);
   chmodSync(file, 0o755);

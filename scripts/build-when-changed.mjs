@@ -30,7 +30,7 @@ const isAlive = (processId) => {
   }
 };
 
-/** Takes the lock unless a running process has it. */
+/** Takes the lock that allows only one build at a time, unless another running process holds it. */
 function takeLock() {
   try {
     writeFileSync(lock, String(process.pid), { flag: 'wx' });
@@ -57,7 +57,7 @@ export async function alone(work) {
   }
 }
 
-/** Builds a part if a file that it depends on has changed. */
+/** Builds a part of the project if a file that it depends on has changed. */
 export async function whenChanged(part, sources, make) {
   const stamp = path.join(stamps, part);
   const current = sources.flatMap(describe).join('\n');
@@ -68,5 +68,5 @@ export async function whenChanged(part, sources, make) {
   renameSync(`${stamp}.new`, stamp);
 }
 
-/** Makes the next build create this part again. */
+/** Marks a part of the project as outdated, so that the next build creates it again. */
 export const forget = (part) => rmSync(path.join(stamps, part), { force: true });

@@ -89,7 +89,7 @@ const buildStandIns = () =>
     }),
   ]);
 
-/** Links the desktop runtime among the application's packages. The real runtime doesn't use this link. */
+/** Links the stand-in for Electron into the built application's packages, so that "electron" can be imported. */
 function linkRuntime() {
   const link = inRoot('dist/node_modules/electron');
   mkdirSync(path.dirname(link), { recursive: true });
@@ -107,8 +107,8 @@ export async function buildPagesWith(variables, outDir) {
   try {
     await vite.build({ configFile: inRoot('vite.config.ts'), logLevel: 'warn', build: { outDir } });
   } finally {
-    // Restores the environment. An application started later would otherwise use these settings instead of its own
-    // services.
+    // Restores the environment variables. An application started later in this process would otherwise use the build's
+    // settings.
     process.env = environment;
   }
 }

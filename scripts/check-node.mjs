@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs';
 const { engines } = JSON.parse(readFileSync(new URL('../package.json', import.meta.url), 'utf8'));
 const numbersOf = (version) => version.match(/\d+/g).map(Number);
 
-/** Supports the two forms in `engines`: "^20.19.0" and ">=22.12.0". */
+/** Whether a Node.js version is within a range of package.json's `engines`, such as "^20.19.0" or ">=22.12.0". */
 function isWithin(range, version) {
   const [wanted, present] = [numbersOf(range), numbersOf(version)];
   if (range.startsWith('^') && wanted[0] !== present[0]) return false;

@@ -7,7 +7,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 const REMOVAL_TRIES = 50;
 
-/** Deletes the folder, in several tries because a killed browser may still write its last files. */
+/** Deletes a test run's temporary folder, in several tries because a killed browser may still write its last files. */
 async function remove(folder) {
   for (let triesLeft = REMOVAL_TRIES; ; triesLeft -= 1) {
     try {

@@ -43,7 +43,7 @@ function subscription(name: string, { call }: PushChannel): Member {
   return (callback) => subscribe(name, (...payload) => callback(...payload.slice(0, call.parameterCount)));
 }
 
-/** Calls back for each push until the returned function is called. */
+/** Calls the callback for each message on the channel until the returned function is called. */
 export function subscribe(channel: string, callback: (...payload: unknown[]) => void): () => void {
   const listener = (_event: unknown, ...payload: unknown[]) => callback(...payload);
   ipcRenderer.on(channel, listener);

@@ -7,7 +7,7 @@ type Method<Channel extends { call: Call }> = Channel extends { oneWay: true }
   ? (...args: Parameters<SignatureOf<Channel>>) => void
   : (...args: Parameters<SignatureOf<Channel>>) => Promise<Awaited<ReturnType<SignatureOf<Channel>>>>;
 
-/** Key of a channel's method in a bridge's record, if that bridge has the method. */
+/** Name of the method that a bridge has for a channel, if any. */
 type MemberOn<Bridge extends BridgeName, Channel> =
   Bridge extends BridgesOf<Channel>
     ? Channel extends { member: infer Member extends string }
@@ -38,7 +38,7 @@ export interface MainBridgeExtras {
   onEditorCloseRequest(callback: () => boolean | undefined | Promise<boolean | undefined>): () => void;
 }
 
-/** Methods that remove all listeners of some pushes. */
+/** Methods that remove all listeners of certain messages from the main process. */
 export const listenerClears = {
   removeAreaListeners: ['area-rect-updated', 'area-rect-preview-updated', 'area-selection-confirmed', 'area-cancelled'],
   removeWindowSelectListeners: ['window-selected', 'window-selection-cancelled'],

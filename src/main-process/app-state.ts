@@ -13,7 +13,10 @@ interface AppState {
   pendingDockActivationFocus: boolean;
   /** True once all steps of the start have run. */
   hasStarted: boolean;
-  /** Whether the recovery sessions have been read. Until then nothing is cleaned up, since they may need the files. */
+  /**
+   * True once the list of unsaved work has been read. Until then, no files are cleaned up, because that work may need
+   * them.
+   */
   areRecoveryLeasesKnown: boolean;
 }
 

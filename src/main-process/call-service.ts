@@ -1,10 +1,7 @@
 import { net } from 'electron';
 import { UnreachableError } from './unreachable-error';
 
-/**
- * Longest time to wait for a service's response. `MAX_ANSWER_BYTES` is far more than a long list of shares, which takes
- * some hundred kilobytes.
- */
+/** Time limit for a web service's response. */
 const ANSWER_LIMIT_MS = 30_000;
 const MAX_ANSWER_BYTES = 8 * 1024 * 1024;
 

@@ -122,8 +122,8 @@ export function normalizeAppPreferences(value: unknown, isDev: boolean): AppPref
 export function normalizeAppPreferencePatch(current: AppPreferences, patch: unknown, isDev: boolean): AppPreferences {
   const changes = isJsonObject(patch) ? patch : {};
   const next = normalizeAppPreferences({ ...current, ...changes }, isDev);
-  // Shows the menu-bar icon when the Dock icon is hidden as the last one. Without this, the Dock icon would come back
-  // at once, as if nothing had happened.
+  // Shows the menu-bar icon if the user hides the Dock icon and no other icon is left, so that the application stays
+  // reachable.
   if (changes.showDockIcon === false && changes.showMenuBarIcon !== true && !current.showMenuBarIcon) {
     return { ...next, showDockIcon: false, showMenuBarIcon: true };
   }

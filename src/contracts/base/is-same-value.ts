@@ -1,7 +1,4 @@
-/**
- * Compares two values by content. An object that both contain is equal to itself, so its fields aren't compared. A
- * field that is `undefined` counts as missing.
- */
+/** Compares two values by content. A field that is `undefined` counts as missing. */
 export function isSameValue(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;
   if (typeof one !== 'object' || typeof other !== 'object' || one === null || other === null) return false;

@@ -6,7 +6,7 @@ export interface DisplayArea extends DisplayRectangle {
 }
 
 export interface AreaPreset {
-  /** The area. A stored preset is in pixels of the overlay's page and can be used on any display. */
+  /** The selected area. A preset is in pixels of the overlay's page, because it can be used on any display. */
   rect: PageRectangle | DisplayArea;
   /** Number of the stored preset, or -1 for the last selection. */
   presetIndex: number;
@@ -15,7 +15,7 @@ export interface AreaPreset {
 export interface OpenAreaOverlayOptions {
   hideDesktopIcons?: boolean;
   activate?: boolean;
-  /** The initial selection, as in an `AreaPreset`. */
+  /** The preset's area, shown as the initial selection. */
   presetRect?: AreaPreset['rect'];
   presetIndex?: number;
 }

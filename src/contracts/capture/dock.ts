@@ -20,7 +20,9 @@ export type DockShortcutCommand =
   | 'open-settings'
   | 'open-account';
 
-/** Commands with a global shortcut, and its digit. Shift and the modifier chosen by the user are pressed, too. */
+/**
+ * Digit key of each command's global shortcut, which is pressed with Shift and the modifier that the user has chosen.
+ */
 export const GLOBAL_SHORTCUTS = {
   'show-recording-dock': { digit: 1, label: 'Show recorder' },
   'show-capture-dock': { digit: 2, label: 'Show capture' },
@@ -30,13 +32,12 @@ export const GLOBAL_SHORTCUTS = {
 } satisfies Partial<Record<DockShortcutCommand, { digit: number; label: string }>>;
 
 export interface DockShortcutOptions {
-  /** True if the dock must become visible. Its window stays transparent until the page has drawn the view. */
+  /** True if the command must also make the dock's window visible. */
   reveal: boolean;
 }
 
 /**
- * Whether the dock is set to recordings or screenshots. "capture" means a screenshot here; in most other names of the
- * dock it means either.
+ * Whether the dock (the application's floating toolbar) is set to recordings or to screenshots, here called "capture".
  */
 export type DockIntent = 'record' | 'capture';
 

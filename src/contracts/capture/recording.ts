@@ -62,7 +62,7 @@ export interface RecordingStreamStart {
 export interface PictureTimes {
   /** When the recorder was started. Its first picture may have been taken earlier. */
   startedAtEpochMs: number;
-  /** Times of some later pictures. A busy recorder may have skipped some of them and recorded others. */
+  /** Times at which some later pictures were taken. The recorder may have dropped some of them. */
   takenAtEpochMs: number[];
 }
 

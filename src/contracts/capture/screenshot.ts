@@ -7,7 +7,7 @@ export type CaptureMode = (typeof CAPTURE_MODES)[number];
 
 export interface CaptureTakeOptions {
   mode: CaptureMode;
-  /** The area to capture, or the display. Without a display's id, it is in global points. */
+  /** The area to capture, in points of the display that it names, or else in global points. */
   rect?: DisplayArea | GlobalRectangle;
   windowId?: number;
   /** True to cut the area from the picture that was frozen when the selection started. */

@@ -11,7 +11,7 @@ import type {
 import type { IgnoreMouseEventsOptions } from '../capture/permissions';
 import { defineIncoming, definePushes, signature } from './define';
 
-/** Channels of the sign-in window. The main bridge has them, too. */
+/** Channels for the sign-in window. */
 const signIn = { roles: ['app', 'auth'], bridges: ['main', 'auth'] } as const;
 
 export const accountIncoming = defineIncoming({

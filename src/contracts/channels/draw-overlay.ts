@@ -16,7 +16,7 @@ export const drawOverlayIncoming = defineIncoming({
   'set-draw-color': { member: 'setDrawColor', call: signature<(color: string) => void>(1) },
   'get-draw-color': { member: 'getDrawColor', call: signature<() => string>() },
   'request-close-drawing': { member: 'requestCloseDrawing', call: signature<() => void>() },
-  /** Makes the system click or scroll, so only the draw overlay's window may call these two channels. */
+  /** Clicks in the application below the drawing overlay. No other window may call this channel or the next. */
   'draw-forward-click': { member: 'forwardDrawClick', call: signature<() => void>() },
   'draw-forward-scroll': {
     member: 'forwardDrawScroll',

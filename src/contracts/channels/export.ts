@@ -7,7 +7,7 @@ import type {
 } from '../export/export-job';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
-/** Channels of the hidden window that renders exports. The main bridge has them, too. */
+/** Channels for the hidden window that renders exports. */
 const exportRunner = { roles: ['app', 'export'], bridges: ['main', 'export'] } as const;
 
 export const exportIncoming = defineIncoming({

@@ -10,7 +10,7 @@ import type {
 } from '../capture/permissions';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
-/** Channels of the onboarding window. The main bridge has them, too, but the handlers reject its windows. */
+/** Channels for the onboarding window. */
 const onboarding = { roles: ['app', 'permissions'], bridges: ['main', 'permissions'] } as const;
 
 export const permissionsIncoming = defineIncoming({

@@ -21,7 +21,7 @@ export const pickersIncoming = defineIncoming({
     call: signature<(options?: { isReadAnew: boolean }) => WindowInfo[]>(1),
   },
   'get-window-icons': { member: 'getWindowIcons', call: signature<() => Record<number, string>>() },
-  /** Returns the ids of the windows' capture sources. The main bridge uses this for `findWindowSourceId`. */
+  /** Returns the ids of the windows' capture sources. */
   'get-window-source-ids': { call: signature<() => string[]>() },
   'open-display-select': { member: 'openDisplaySelect', call: signature<(options?: PickerOptions) => void>(1) },
   'close-display-select': { member: 'closeDisplaySelect', call: signature<() => void>() },

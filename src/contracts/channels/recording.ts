@@ -41,7 +41,7 @@ export const recordingIncoming = defineIncoming({
     call: signature<(token: string) => void>(1),
   },
   'recording:play-sound': { member: 'playRecordingSound', ...everyRole, call: signature<() => void>() },
-  /** Starts the cursor track. `startedAtEpochMs` is set by a page that records by itself. */
+  /** Starts recording the cursor's positions. `startedAtEpochMs` is only set if the page itself records the screen. */
   'start-cursor-tracking': {
     member: 'startCursorTracking',
     call: signature<(captureRect?: GlobalRectangle | null, startedAtEpochMs?: number) => void>(2),

@@ -6,7 +6,7 @@ import type { CaptureManifest, PngSize } from '../project/capture-manifest';
 export const EDITOR_KINDS = ['recording', 'capture'] as const;
 export type EditorKind = (typeof EDITOR_KINDS)[number];
 
-/** Which of the two stored checkpoints to restore. */
+/** Which stored copy of an editor's unsaved work to restore: the latest, or the one before. */
 export type RecoveryGeneration = 'current' | 'previous';
 
 export interface InitialFrameStyle {
@@ -59,7 +59,7 @@ export interface RecordingLaunchData {
   annotationDataPath: string | null;
   hasMicAudio: boolean;
   cameraFilePath: string | null;
-  /** Offset between screen and camera, as in `RecordingHandoff`. */
+  /** Seconds from the start of the screen recording to the camera's first picture. */
   cameraStartOffsetSeconds?: number;
   cameraPauseShiftsSeconds?: number[];
   recordingResolution?: RecordingResolution | null;

@@ -7,7 +7,10 @@ export interface ProjectFileOperation {
 export interface ProjectSaveRequest {
   projectDir: string;
   projectJson: string;
-  /** The project's `savedAt` as the page last saw it. If the stored one differs, the user is asked. */
+  /**
+   * The project's `savedAt` when the page last saw it. If the stored one differs, the user is asked whether to replace
+   * that version.
+   */
   knownSavedAt: string | null;
   /** True if the page continues with another project and still needs this project's files. */
   isCopy: boolean;

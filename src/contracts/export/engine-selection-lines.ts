@@ -1,6 +1,6 @@
 import type { ExportStartRequest } from './export-job';
 
-/** Formats a console line about an export's path through the engines. The id is that of its job or run. */
+/** Formats a console line about the engine that an export uses. */
 export const formatExportPathLine = (id: string, event: string, details: object): string =>
   `[export-path][${id}] ${event} ${JSON.stringify(details)}`;
 

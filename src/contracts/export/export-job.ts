@@ -91,7 +91,7 @@ interface ExportProgress extends EngineSelectionRecords {
   errorMessage?: string;
 }
 
-/** Progress that the runner page reports for its job. */
+/** Progress that the hidden export window reports for its job. */
 export interface ExportJobUpdate extends ExportProgress {
   /** Progress from 0 to 1. */
   progress?: number;
@@ -115,9 +115,6 @@ export interface ExportJobSnapshot extends ExportProgress {
 }
 
 export interface ListedExportJob extends ExportJobSnapshot {
-  /**
-   * True if another window than the asking one has started the export. The export continues even if that window has
-   * closed.
-   */
+  /** True if the export was started by another window than the one that receives this state. */
   isOtherWindows: boolean;
 }

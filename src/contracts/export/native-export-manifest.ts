@@ -106,7 +106,7 @@ export interface TimedFillerBlock extends FillerBlock {
 
 export interface ExportOverlayPlan
   extends Pick<ExportScene, 'subtitleCaptions' | 'subtitlePreset' | 'imageOverlays' | 'textOverlays' | 'blurOverlays'> {
-  /** The strokes, with times on the output axis. */
+  /** The freehand strokes, with times in the finished video. */
   annotationData: AnnotationDocument | null;
   fillerBlocks: TimedFillerBlock[];
   wallpaperPath: string | null;
@@ -115,18 +115,12 @@ export interface ExportOverlayPlan
 
 type ExportCameraPlan = Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById' | 'hiddenCameraSegmentIds'>;
 
-/**
- * Instructions for the native export helper. The plans have overlays, captions and camera segments at their times in
- * the finished video, with cuts, speeds and title cards; `scene` has them on the segments' axis.
- */
+/** Instructions for the native helper process that renders an export. */
 export interface NativeExportManifest {
   manifestVersion: typeof NATIVE_EXPORT_MANIFEST_VERSION;
   architectureVersion: 'native-helper-v1';
   projectName: string;
-  /**
-   * The scene to draw. If the canvas has the shape of its video, `canvasReferenceDimensions` is the video's size after
-   * the crop.
-   */
+  /** Everything that the helper draws. */
   scene: ExportScene;
   assetManifest: ExportAssetManifest;
   qualityPlan: ExportQualityPlan;

@@ -32,7 +32,7 @@ export interface BackgroundSettings {
   secondaryColor: string;
   /** Angle in degrees: 0 runs from left to right, 90 from top to bottom. */
   gradientAngle: number;
-  /** Replaces the two colours if there are two stops or more. */
+  /** Colour stops of the gradient. Two or more replace its two colours. */
   gradientStops?: readonly GradientStop[];
   /** Kept for older projects. It is stored and compared, but never drawn. */
   pattern: string;

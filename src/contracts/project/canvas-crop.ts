@@ -11,8 +11,8 @@ export interface PicturePlace {
 /** The part of a finished canvas that is kept, in fractions of the canvas. */
 export interface CanvasCrop extends CropRegion {
   /**
-   * The crop as the user drew it, with the picture's position at that time. Missing until the picture moves, which
-   * moves the crop, too.
+   * The crop as the user drew it, and the picture's position at that time. Only set once the picture has moved, because
+   * the crop moves with it.
    */
   drawn?: { crop: CropRegion; picture: PicturePlace };
 }

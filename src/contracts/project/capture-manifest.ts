@@ -16,7 +16,7 @@ export interface ShapeOverlay extends Rectangle {
   /** Width in pixels of the editor's view. `renderScale` converts them into pixels of the canvas. */
   strokeWidth: number;
   renderScale?: number;
-  /** For lines and arrows: the diagonal on which they lie. Others have end points and an optional control point. */
+  /** Diagonal of the box along which a line or an arrow without end points runs. */
   direction?: 'nw-se' | 'ne-sw';
   startX?: number;
   startY?: number;
@@ -25,7 +25,7 @@ export interface ShapeOverlay extends Rectangle {
   curveX?: number;
   curveY?: number;
   curveMode?: 'smooth' | 'corner';
-  /** For numbered markers. */
+  /** Number shown in a numbered marker. */
   number?: number;
 }
 
@@ -70,7 +70,7 @@ export interface CaptureExportSettings {
   includeOverlays: boolean;
 }
 
-/** Origin of a crop: drawn by the user, or made to balance the margins. */
+/** Origin of a crop: drawn by the user, or calculated for equal margins. */
 export const CAPTURE_CROP_SOURCES = ['manual', 'balance'] as const;
 
 /** A PNG's size in pixels. */

@@ -9,8 +9,8 @@ export interface Overlay extends Rectangle {
   /** End of the overlay; infinite in a screenshot. */
   endTime: VideoTime;
   /**
-   * Aspect ratio of the clip for which the overlay was placed, if clips have different shapes. Texts and pictures keep
-   * their proportions over other clips.
+   * Aspect ratio of the clip for which the overlay was placed. Keeps texts and pictures in proportion over clips of
+   * another shape.
    */
   frameAspect?: number;
 }

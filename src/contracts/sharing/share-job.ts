@@ -44,7 +44,7 @@ export interface ShareJobSnapshot {
   stage: ShareJobStage;
   /** True until the service has confirmed a cancel. If `error` is set as well, the service has refused the cancel. */
   isCancelling: boolean;
-  /** Progress from 0 to 1, like `uploadProgress`. */
+  /** Progress from 0 to 1. */
   exportProgress: number;
   uploadProgress: number;
   retryable: boolean;

@@ -21,7 +21,7 @@ export type ShareErrorCode = keyof typeof SHARE_ERROR_STATUSES;
 
 export const MAX_SHARE_THUMBNAIL_BYTES = 4 * 1024 * 1024;
 export const MAX_PART_URLS_PER_REQUEST = 8;
-/** Limit of common object storage for one file. */
+/** Largest number of parts that common object storage accepts for one file. */
 const MAX_UPLOAD_PARTS = 10_000;
 export const MAX_SHARE_VIEWERS = 100;
 

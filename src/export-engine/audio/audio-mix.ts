@@ -20,7 +20,7 @@ async function decodeExportAudioSources(
   const sounds = new Map<string, AudioBuffer>();
   async function decode({ source, role, segmentId }: AudioClip): Promise<void> {
     const bytes = await fetchExportAudioSource(source, signal);
-    // Read first, because decoding detaches the buffer.
+    // Searches for gaps in the sound before decoding, because decoding detaches the buffer.
     const stretches = await findSoundStretches(bytes);
     try {
       sounds.set(source, restoreSilence(mixToStereo(await context.decodeAudioData(bytes)), stretches));

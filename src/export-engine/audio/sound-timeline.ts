@@ -1,8 +1,12 @@
 import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny';
 
-/** Shortest gap that counts. Timestamps are rounded, and shorter gaps can't be heard. */
+/**
+ * Shortest gap between audio packets that counts as silence. Timestamps are rounded, and shorter gaps can't be heard.
+ */
 const LEAST_GAP_SECONDS = 0.02;
-/** Number of packets to look ahead. A microphone may deliver a packet late, and the next ones then follow closely. */
+/**
+ * Number of packets to check after a gap before it counts as silence, because a microphone may deliver a packet late.
+ */
 const PACKETS_TO_CATCH_UP = 8;
 
 /** A part of a file's sound without gaps, in seconds of the file. */

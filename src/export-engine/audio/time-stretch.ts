@@ -3,7 +3,7 @@ import createStretchNode from 'signalsmith-stretch';
 import type { AudioClip } from '../plan/audio-clips';
 import { CHANNEL_COUNT, createOfflineContext, SAMPLE_RATE } from './audio-format';
 
-/** Extra time at both ends. The stretcher fades in at its start and reads ahead of what it plays. */
+/** Extra sound at both ends of a clip, because the time-stretcher fades in at its start and reads ahead. */
 const MARGIN_SECONDS = 0.25;
 
 // Loads the package's script from a URL. By default it comes from a blob, which the pages' Content-Security-Policy

@@ -39,8 +39,8 @@ export class PacketReader {
       return first;
     }
     const { timestampUs } = this.table.samples[this.index]!;
-    // Doesn't ask for a key packet, since the table knows key frames that the container doesn't mark. The added
-    // microsecond compensates for rounded timestamps.
+    // Accepts any packet, because containers don't mark all key frames. The added microsecond compensates for rounded
+    // timestamps.
     const packet = await this.sink.getPacket((timestampUs + 1) / 1_000_000);
     if (!packet || toMicroseconds(packet.timestamp) !== timestampUs) {
       throw new Error('[VideoDecoderSource] unable to retrieve keyframe packet for iterator reset');

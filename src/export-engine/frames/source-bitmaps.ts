@@ -19,7 +19,8 @@ const ELEMENT_FALLBACK = { scope: SCOPE, fallback: 'html-video-seek+bitmap' };
 type SourceBitmap = Pick<StreamedFrame, 'bitmap' | 'reusePreviousBitmap' | 'videoWidth' | 'videoHeight'>;
 
 /**
- * Provides cropped source pictures for a streaming worker, from a frame decoder, or from media elements if that fails.
+ * Provides cropped source pictures for the worker that composes an export, from a frame decoder, or from media elements
+ * if that fails.
  */
 export class SourceBitmaps {
   private decoder: VideoDecoderSource | null = null;

@@ -14,7 +14,7 @@ import { TITLE_CARD_DEFAULTS } from '#render-model/title-cards/title-card-layers
 const LARGEST_PADDING = 500;
 const NARROWEST_TEXT = 40;
 
-/** Returns the card with all values in range, and without damaged optional fields. */
+/** Returns a title card with all values in range, and without damaged optional fields. */
 const normalizeExportFillerBlock = ({
   backgroundSecondaryColor,
   backgroundGradientAngle,

@@ -31,10 +31,7 @@ const speedOf = ({ speed }: VideoSegment): number => speed || 1;
 export const isPlayable = (segment: VideoSegment): boolean =>
   segment.endTime - segment.startTime > 0 && speedOf(segment) > 0;
 
-/**
- * Finds the nearest segment that can give up a frame. Of two at the same distance, the longer one is chosen, or else
- * the earlier one.
- */
+/** Finds the nearest segment that can give a frame to the segment at `index`, which has none. */
 const findDonor = (counts: readonly number[], index: number): number | null => {
   for (let distance = 1; distance < counts.length; distance++) {
     const [before, after] = [counts[index - distance] ?? 0, counts[index + distance] ?? 0];

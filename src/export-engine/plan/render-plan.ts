@@ -15,7 +15,7 @@ import { planFillers } from './export-fillers';
 import { type FrameAlignment, isPlayable, planFrameAlignedSegments } from './frame-aligned-segments';
 import { computeLayoutScaleFactor, resolveExportFrameRate, resolveExportOutputSize } from './output-size';
 
-/** The part of a scene that the plan needs. */
+/** The part of a scene that is needed for planning an export. */
 export type PlannedScene = MomentScene &
   Pick<ExportScene, 'exportSettings' | 'canvasReferenceDimensions' | 'canvasCropRegion'>;
 

@@ -49,7 +49,7 @@ class WatchedWorker extends Worker {
 }
 
 beforeAll(async () => {
-  // A low canvas keeps the frames small.
+  // Uses a low canvas, so that the test's frames are small.
   const settings = createSampleSettings({ aspectRatio: 'custom', customCanvasWidth: 1280, customCanvasHeight: 64 });
   const videoSegments = [{ id: 'all', startTime: 0, endTime: FRAMES / 30 }];
   scene = createSampleScene([await makeGrayVideoUrl(30)], { settings, videoSegments, includeAudioTrack: false });
@@ -158,7 +158,7 @@ test.each<[string, ExportEngineOptions, boolean]>([
   const videoUrl = scene.videoSrc;
   const take = { id: 'camera', videoUrl, recordingStartTime: span.startTime, originalStartTime: 0, originalEndTime: 1 };
   const camera = { cameraSegments: [{ ...take, ...span }], cameraSettingsById: { camera: FULL_SCREEN_CAMERA } };
-  // The camera covers the screen, so the screen needs only one picture.
+  // Uses a single picture as the screen recording if the camera covers it anyway.
   const videoSrc = hasCamera ? URL.createObjectURL(await makeGrayVideo([0])) : videoUrl;
   const changes = { videoSrc, videoSegments: [{ id: 'clip', ...span }], ...(hasCamera && camera) };
   expect((await exportScene(options, changes)).frames).toEqual([1, 2, 3, 4, 4]);

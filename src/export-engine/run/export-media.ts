@@ -46,7 +46,7 @@ export const listVideoSources = ({ videoSrc, videoSources }: EngineScene): strin
 const hasLength = ({ startTime, endTime }: { startTime: number; endTime: number }) =>
   Number.isFinite(startTime) && Number.isFinite(endTime) && endTime > startTime;
 
-/** Loads additional media. The export continues without those that fail. */
+/** Loads media that an export can do without. Those that fail are left out. */
 async function loadOptional<Element>(
   sources: readonly string[],
   load: (source: string) => Promise<Element>,

@@ -21,7 +21,7 @@ export type ExportOutputBridge = Pick<
   | 'deleteFilePath'
 >;
 
-/** Writes the result to its target. Without a bridge, it stays in memory. */
+/** Writes an exported video to its file. Without a bridge to the main process, the video stays in memory. */
 export async function writeExportResultToTarget(
   bytes: ArrayBuffer,
   target: ExportOutputTarget,

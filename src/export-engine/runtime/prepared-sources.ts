@@ -61,7 +61,7 @@ export async function prepareVideoEncoderForSource(
   return ended;
 }
 
-/** Returns the prepared media and removes them from the cache. */
+/** Returns media that were read in advance, and removes them from the cache. */
 export function takePreparedSource(key: string): ArrayBuffer | null {
   const prepared = primary;
   primary = null;

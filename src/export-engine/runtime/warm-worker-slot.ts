@@ -13,7 +13,7 @@ export function takeWarmExportWorker(): Worker | null {
   return worker;
 }
 
-/** Ends the prepared worker, including one that is still starting. */
+/** Ends the export worker that was started in advance, even if it is still starting. */
 export function terminateWarmExportWorker(): void {
   warmup = null;
   takeWarmExportWorker()?.terminate();
@@ -24,7 +24,7 @@ function restartIdleTimer(): void {
   idleTimer = setTimeout(terminateWarmExportWorker, IDLE_LIMIT_MS);
 }
 
-/** Starts a worker unless there is one or one is starting. */
+/** Starts an export worker in advance, unless one exists or is already starting. */
 export async function fillWarmWorkerSlot(startWorker: () => Promise<Worker | null>): Promise<void> {
   if (warmWorker) return restartIdleTimer();
   if (warmup) return warmup;

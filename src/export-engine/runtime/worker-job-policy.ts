@@ -4,7 +4,7 @@ import { describeDevice, getDeviceTier } from './device';
 import type { WorkerJobModePolicy } from './performance-policy';
 
 const BYTES_PER_MIB = 1024 * 1024;
-/** Workload with a score of 1: two minutes of 1080p at 30 frames per second. */
+/** Number of pixels in two minutes of 1080p at 30 frames per second. An export's workload is a multiple of this. */
 const UNIT_PIXELS = 1920 * 1080 * 30 * 120;
 const UNIT_SOURCE_BYTES = 350 * BYTES_PER_MIB;
 const WORKLOAD_BUDGETS = { low: 3.5, middle: 7, high: 12 };

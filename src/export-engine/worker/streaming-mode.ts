@@ -97,7 +97,7 @@ export class StreamingMode {
     this.discardFile();
   }
 
-  /** Drops the open file and keeps the set-up. */
+  /** Discards the video file being written. The worker stays ready for another one. */
   discardFile(): void {
     this.video?.close();
     this.video = null;
@@ -113,7 +113,7 @@ export class StreamingMode {
     this.video = await StreamedVideo.open(context, setup, post);
   }
 
-  /** Reports an invalid message. Unlike after a failure, the file stays open. */
+  /** Reports an invalid message to the page. The video file being written stays open. */
   private refuse(message: string): void {
     this.post({ type: 'error', message });
   }

@@ -70,7 +70,7 @@ export type WorkerInMessage =
   | RunJobMessage
   | { type: 'cancel_job' };
 
-/** Durations of the stages for one file, in milliseconds. */
+/** Time in milliseconds that the worker has spent on each step of making one video file. */
 type WorkerRuntimeStats = Mp4VideoEncoder['statistics'] &
   Record<'workerUptimeMs' | 'framesProcessed' | 'frameTotalMs' | 'drawMs' | 'motionBlurMs', number>;
 

@@ -18,7 +18,7 @@ const FIVE_MINUTES_MS = 300_000;
 let folder: string;
 let store: AuthStore;
 let gate: AccountGate;
-/** Calls to other services, in order. */
+/** Calls to mocked services, in order. */
 let calls: string[];
 /** Running verifications: the refresh token that each checks, and a function that answers it. */
 let verifications: { token: string; answer: (result: Partial<SessionVerificationResult>) => Promise<void> }[];

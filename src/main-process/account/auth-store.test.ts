@@ -8,7 +8,7 @@ import { AUTH_STORAGE_KEY, AuthStore } from './auth-store';
 import { protectedStorage } from './protected-storage';
 
 let folder: string;
-/** Creates a store as the next run would, without cached data. */
+/** Simulates the next start of the application: a new store without cached data. */
 const nextRun = () => new AuthStore(() => folder, protectedStorage);
 const file = (name: string) => path.join(folder, name);
 

@@ -131,8 +131,8 @@ export class AuthStore {
   }
 
   /**
-   * Returns the stored session with the newest tokens of both files. The backend treats a reused token as stolen and
-   * ends the whole sign-in.
+   * Returns the stored session with its newest tokens, because the backend treats a reused token as stolen and ends the
+   * sign-in.
    */
   loadFreshestSession(): StoredSession | null {
     const session = this.loadSession();

@@ -8,7 +8,7 @@ import { registerSignInRequests } from './sign-in/sign-in-requests';
 import { registerSignInWindow, signIn } from './sign-in/sign-in-window';
 import { registerTokenRefresh } from './token-refresh';
 
-/** Registers the services and channels of this area. */
+/** Registers the account's services and message channels. */
 export function registerAccount(): void {
   provideServices({ account, signIn });
   registerSignInWindow();

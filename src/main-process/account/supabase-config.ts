@@ -8,7 +8,10 @@ interface SupabaseConfig {
   anonKey: string;
 }
 
-/** Returns the two names that a variable may have: with the prefix that the pages' build requires, and without it. */
+/**
+ * Returns the two names that an environment variable may have: with the prefix that the pages' build requires, and
+ * without it.
+ */
 const withPublicVariant = (name: string) => [`VITE_${name}`, name];
 
 const urlNames = withPublicVariant('SUPABASE_URL');

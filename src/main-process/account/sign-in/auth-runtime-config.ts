@@ -18,7 +18,7 @@ const parseAuthRuntimeConfig = (value: unknown): AuthRuntimeConfig => ({
   turnstileEnabled: !(isJsonObject(value) && value.turnstile === 'disabled'),
 });
 
-/** Returns the address of the setting, which is on the server of the update feed. */
+/** Returns the address of the remote setting that can turn off the captcha. It is on the server of the update feed. */
 function findAuthRuntimeConfigUrl(): URL {
   const server =
     readEnvironmentSetting('LUMAREK_UPDATE_URL') ?? readBuildSettings('update-runtime-config.json').updateUrl;
@@ -40,7 +40,7 @@ async function fetchConfig(): Promise<AuthRuntimeConfig> {
   return cached.config;
 }
 
-/** Reads the setting. Never throws: after an error, the captcha stays on. */
+/** Reads whether the sign-in needs a captcha. Never throws: after an error, the captcha stays on. */
 export async function getAuthRuntimeConfig({ forceRefresh = false } = {}): Promise<AuthRuntimeConfig> {
   if (!forceRefresh && cached && Date.now() < cached.validUntil) return cached.config;
   fetching ??= fetchConfig().finally(() => {

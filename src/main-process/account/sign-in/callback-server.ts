@@ -6,7 +6,10 @@ import { authCallbackResponseHtml } from './callback-page';
 import { armAuthFlowState, consumeAuthFlowState } from './flow-state';
 import { LOOPBACK_HOST, LoopbackServer } from './loopback-server';
 
-/** Port of the redirect. The backend allows no other one. The setting is for local backends; 0 uses any free port. */
+/**
+ * Port to which the browser is redirected after a sign-in. The backend allows no other one; the setting is for local
+ * backends.
+ */
 const AUTH_CALLBACK_PORT = 42813;
 const AUTH_CALLBACK_PATH = '/auth-callback';
 

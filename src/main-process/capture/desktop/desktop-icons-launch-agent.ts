@@ -62,7 +62,7 @@ export function installDesktopIconsLaunchAgent(): void {
   try {
     writeFileSync(flagPath, '1');
   } catch {
-    // Continues without the flag. The launch agent below also restores the icons, only later.
+    // Ignores that the flag file couldn't be written, because the launch agent below also restores the icons.
   }
   try {
     mkdirSync(path.dirname(plistPath), { recursive: true });
@@ -79,7 +79,7 @@ export function removeDesktopIconsLaunchAgent(): void {
     try {
       rmSync(filePath, { force: true });
     } catch {
-      // Ignores errors. A remaining file only causes the visible icons to be shown once more.
+      // Ignores that a file couldn't be deleted. At worst, the next start shows the visible icons once more.
     }
   }
 }

@@ -28,7 +28,7 @@ let mustHideAfterCancelledQuit = false;
 let lastOperation: Promise<unknown> = Promise.resolve();
 let openOperations = 0;
 
-/** Runs one operation after the other. A restart of the Finder takes seconds, and a hide could interrupt a restore. */
+/** Hides and restores the desktop icons one after the other, because restarting the Finder takes seconds. */
 function queueDesktopIconsOp<Result>(operation: () => Promise<Result>): Promise<Result> {
   openOperations += 1;
   const result = lastOperation.then(operation).finally(() => {

@@ -3,8 +3,8 @@ import { appState } from '../../app-state';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 
 /**
- * Returns the id of the primary display's capture source. Where the system doesn't report it, the only unassigned
- * source counts, or the first one if none is assigned.
+ * Returns the capture source of the primary display, or the most likely one if the system doesn't tell which display a
+ * source shows.
  */
 function findPrimarySource(sources: DesktopCapturerSource[], primaryId: string, displayCount: number): string | null {
   const named = sources.find((source) => source.display_id === primaryId);

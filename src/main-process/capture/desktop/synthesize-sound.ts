@@ -19,7 +19,7 @@ const DRIVE = 2.6;
 /** Distortion of the negative half of the wave. Slightly stronger than `DRIVE`, for a less even sound. */
 const NEGATIVE_DRIVE = DRIVE * 1.15;
 
-/** Time from the last loud sample to the start of the fade-out; `FADE_FRAMES` is the length of the fade-out. */
+/** Time from the last loud sample to the start of the fade-out. */
 const TAIL_FRAMES = framesIn(0.005);
 const FADE_FRAMES = framesIn(0.02);
 const LOUD_PART = 0.05;

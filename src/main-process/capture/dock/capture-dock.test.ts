@@ -21,7 +21,7 @@ const right = {
   workArea: { x: 1600, y: 25, width: 1000, height: 775 },
 };
 
-/** Calls to other services, in order. */
+/** Calls to mocked services, in order. */
 let calls: string[] = [];
 let reportSystemDock: (bounds: Rectangle | null) => void;
 let shownOverlays: string[];
@@ -184,7 +184,7 @@ test.each([
 test('the dock takes the mouse over its bar alone, and lets it go 10 points beyond', () => {
   moveCursor(800, 940);
   expect(takesMouse()).toBe(false);
-  // The bar covers x from 600 to 800 and y from 930 to 980.
+  // Reports the position of the dock's bar: x from 600 to 800 and y from 930 to 980.
   tell('dock:content-bounds', { left: 155 / 710, top: 0.9, width: 200 / 710, height: 0.1 });
   for (const [x, y, taken] of [
     [599, 940, false],

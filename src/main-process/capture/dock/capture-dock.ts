@@ -156,7 +156,7 @@ function registerDockCommandChannels(): void {
     if (!isOneOf(DOCK_SURFACES, surface)) return;
     dockState.surface = surface;
     applyModeKey();
-    // Prepares the preview card, because the user may take a screenshot within seconds.
+    // Prepares the card that previews a new screenshot, because the user may take one within seconds.
     if (surface === 'capture-dock') capturePreview.warmCapturePreviewPool();
   });
   registerIpcEvent('dock:watch-esc', (_event, isWatched) => watchEscape(isWatched === true));

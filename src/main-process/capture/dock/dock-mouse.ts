@@ -24,7 +24,7 @@ function isCursorOverDockContent(margin: number): boolean {
   return content !== null && isInside(screen.getCursorScreenPoint(), content, margin);
 }
 
-/** Whether the cursor is over the bar or one of its open menus. */
+/** Whether the cursor is over the dock's bar or one of its open menus. */
 export const isCursorAtDock = (margin = 0): boolean => dockState.isHeldInteractive || isCursorOverDockContent(margin);
 
 /** Makes the dock clickable or click-through. A hidden dock is never clickable. */

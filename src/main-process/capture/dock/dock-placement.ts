@@ -4,9 +4,9 @@ import { type BoundsWatcher, windowBounds } from '../desktop/window-bounds';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
 
-/** Distance between the bar and the icons of a visible macOS Dock, in points. */
+/** Distance between our dock's bar and the icons of a visible macOS Dock, in points. */
 const DOCK_BOTTOM_OFFSET = 4;
-/** Distance between the bar and the display's edge without a macOS Dock, in points. */
+/** Distance between our dock's bar and the display's edge if no macOS Dock is there, in points. */
 const DOCK_HIDDEN_FALLBACK_OFFSET = 20;
 /** Largest distance between a resting macOS Dock's icons and the display's edge, in points. */
 const DOCK_LIVE_TRUST_MARGIN = 24;
@@ -71,7 +71,7 @@ export function positionDockForReveal(): void {
   traceDock('position-for-reveal-after');
 }
 
-/** Keeps the bar above the macOS Dock while the size of either changes. */
+/** Keeps our dock's bar above the macOS Dock while the size of either changes. */
 export function repositionDockForLiveGeometry(): void {
   const dock = getDock();
   if (!dock?.isVisible()) return;

@@ -90,7 +90,8 @@ function showTransparently(fallbackDelayMs: number): boolean {
 export const showDockWindowForShortcut = (): boolean => showTransparently(SHORTCUT_FALLBACK_MS);
 
 /**
- * Shows the dock like `showDockWindowForShortcut`, then also activates the application, because the user asked for it.
+ * Shows the dock once its page has drawn the new view, and activates the application, because the user asked for the
+ * dock.
  */
 export function showDockWindowAfterRendererAck(): boolean {
   const wasShown = getDock()?.isVisible() === true;

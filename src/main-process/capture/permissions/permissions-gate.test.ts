@@ -267,7 +267,7 @@ test.each([
 test('a test capture that takes too long does not say that the screen permission is missing', async () => {
   const dock = new BrowserWindow();
   markTrustedWindow(dock as never, 'app');
-  // Lets the tool end by a signal, as the time limit would end it.
+  // Simulates a tool that was killed at its time limit.
   provideTool(folder, 'screencapture', 'kill $$');
   expect(await ipcMain.request(dock.webContents, 'ensure-screen-recording-access')).toBe(true);
   dock.destroy();

@@ -49,7 +49,8 @@ function finishPermissionsGate(): PermissionGateResult {
   const statuses = getPermissionStatuses();
   if (Object.values(statuses).some((status) => status !== 'granted')) return { ok: false, statuses };
   updateAppPreferences({ mediaPermissionsVerified: true });
-  // Sent from the main process, because the page closes before its own request could finish.
+  // Reports the end of the onboarding from the main process, because the page closes before its own request could
+  // finish.
   captureAnalyticsEvent(services.account.getVerifiedUserId(), 'onboarding_completed');
   appWindows.permissions?.close();
   appWindows.permissions = null;

@@ -54,7 +54,7 @@ function parseLine(line: string): unknown {
   try {
     return JSON.parse(line);
   } catch {
-    // Ignores a damaged line. The last line may be incomplete after a crash.
+    // Skips a damaged line of the cursor journal. The last line may be incomplete after a crash.
     return null;
   }
 }

@@ -12,11 +12,14 @@ import { annotationRecording } from './annotation-recording';
 import { cursorTracker } from './cursor-tracking';
 import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
 
-/** Time for the system to make the overlay click-through, and for the application below to receive the mouse. */
+/** Time to wait until the drawing overlay is click-through and the application below receives the mouse. */
 const PASS_THROUGH_ACTION_DELAY_MS = 45;
 const PASS_THROUGH_END_MS = 220;
 
-/** State of the present overlay. "drawing" catches the mouse; "fading" lets the last strokes disappear. */
+/**
+ * State of the overlay for drawing on the screen. "drawing" catches the mouse; "fading" lets the last strokes
+ * disappear.
+ */
 let phase: 'loading' | 'ready' | 'drawing' | 'fading' = 'loading';
 /** True if drawing is switched on. The overlay then appears as soon as its page is ready. */
 let isOpenRequested = false;

@@ -8,7 +8,7 @@ export type InputCommand = { type: 'click' } | { type: 'scroll'; deltaX: number;
 
 let helper: ChildProcessWithoutNullStreams | null = null;
 
-/** Starts the helper if necessary. Returns whether it is running. */
+/** Starts the helper process that triggers clicks and scrolls, if necessary. Returns whether it is running. */
 function startInputEventForwarder(): boolean {
   if (helper) return true;
   if (!isMac() || !hasHelper('lumarek-input-event-helper')) return false;

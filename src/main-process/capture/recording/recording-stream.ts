@@ -34,7 +34,7 @@ interface RecordingStream {
 }
 
 const streams = new Map<string, RecordingStream>();
-/** Number of streams whose file is being created. */
+/** Number of recordings whose file is being created. */
 let openingCount = 0;
 
 function findStream(token: unknown, page: WebContents): RecordingStream | null {
@@ -57,10 +57,7 @@ async function closeStream(token: string, stream: RecordingStream): Promise<void
   await stream.file.close();
 }
 
-/**
- * Ends a stream without a result and deletes its file, unless nothing else is left of a recording: pages abort a stream
- * when a write fails, as on a full disk.
- */
+/** Aborts writing a recording and deletes its file, unless the file is all that is left of the recording. */
 async function dropStream(token: string, stream: RecordingStream, isPageLost: boolean): Promise<void> {
   await closeStream(token, stream).catch(() => {});
   const { size } = await stat(stream.filePath).catch(() => ({ size: 0 }));
@@ -140,8 +137,8 @@ export async function appendRecordingStream(token: unknown, chunk: unknown, page
 }
 
 /**
- * Closes the file and returns it. Throws after a failed write, unless the page already knows about it. The file is kept
- * in both cases.
+ * Closes a recording's file and returns it. Throws if a write has failed and the page doesn't know yet; the file is
+ * kept.
  */
 export async function finishRecordingStream(
   token: unknown,
