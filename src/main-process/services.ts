@@ -206,7 +206,7 @@ interface LifecycleService {
   continueQuit(): void;
 }
 
-/** Functions of the shell area for the other areas. */
+/** Controls the application's status menu and its icon in the macOS Dock. */
 interface ShellService {
   /**
    * Whether the user may use the main application: signed in, and on macOS also with all permissions and a finished
@@ -220,8 +220,8 @@ interface ShellService {
   /** Shows or hides the icon in the macOS Dock, depending on the preferences and the visible windows. */
   ensureDockIcon(reason?: string): void;
   /**
-   * Updates the icon like `ensureDockIcon`, now and twice later, because macOS also changes it shortly after a window
-   * opens or closes.
+   * Shows or hides the icon in the macOS Dock, now and twice later, because macOS also changes it shortly after a
+   * window opens or closes.
    */
   reinforceDockIcon(reason: string): void;
   checkForAppUpdates(): void;

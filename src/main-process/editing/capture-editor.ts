@@ -47,8 +47,8 @@ export interface OwnProject {
 }
 
 /**
- * The screenshot that is being edited. Its picture, `data.pngPath`, is in a project or a loose file. A project keeps
- * the original picture and its layers; only a loose file may be replaced by the flattened picture.
+ * The screenshot that is being edited. Its picture is either in a project, which keeps the original and its layers, or
+ * in a file that may be replaced by the flattened picture.
  */
 export interface OpenCapture {
   data: CaptureEditorLaunchData;
@@ -171,7 +171,7 @@ export const readPictureFile = async (pngPath: string): Promise<Buffer> =>
 async function findEditorOf(pngPath: string): Promise<BrowserWindow | null> {
   const editor = appWindows.captureEditor;
   if (!openCapture || !isLiveWindow(editor)) return null;
-  // Also compares the project's picture, because the screenshot may have been saved as a project since it was opened.
+  // Also looks at the project's picture, because the screenshot may have been saved as a project since it was opened.
   const base = getLaunchPayloadOfPage(editor.webContents.id);
   const openPaths = [openCapture.data.pngPath, ...(base === null ? [] : [JSON.parse(base).pngPath])];
   const [place, ...openPlaces] = await Promise.all([pngPath, ...openPaths].map(resolveRealPath));

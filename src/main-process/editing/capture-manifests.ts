@@ -47,10 +47,7 @@ const readManifest = (manifestPath: string): Promise<CaptureManifest | null> =>
     .then(JSON.parse)
     .catch(() => null);
 
-/**
- * Whether a "manifest.json" contains the edits of this picture. Older versions stored both in a plain folder, where the
- * file may also come from another program.
- */
+/** Whether a "manifest.json" contains the edits of this picture. The file may also come from another program. */
 const isManifestOf = (pngPath: string, manifest: unknown) =>
   isJsonObject(manifest) &&
   isJsonObject(manifest.settings) &&

@@ -39,9 +39,7 @@ export interface RecoveredSession {
 
 export const TOO_SLOW_MESSAGE = 'The editor took too long to open. Please try again.';
 
-/**
- * Longest time from loading the page to showing the window. `STANDSTILL_LIMIT_MS` of it may pass without a response.
- */
+/** Longest time from loading an editor's page to showing its window. */
 const OPENING_LIMIT_MS = 15_000;
 const STANDSTILL_LIMIT_MS = 5000;
 

@@ -67,8 +67,8 @@ export async function moveEarlierWork(): Promise<void> {
     if ((await readdir(from).catch(() => null)) !== null) moves.push({ from, to });
   }
   if (moves.length === 0) return;
-  // Also replaces paths through the symbolic link, but only after the real paths. On macOS, a real path ends with the
-  // path of the link.
+  // Also replaces paths that lead through a symbolic link to the temporary folder, but only after the real paths, which
+  // end with them on macOS.
   const linked = moves.map(({ from, to }) => ({ from: path.join(os.tmpdir(), path.basename(from)), to }));
   await updateRecoverySessions([...moves, ...linked]);
   let failure: unknown = null;

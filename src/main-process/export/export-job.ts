@@ -1,7 +1,7 @@
 import type { BrowserWindow } from 'electron';
 import type { ExportJobSnapshot, ExportJobStatus, ExportStartRequest } from '#contracts/export/export-job';
 
-/** Changed fields of a snapshot. `undefined` clears a field. */
+/** Changed fields of an export job's state. `undefined` clears a field. */
 export type SnapshotChange = { [Field in keyof ExportJobSnapshot]?: ExportJobSnapshot[Field] | undefined };
 
 /** Gives an engine access to its job. */

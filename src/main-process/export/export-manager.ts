@@ -122,7 +122,8 @@ export class ExportManager {
     const { outputPath, tempPath, startedAtMs } = job.snapshot;
     const snapshot = { ...job.snapshot, ...change, outputPath, tempPath, startedAtMs } as ExportJobSnapshot;
     job.snapshot = snapshot;
-    // Delayed, because the runner's report must be answered before its window closes.
+    // Finishes the job a moment later, because the export window's last report must be answered before the window
+    // closes.
     if (isTerminalStatus(snapshot.status)) setTimeout(() => this.finishJob(job));
     this.options.broadcastUpdate(snapshot);
     job.starter.onUpdate?.(snapshot);

@@ -13,8 +13,8 @@ export function assertAbsolute(value: unknown, label: string): string {
 }
 
 /**
- * Checks that all temporary assets are in the folder for temporary assets, since they are deleted with the job. Returns
- * other values unchanged.
+ * Checks that all temporary assets of an export are in the folder for temporary assets, since they are deleted with the
+ * job.
  */
 export async function rebuildAssetManifest(assetManifest: unknown, tempAssetRoot: string): Promise<unknown> {
   if (!isJsonObject(assetManifest) || !Array.isArray(assetManifest.entries)) return assetManifest;

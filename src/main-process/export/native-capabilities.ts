@@ -9,7 +9,7 @@ import { hasHelper, runHelper } from '../programs/helper-programs';
  */
 const PROBE_TIMEOUT_MS = 30_000;
 
-/** The cached answer. A failed request is not cached. */
+/** What the native export helper supports, cached after the first request. A failed request is not cached. */
 let capabilities: Promise<NativeExportCapabilities> | undefined;
 
 function toCapabilities(answer: Record<string, unknown>): NativeExportCapabilities {

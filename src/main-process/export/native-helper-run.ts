@@ -43,7 +43,7 @@ function followEvents(helper: Helper, job: ExportJobHandle, telemetry: Telemetry
   });
 }
 
-/** Reports the end of a helper that hasn't done so itself. Otherwise, the job ignores these reports. */
+/** Reports the end of a native export helper, in case the helper hasn't reported it itself. */
 function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWindow | null): void {
   let errorLines: string[] = [];
   readLines(helper.stderr, (text) => {

@@ -17,8 +17,8 @@ export function chooseFolder(chosen: string | null, usual: string): string {
 }
 
 /**
- * Tells whether the folder takes a new file, by writing one: a folder that macOS protects passes every other check. A
- * full disk doesn't count, as there is a message of its own for that.
+ * Whether new files can be created in a folder. Tests this by writing one, because a folder that macOS protects passes
+ * every other check.
  */
 export async function acceptsFiles(folder: string): Promise<boolean> {
   const trial = path.join(folder, `.lumarek-${randomUUID()}`);

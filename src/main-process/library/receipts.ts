@@ -43,8 +43,8 @@ function resolveRealPath(filePath: string): string {
 const nameOf = (filePath: string) => path.basename(filePath).normalize().toLowerCase();
 
 /**
- * Returns a test for entries of this file. macOS save dialogs may spell a path differently. Only entries with the same
- * file name are compared on disk, because each may be on a slow network drive.
+ * Returns a function that tests whether an item in the list of recent files is this file. Only items with the same file
+ * name are compared on disk, because each may be on a slow network drive.
  */
 function isOfFile(filePath: string): (receipt: DashboardReceipt) => boolean {
   return (receipt) =>
@@ -75,7 +75,7 @@ async function removeEvictedReceiptThumbnails(evicted: readonly DashboardReceipt
   }
 }
 
-/** Changes an entry. Returns null if none matches. */
+/** Changes an item in the list of recent files. Returns null if none matches. */
 function update(
   isWanted: (receipt: DashboardReceipt) => boolean,
   change: (receipt: DashboardReceipt) => Partial<DashboardReceipt>,

@@ -7,7 +7,7 @@ import { receipts } from './receipts';
 import { registerReceiptRequests } from './recents/receipt-requests';
 import { savedProjects } from './saved-projects';
 
-/** Registers the services and channels of this area. */
+/** Registers the library's services and message channels. */
 export function registerLibrary(): void {
   provideServices({
     receipts,

@@ -16,7 +16,7 @@ export function buildUniquePath(folder: string, fileName: string): string {
   return candidate;
 }
 
-/** Works like `buildUniquePath` and reserves the path until it is released. */
+/** Returns a free path for this file name, and reserves the path until it is released. */
 export function reserveUniquePath(folder: string, fileName: string): { filePath: string; release: () => void } {
   const filePath = buildUniquePath(folder, fileName);
   reservedPaths.add(filePath);

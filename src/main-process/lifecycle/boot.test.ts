@@ -13,7 +13,7 @@ import { temporaryFolder } from '../testing/temporary-folder';
 import { bootAuthenticatedApp } from './boot';
 import { cancelQuit, continueQuit, installQuitHandlers, restart } from './quit';
 
-/** Calls to other modules, in order. */
+/** Calls to mocked modules, in order. */
 const events = vi.hoisted(() => [] as string[]);
 const updateFeed = vi.hoisted(() => ({}) as { listeners: UpdateClientListeners });
 

@@ -47,7 +47,7 @@ function reportLaunch(): void {
 }
 
 /**
- * Prepares the preview card after the first window, since only a screenshot needs it. Does nothing if the user has
+ * Prepares the card that previews new screenshots after the first window is visible. Does nothing if the user has
  * signed out by then.
  */
 async function warmPreviewCard(): Promise<void> {

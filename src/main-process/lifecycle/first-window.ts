@@ -1,6 +1,6 @@
 import { app, type BrowserWindow } from 'electron';
 
-/** Time limit, since a launch may open no visible window. */
+/** Time limit for waiting for the first window, since a launch may open none. */
 const LIMIT_MS = 10_000;
 
 let markSeen = () => {};

@@ -9,7 +9,7 @@ test('whatever a page sends reaches one handler', () => {
   registerAreas();
   const names = Object.keys(incomingChannels) as IncomingChannelName[];
   const unheard = names.filter((name) => isOneWay(name) && ipcMain.listenerCount(name) !== 1);
-  // These channels only have a listener while an editor is being asked.
+  // Channels that only have a listener while an editor is being asked whether it may close.
   expect(unheard.sort()).toEqual([
     'capture-editor:flush-complete',
     'editor:close-decision',

@@ -9,7 +9,7 @@ import { registerShell } from '../shell/register-shell';
 import { bootAuthenticatedApp } from './boot';
 import { cancelQuit, continueQuit, restart } from './quit';
 
-/** Registers the services and channels of all areas. */
+/** Registers the services and message channels of all parts of the main process. */
 export function registerAreas(): void {
   provideServices({ lifecycle: { bootAuthenticatedApp, cancelQuit, continueQuit, restart } });
   registerShell();

@@ -32,7 +32,7 @@ export function getHelperPath(name: HelperName): string {
 /** Whether a helper is installed. Features whose helper is missing are turned off. */
 export const hasHelper = (name: HelperName): boolean => existsSync(getHelperPath(name));
 
-/** Runs a helper and returns its output. Fails like `runProgram`. */
+/** Runs a native helper and returns its output. Rejects if the helper fails. */
 export function runHelper(
   name: HelperName,
   args: readonly string[] = [],

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { runTool, runToolSync } from './run-tool';
 
-/** Installs a tool in the folder of the desktop stand-in. */
+/** Installs a fake system tool in the folder that the simulated desktop uses. */
 function provideTool(name: string, script: string): void {
   const folder = temporaryFolder();
   const file = path.join(folder, name);

@@ -5,8 +5,8 @@ import { readEnvironmentSetting } from '../environment-setting';
 import { type RunOptions, runProgram } from './run-program';
 
 /**
- * Returns the replacement that the desktop stand-in has for a system tool, or else the tool itself. `PATH` isn't
- * enough, since some tools are called by their full path.
+ * Returns the simulated desktop's replacement for a system tool, or else the tool itself. `PATH` isn't enough, since
+ * some tools are called by their full path.
  */
 function findTool(program: string): string {
   const folder = readEnvironmentSetting('LUMAREK_SYSTEM_TOOLS');

@@ -30,7 +30,7 @@ export interface CaptureDockService {
 
 export interface GlobalShortcutService {
   registerDockGlobalShortcuts(): void;
-  /** Registers the shortcut that switches the dock's mode, only while the dock is visible. */
+  /** Registers the shortcut that opens the dock's mode picker, only while the dock is visible. */
   setModeKeyActive(isActive: boolean): void;
   refreshSystemScreenshotConflicts(): Promise<void>;
   broadcastGlobalShortcutStatus(): void;

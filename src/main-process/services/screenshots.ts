@@ -1,6 +1,6 @@
 /** The card that shows a new screenshot in a corner of the screen. */
 export interface CapturePreviewService {
-  /** Prepares the card for the next screenshot. Never throws. */
+  /** Prepares the card that previews the next screenshot. Never throws. */
   warmCapturePreviewPool(): void;
   /** Number that increases with each new screenshot. */
   readonly capturePreviewGeneration: number;

@@ -35,7 +35,7 @@ function trackShareCreationUsage(visibility: ShareVisibility): void {
   captureAnalyticsEvent(userId, 'share_created', { visibility });
 }
 
-/** Registers the services and channels of this area, which needs those of the export area. */
+/** Registers the services and message channels for sharing, which use those for exports. */
 export function registerSharing(): void {
   const apiClient = new ShareApiClient(readShareServiceUrl());
   const thumbnailCache = new ShareThumbnailCache(() => app.getPath('userData'));

@@ -108,7 +108,7 @@ function followCursor(): void {
   }, getCursorPollDelayMs());
 }
 
-/** Enables the mode shortcut, except during a recording, which has no modes. On a French keyboard it also types "[". */
+/** Enables the shortcut that opens the dock's mode picker, except during a recording. */
 export const applyModeKey = (): void =>
   services.globalShortcuts.setModeKeyActive(cursorPoll !== undefined && dockState.surface !== 'bar');
 

@@ -115,7 +115,10 @@ async function deleteFiles(files: string[], reason: string): Promise<void> {
 export const discardRecording = async (filePath: string) =>
   deleteFiles(await listRecordingFiles(filePath), 'was discarded');
 
-/** Returns the files that are neither being written nor needed by a recovery session, grouped by recording. */
+/**
+ * Returns the files of recordings that are neither being written nor needed by a recovery session, grouped by
+ * recording.
+ */
 async function listUnusedRecordings(): Promise<Map<string, string[]>> {
   const recordings = new Map<string, string[]>();
   const folder = await realpath(getRecordingsTempDir()).catch(() => null);
@@ -178,7 +181,7 @@ export async function findUnopenedRecordings(): Promise<UnopenedRecordingFiles[]
 
 async function deleteIfStale(files: string[]): Promise<void> {
   const ages = await Promise.all(files.map(async (file) => Date.now() - (await stat(file)).mtimeMs));
-  // Decides by the newest file, because the first file of a recording can be a day older than the last one.
+  // Deletes a recording only if its newest file is old, because its first file can be a day older than the last one.
   if (Math.min(...ages) > STALE_AFTER_MS) await deleteFiles(files, 'nobody has touched for a day');
 }
 

@@ -93,8 +93,8 @@ function sendCommand({ program }: Run, command: 'stop' | 'pause' | 'resume' | 'd
 const waitForEnd = (program: ChildProcessWithoutNullStreams) =>
   new Promise<void>((resolve) => {
     program.once('close', () => resolve());
-    // Also ends after "exit", because "close" might never come: a child process of the recorder may keep the output
-    // open.
+    // Stops waiting soon after "exit", because "close" might never come: a child process of the recorder may keep the
+    // output open.
     program.once('exit', () => setTimeout(resolve, LAST_LINES_MS).unref());
   });
 

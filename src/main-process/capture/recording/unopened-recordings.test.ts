@@ -111,7 +111,7 @@ test('a recorder that still finishes its file is waited for', async () => {
   write({ 'sck-1.mp4': '' });
   const endWriting = protectFromCleanup(at('sck-1.mp4'));
   const search = offerUnopenedRecordings();
-  // Gives a search that wrongly doesn't wait enough time to finish.
+  // Waits a moment, in which the search would end if it didn't wait for the recorder.
   await Promise.race([search, new Promise((resolve) => setTimeout(resolve, 50))]);
   write({ 'sck-1.mp4': spoken });
   endWriting();

@@ -20,8 +20,8 @@ import {
 } from './recordings-folder';
 
 /**
- * Restores the data that the dock would have sent to the editor. If it can't be read, the video is offered without it.
- * Throws if the disk is full: a later start then offers the recording with its cursor, which the video doesn't show.
+ * Restores the cursor's positions and other data of a recording that never reached an editor. Throws if the disk is
+ * full, so that a later start can try again.
  */
 async function restoreRecordingDetails(
   journalPath: string,

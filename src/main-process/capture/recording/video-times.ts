@@ -33,8 +33,8 @@ const readFirstPictures = (filePath: string): Promise<number[]> =>
   });
 
 /**
- * Share of the best match that is good enough. Frames that only the recorder or only the page has received reduce a
- * match slightly.
+ * Fraction of the best match that another possible start time of the video must reach. Frames that only the recorder or
+ * only the page has received reduce a match slightly.
  */
 const GOOD_FIT = 0.75;
 /**
@@ -43,8 +43,8 @@ const GOOD_FIT = 0.75;
  */
 const LONGEST_DELIVERY_MS = 250;
 /**
- * Share of matching frames above which two start times are equally likely. At a regular frame rate, times before the
- * recorder's start match almost as well, which proves nothing.
+ * Fraction of the best match before the recorder's start that a later start time of the video must reach to be
+ * preferred.
  */
 const ALIKE = 0.9;
 
@@ -54,8 +54,8 @@ const ALIKE = 0.9;
  * earliest possible start is used.
  */
 export function findVideoStart(videoTimes: readonly number[], { startedAtEpochMs, takenAtEpochMs }: PictureTimes) {
-  // The page starts watching after the recorder, so the video's first frame is the first one that the page has seen, or
-  // an earlier one.
+  // Limits the possible start times. The page starts watching after the recorder, so the video's first frame is the
+  // first one that the page has seen, or an earlier one.
   const [first = startedAtEpochMs] = takenAtEpochMs;
   const last = takenAtEpochMs.at(-1) ?? startedAtEpochMs;
   const earliest = Math.min(startedAtEpochMs, first) - LONGEST_DELIVERY_MS;

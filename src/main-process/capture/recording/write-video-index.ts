@@ -4,8 +4,7 @@ import { readVideoSeconds } from './video-times';
 
 /**
  * Rewrites a browser's recording with an index, and returns the new file or null if the original must be kept. Without
- * an index, players take minutes to open a recording of half an hour. The duration passed to the media helper is the
- * video's own, so that the helper doesn't stretch it.
+ * an index, players take minutes to open a recording of half an hour.
  */
 export async function writeVideoIndex(inputPath: string): Promise<string | null> {
   const outputPath = inputPath.replace(/\.[A-Za-z0-9]+$/, '-normalized.mp4');

@@ -37,16 +37,14 @@ interface AreaFreezeRequest {
  */
 export interface AreaFreezeService {
   /**
-   * The frozen picture of the open selection. Null if no selection is open or a screenshot has taken the picture over.
+   * Picture of the display, taken when the open area selection began. Null without a selection, or once a screenshot
+   * has taken the picture over.
    */
   readonly activeAreaFreezeRequest: AreaFreezeRequest | null;
   readonly loupeScreenshot: LoupeScreenshot | null;
   /** Takes a picture of a display and sends it to the overlay's loupe. */
   beginAreaFreezeRequest(display: DisplayToFreeze): AreaFreezeRequest;
-  /**
-   * Discards the picture, even if it is still being taken. The overlay's page drops pictures that are older than this
-   * generation.
-   */
+  /** Discards the picture that was taken for an area selection, even if it is still being taken. */
   invalidateAreaFreezeRequest(generation: number): void;
 }
 
@@ -119,7 +117,7 @@ export class AreaFreeze implements AreaFreezeRequest {
   }
 }
 
-/** The picture of the selection that is open now. */
+/** Picture of the display, taken for the area selection that is open now. */
 let current: AreaFreeze | null = null;
 
 const deleteFile = (filePath: string) => rm(filePath, { force: true }).catch(() => {});
@@ -152,8 +150,8 @@ function invalidateAreaFreezeRequest(generation: number): void {
 }
 
 /**
- * Transfers the picture to a screenshot, even if it is still being taken. The end of the selection then no longer
- * discards the picture; the screenshot must do so. Returns null if the screenshot has to take its own picture.
+ * Hands the picture that was taken for the area selection to a screenshot, which must then discard it. Returns null if
+ * the screenshot has to take its own picture.
  */
 export function takeAreaFreeze(): AreaFreeze | null {
   if (current?.display.isForLoupeOnly) return null;
@@ -163,7 +161,7 @@ export function takeAreaFreeze(): AreaFreeze | null {
 }
 
 /**
- * Cuts a rectangle out of the frozen picture, writes it to a file and returns its bytes. The rectangle is in points,
+ * Cuts a rectangle out of the display's picture, writes it to a file and returns its bytes. The rectangle is in points,
  * relative to the display's corner.
  */
 export async function cropAreaSelectionScreenshotToPath(

@@ -22,7 +22,7 @@ import {
 
 type ActionChannel = 'capture-preview:copy' | 'capture-preview:edit' | 'capture-preview:delete';
 
-/** Registers a button of the card, for the screenshot that it shows. `failure` is logged before an error. */
+/** Registers the action of a button on the screenshot's preview card. `failure` is logged before an error. */
 function registerAction(
   channel: ActionChannel,
   failure: string,
@@ -43,7 +43,8 @@ function registerAction(
 
 async function copyCapture(capture: PreviewedCapture): Promise<void> {
   writePngToClipboard(await readFile(await assertManagedReadPath(capture.filePath, 'capturePreviewPath')));
-  // Closes the card only if it still shows this screenshot. In the meantime, it may have been reused for the next one.
+  // Closes the preview card only if it still shows this screenshot. In the meantime, it may have been reused for the
+  // next one.
   if (getPreviewedCapture() === capture) closeCopiedPreview();
 }
 

@@ -70,7 +70,7 @@ const pushes = () =>
     .filter(([channel]) => String(channel).startsWith('capture-preview:'));
 const passTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
 
-/** Delivers a screenshot to the card, as the capture would. `isLoaded` is whether the page has loaded the picture. */
+/** Shows a screenshot on the preview card. `isLoaded` is whether the card's page has loaded the picture. */
 async function showCapture({ isLoaded = true, mode = 'window' as 'area' | 'window' } = {}): Promise<number> {
   const token = prepareCapturePreviewWindow();
   tell('capture-preview:renderer-ready');

@@ -20,9 +20,9 @@ import { CAPTURE_PREVIEW_SIZE } from './preview-thumbnail';
 
 const MARGIN = 8;
 const AUTOCLOSE_MS = 5000;
-/** Longest time for the exit animation. The page normally asks to close a little earlier. */
+/** Time limit for the exit animation of the screenshot's preview card. */
 const EXIT_MS = 320;
-/** How long the card shows "Copied". */
+/** How long the screenshot's preview card shows "Copied". */
 const COPIED_MS = 1000;
 const PAGE_READY_LIMIT_MS = 1500;
 const IMAGE_READY_LIMIT_MS = 1500;
@@ -30,7 +30,7 @@ const IDLE_TEARDOWN_MS = 5 * 60 * 1000;
 
 export interface PreviewedCapture {
   filePath: string;
-  /** Scaled picture for the card. Never written to disk. */
+  /** Scaled picture for the screenshot's preview card. Never written to disk. */
   thumbnail: Buffer;
   timestamp: number;
   mode: CaptureMode;

@@ -17,7 +17,7 @@ function remember(isGranted: boolean): void {
   verdict = { isGranted, expiresAtMs: Date.now() + (isGranted ? GRANTED_LIFE_MS : BLOCKED_LIFE_MS) };
 }
 
-/** Whether the last capture or check has succeeded, however long ago it was. */
+/** Whether the last screenshot or permission check has succeeded, however long ago it was. */
 export const hadScreencaptureAccess = () => verdict.isGranted;
 
 /** Records a successful capture. This proves the permission, so the next check needs no test capture. */

@@ -11,7 +11,7 @@ export interface ScreenshotRequest {
   mode: CaptureMode;
   /** The selected area in points, relative to the corner of its display. */
   rect: Rectangle | null;
-  /** Arguments that tell the system's command what to capture. */
+  /** Arguments that tell the system's screenshot command what to capture. */
   target: string[];
   useFrozenAreaScreenshot: boolean;
   hideDesktopIcons: boolean;
@@ -25,7 +25,7 @@ function placeOnDesktop(rect: Rectangle, { displayId }: Partial<DisplayArea>): R
   return { ...rect, x: display.bounds.x + rect.x, y: display.bounds.y + rect.y };
 }
 
-/** Returns the command's arguments. `place` is in global points. */
+/** Returns the arguments that tell the system's screenshot command what to capture. `place` is in global points. */
 function getTarget(mode: CaptureMode, place: Rectangle | null, windowId: unknown): string[] {
   switch (mode) {
     case 'area':

@@ -20,7 +20,10 @@ const SCREEN_CAPTURE_METADATA_ATTRIBUTE = 'com.apple.metadata:kMDItemIsScreenCap
 const SCREEN_CAPTURE_METADATA_TRUE_HEX =
   '62706c697374303009080000000000000101000000000000000100000000000000000000000000000009';
 
-/** Waits for the frozen picture. Returns null if it has failed, or takes longer than a new picture would. */
+/**
+ * Waits for the picture that was taken for the area selection. Returns null if it has failed, or takes longer than a
+ * new picture would.
+ */
 export async function waitForFreeze({ traceId, ended }: AreaFreeze): Promise<AreaSelectionScreenshot | null> {
   traceAreaCapture(traceId, 'frozen-capture-await-started');
   const limit = new AbortController();

@@ -97,7 +97,9 @@ async function takePermittedPicture(
   }
 }
 
-/** Hides our windows before the screenshot. Returns the frozen picture if there is one. */
+/**
+ * Hides our windows before the screenshot. Returns the picture that was taken for the area selection, if there is one.
+ */
 async function hideOwnWindows(
   request: ScreenshotRequest,
   freeze: AreaFreeze | null,

@@ -5,7 +5,7 @@ const isTracing = () => appState.isDev || process.env.LUMAREK_DEBUG_AREA_CAPTURE
 let lastTraceId = 0;
 const startedAtMs = new Map<number, number>();
 
-/** Trace started by the latest shortcut, until the area overlay continues it. */
+/** Id under which the steps after the latest area shortcut are logged, until the area overlay takes it over. */
 export const pendingAreaShortcut = { traceId: null as number | null };
 
 /** Logs the time of each step of an area capture, from the shortcut to the saved file. */

@@ -56,7 +56,10 @@ function openAreaOverlay(value: unknown): Promise<void> {
   });
 }
 
-/** Opens an area screenshot from its shortcut, without leaving the application that the user wants to capture. */
+/**
+ * Opens the area selection for a screenshot from its shortcut, without leaving the application that the user wants to
+ * capture.
+ */
 function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise<void> {
   if (!isDockWindowSender(sender) || !canBeginTrustedAreaCapture()) {
     throw new Error('Area capture shortcut is unavailable.');
@@ -88,8 +91,7 @@ function acceptReadyPage(): void {
   const { loupeScreenshot } = areaFreeze;
   if (loupeScreenshot) sendToAreaOverlay('loupe-screenshot', loupeScreenshot);
   sendToAreaOverlay('area-grid', showsGrid);
-  // Sends the preset now only to a visible overlay. A hidden one gets it when it is shown, together with the token that
-  // makes it visible.
+  // Sends the preset now only to a visible overlay. A hidden one gets it when it is shown.
   if (getAreaOverlay()?.isVisible()) sendPendingPreset();
 }
 

@@ -13,7 +13,7 @@ const left = { id: 1, scaleFactor: 2, bounds: { x: 0, y: 0, width: 1600, height:
 const right = { id: 2, scaleFactor: 1, bounds: { x: 1600, y: 0, width: 1000, height: 800 } };
 const area = { x: 100, y: 100, width: 800, height: 450 };
 
-/** Calls to other services, in order. */
+/** Calls to mocked services, in order. */
 let calls: string[];
 let endFreeze: () => void;
 let dock: BrowserWindow;
@@ -319,7 +319,8 @@ test('while its area is recorded, the overlay is a frame that lets every click t
   await request('lock-area-overlay');
   expect(overlay().isVisible()).toBe(true);
   expect(takesMouse()).toBe(false);
-  // The frame must not count as a selection, because Escape would then cancel the selection instead of the countdown.
+  // The frame around a recorded area must not count as a selection, because Escape would then cancel the selection
+  // instead of the countdown.
   expect(areaSelection.isAreaSelectionShown).toBe(false);
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(left.bounds);

@@ -49,7 +49,7 @@ export interface AreaSelectionService {
 const FOLLOW_CURSOR_MS = 90;
 
 /**
- * Whether the overlay opens only after the frozen picture is complete. By default, the user can select while it is
+ * Whether the overlay opens only after the display's picture was taken. By default, the user can select while it is
  * still being taken.
  */
 const waitsForFreeze = () => process.env.LUMAREK_DISABLE_FAST_AREA_CAPTURE === '1';
@@ -84,7 +84,7 @@ async function freezeWithoutDesktopIcons(display: Display, traceId: number): Pro
 }
 
 interface Opening {
-  /** Whether to leave the desktop icons out of the frozen picture. */
+  /** Whether to leave the desktop icons out of the display's picture. */
   hideDesktopIcons: boolean;
   /**
    * What keeps the keyboard: the overlay, or the user's present application. "current-app-and-dock" also keeps the dock
@@ -223,11 +223,7 @@ function toPoints({ x, y, width, height }: Rectangle): DisplayRectangle {
   return { x: x * scale, y: y * scale, width: width * scale, height: height * scale };
 }
 
-/**
- * Selects an area that was used or stored before, reduced to fit the display if necessary. Only stored presets are
- * reported to the dock: the dock remembers each reported area and would overwrite the original size and display of the
- * last one.
- */
+/** Selects an area that was used or stored before, reduced to fit the display if necessary. */
 export function queueAreaPreset({ rect, presetIndex }: AreaPreset): void {
   const area = fitInto(presetIndex < 0 ? rect : toPoints(rect), getOverlayDisplay().bounds);
   pendingPreset = { rect: area, presetIndex };

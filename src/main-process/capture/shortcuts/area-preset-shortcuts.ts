@@ -3,8 +3,8 @@ import { globalKeys } from '../../shell/global-keys';
 import { sendToDock } from '../dock/send-to-dock';
 
 /**
- * Registers the shortcuts of the first stored areas. On many keyboards they also type "@", "[" or "€", which no other
- * application receives in the meantime.
+ * Registers the shortcuts of the first stored areas. Meanwhile, no other application gets the characters that these
+ * keys type, such as "@" or "€".
  */
 export function setAreaPresetShortcuts(count: number): void {
   for (const number of AREA_PRESET_NUMBERS) {

@@ -13,10 +13,7 @@ const registeredAccelerators = new Set<string>();
 let blockedAccelerators: string[] = [];
 let systemScreenshotConflicts: string[] = [];
 let isModeKeyActive = false;
-/**
- * Number of the latest read of the system's settings. `knownRead` is the number of the read that returned
- * `systemScreenshotConflicts`.
- */
+/** Number of the latest read of the system's settings, to recognise outdated results. */
 let lastRead = 0;
 let knownRead = 0;
 
@@ -34,8 +31,8 @@ function register(accelerator: string, command: DockShortcutCommand): boolean {
 }
 
 /**
- * Shortcut that switches the mode. On a French keyboard it also types "[", so it is only registered while there is a
- * mode to switch.
+ * Shortcut that opens the dock's mode picker. On a French keyboard it also types "[", so it is only registered while
+ * the dock is visible.
  */
 const SWITCH_MODE = 'Alt+Shift+5';
 

@@ -4,7 +4,7 @@ import { updateAppPreferences } from '../../shell/preferences/preferences-servic
 import { globalShortcuts } from './global-shortcuts';
 import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
 
-/** Starts to ask the user for a choice of shortcuts, unless the choice has been made. */
+/** Asks the user which keys to use for the global shortcuts, unless the user has already chosen. */
 export function beginShortcutPrompt(): void {
   const { shortcutOnboardingSeen, globalShortcutStyle, shortcutOnboardingStage } = appState.preferences;
   if (shortcutOnboardingSeen || globalShortcutStyle === 'command' || shortcutOnboardingStage !== 'none') return;

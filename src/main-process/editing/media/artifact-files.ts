@@ -78,7 +78,10 @@ export async function readFreeBytes(): Promise<number> {
   return bavail * bsize;
 }
 
-/** Estimates a proxy's size generously, so that proxies never fill the disk. */
+/**
+ * Estimates the size of a proxy (a copy of a video that is faster to seek in) generously, so that proxies never fill
+ * the disk.
+ */
 export function estimateProxyOutputBytes(sourceBytes: number, durationSeconds: number): number {
   const byDuration = durationSeconds * MAX_PROXY_BITRATE_BYTES_PER_SECOND * 1.15 + PROXY_ESTIMATE_OVERHEAD_BYTES;
   return Math.max(512 * MIB, Math.min(sourceBytes, 4096 * MIB), Math.ceil(byDuration));

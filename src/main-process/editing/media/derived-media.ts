@@ -126,7 +126,7 @@ export class DerivedMediaManager {
   cancel = (requestId: string, senderId: number): boolean => this.queue.cancel(senderId, requestId);
   cancelForSender = (senderId: number): void => void this.queue.cancel(senderId);
 
-  /** Stops all jobs until `endUserTranscription` is called. Resolves when none is running. */
+  /** Stops creating waveforms and proxies until `endUserTranscription` is called. Resolves when no job is running. */
   beginUserTranscription = (): Promise<void> => this.queue.hold();
   endUserTranscription = (): void => this.queue.release();
 

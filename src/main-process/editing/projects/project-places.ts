@@ -31,10 +31,7 @@ const file = new JsonListFile<ProjectPlace>({
 const idField = /("projectId":\s*")([^"\\]+)"/;
 const START_BYTES = 4096;
 
-/**
- * Time limit for the search while the user waits for a project. A synced folder may have to download each project
- * first.
- */
+/** Time limit for finding the original of a copied project. A synced folder may have to download each project first. */
 const SEARCH_LIMIT_MS = 4000;
 
 /** Returns a text field from incomplete JSON, or the first text of a list. */
@@ -84,7 +81,10 @@ async function listRelatives(projectDir: string): Promise<Set<string>> {
   return new Set([...services.savedProjects.list(), ...neighbours, projectDir]);
 }
 
-/** Searches for the original if its place isn't stored, because an older version or another machine has saved it. */
+/**
+ * Searches for the original of a copied project if its place isn't stored, because an older version or another machine
+ * has saved it.
+ */
 async function findUnnotedOwner(projectId: string, openedDir: string, limit: AbortSignal): Promise<string | null> {
   const holders: StoredProject[] = [];
   for (const projectDir of await listRelatives(openedDir)) {

@@ -92,8 +92,8 @@ async function copyRetainedAssets(
     const isSaved = isInBundle ? referenced.has(path.basename(realPath)) : savedPaths.has(realPath);
     if (!isAsset || isSaved || !(await isFile(realPath))) continue;
     const copyPath = await copyPathToTempAsset(realPath).catch((error) => {
-      // Continues without the copy. If the system disk is full, the user may be saving to another disk to rescue the
-      // work, so the save must not fail.
+      // Continues without copying a file that Undo may need. If the system disk is full, the user may be saving to
+      // another disk to rescue the work.
       console.warn(`[project-save] "${realPath}" stays in its project only:`, error);
       if (isInBundle) uncopiedNames.add(path.basename(realPath));
     });

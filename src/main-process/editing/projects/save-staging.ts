@@ -49,7 +49,10 @@ async function cleanUnreferencedGeneratedProjectAssets(projectDir: string): Prom
   await deleteFiles(assets, (name) => isGeneratedAssetName(name) && !referenced.has(name));
 }
 
-/** Checks each entry, because a damaged registry must not delete other files. */
+/**
+ * Whether an entry in the list of unfinished saves is one of our temporary folders. A damaged list must not delete
+ * other files.
+ */
 const isStagingPath = (entry: unknown): entry is string =>
   typeof entry === 'string' &&
   path.isAbsolute(entry) &&
@@ -63,7 +66,7 @@ export async function sweepProjectSaveStaging(): Promise<void> {
   await Promise.allSettled(leftovers.map((leftover) => rm(leftover, { recursive: true, force: true })));
   const bundles = new Set(leftovers.map((leftover) => path.dirname(leftover)));
   await Promise.allSettled([...bundles].map(cleanUnreferencedGeneratedProjectAssets));
-  // Would otherwise look like a saved project.
+  // Removes project folders that an interrupted first save has left empty, because they would look like saved projects.
   await Promise.all([...bundles].map(removeEmptyBundle));
   projectSaveStagingPaths.clear();
   await persistProjectSaveStagingRegistry();

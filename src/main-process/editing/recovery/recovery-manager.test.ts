@@ -137,7 +137,7 @@ test('lost work is offered, the latest first, each for a day from when the dock 
   const older = await begin(recording);
   vi.setSystemTime(Date.now() + HOUR_MS);
   const newer = await begin();
-  // Nobody signs in after these two starts, so the dock can't offer the work.
+  // Starts twice without a sign-in, so that the dock can't offer the lost work.
   for (const hours of [1, 99]) await restart(Date.now() + hours * HOUR_MS);
   manager.startOffer();
   expect(manager.getLatestSummary()?.sessionId).toBe(newer);
@@ -163,7 +163,7 @@ test('work that this run loses is kept until a later one offers it, and so is th
   await begin();
   await restart(Date.now() + HOUR_MS);
   await manager.markRecoverable(await begin());
-  // Simulates the dock, which reappears when the last editor is lost. The user may not be there to see it.
+  // Simulates the dock, which appears when the last editor is lost and then offers the lost work.
   manager.startOffer();
   vi.advanceTimersByTime(99 * HOUR_MS);
   expect(readdirSync(at('sessions'))).toHaveLength(2);
@@ -289,7 +289,7 @@ test.each([
   await closing;
   const left = hasSucceeded ? [] : recording;
   expect([recording.filter(existsSync), [...manager.getLeasedPaths()]]).toEqual([left, left]);
-  // The offered recording still has its edits.
+  // After a failed export, the recording must be offered with its edits.
   expect((await manager.openLatest())?.checkpointJson).toBe(hasSucceeded ? undefined : checkpoint(1));
   expect(readdirSync(at('sessions'))).toHaveLength(hasSucceeded ? 0 : 1);
 });

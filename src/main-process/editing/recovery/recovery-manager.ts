@@ -84,7 +84,7 @@ export class EditorRecoveryManager {
   private readonly deletions = new Map<RecoverySession, readonly string[]>();
   /** Timers that end the offers, by session id. They aren't affected by changes of the system clock. */
   private readonly expiryTimers = new Map<string, NodeJS.Timeout>();
-  /** Lost work of an earlier run that no dock has offered yet. Work lost in this run is kept until the next start. */
+  /** Lost work of an earlier run that the dock hasn't offered yet. */
   private readonly unseen = new Set<RecoverySession>();
   private heartbeat: NodeJS.Timeout | undefined;
 
@@ -99,7 +99,7 @@ export class EditorRecoveryManager {
     await mkdir(this.rootPath, { recursive: true }).catch(warnOfFailedWrite);
     const entries = await readdir(this.rootPath, { withFileTypes: true }).catch(() => []);
     for (const entry of entries) if (entry.isDirectory()) await this.load(entry.name, nowMs);
-    // Discarded only after all sessions have been read, since others may need the same files.
+    // Deletes discarded sessions only after all sessions have been read, since others may need the same files.
     await Promise.all(this.withStatus('discarded').map(({ manifest }) => this.discard(manifest.sessionId)));
     const lost = this.withStatus('recoverable');
     for (const session of lost) if (session.manifest.expiresAtIso === null) this.unseen.add(session);
@@ -331,7 +331,7 @@ export class EditorRecoveryManager {
       try {
         rmSync(ownedPath, EVERYTHING);
       } catch {
-        // Ignores errors. The file is no longer protected, so a later clean-up deletes it.
+        // Ignores that a file couldn't be deleted, because a later clean-up deletes it.
       }
     }
   }

@@ -3,7 +3,7 @@ import type { TranscriptResult, TranscriptSegment } from '#contracts/project/tra
 
 const WORD_GAP_SECONDS = 0.1;
 const CLAUSE_GAP_SECONDS = 0.42;
-/** Estimated times for a word whose spelling differs from the tokens. */
+/** Estimated times for a recognised word that can't be found among the speech engine's tokens. */
 const MISSING_WORD = { gapSeconds: 0.05, seconds: 0.1 };
 
 const CLAUSE_STARTERS = new Set(

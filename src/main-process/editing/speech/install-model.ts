@@ -45,7 +45,7 @@ async function install(
   await unpack(archivePath, extractionFolder, signal);
   if (!isParakeetInstalled(extractionFolder)) throw new Error(MISSING_FILES);
 
-  // Moved in one step, so that an incomplete model never appears as installed.
+  // Moves the unpacked speech model in one step, so that an incomplete one never appears as installed.
   const modelFolder = path.join(baseFolder, MODEL_NAME);
   if (existsSync(modelFolder)) await rm(modelFolder, { recursive: true });
   await rename(path.join(extractionFolder, MODEL_NAME), modelFolder);

@@ -82,8 +82,8 @@ function findPixelsUnder({ x, y, width, height }: Rectangle, picture: Size): Rec
 }
 
 /**
- * Draws a small JPEG of a project's picture without its hidden parts. A recording's picture may show any time, so all
- * of its blurs are applied. Cells have the same size in pixels as in the editor, so they hide more.
+ * Draws a small JPEG of a project's picture without its hidden parts. All blurs of a recording are applied, because its
+ * picture may show any time.
  */
 export async function drawEditedPicture(picturePath: string, kind: EditorKind, edits: HidingEdits): Promise<Buffer> {
   const sharp = await loadSharp();

@@ -54,7 +54,8 @@ async function forgetThumbnailsOfGoneProjects(scan: Scan): Promise<void> {
   const missing = services.savedProjects.list().filter((saved) => !kept.includes(path.resolve(saved)));
   // Keeps projects on a missing disk, which are listed again when the disk is back.
   for (const saved of missing) if ((await findPresence(saved)) !== 'gone') kept.push(path.resolve(saved));
-  // Only for the latest scan: a project added or renamed since then may already have a thumbnail.
+  // Deletes old thumbnails only after the latest scan, because a project that was added or renamed since an earlier one
+  // may already have a thumbnail.
   if (latestScan === scan) await keepProjectThumbnails(kept);
 }
 

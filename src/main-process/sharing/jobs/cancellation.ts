@@ -6,7 +6,7 @@ import { createOnService, storeCreated } from './publish-phase';
 import { isExportMeasured } from './share-job-record';
 import { errorCodeOf, type ShareJobRun } from './share-job-run';
 
-/** Repeats a call until the service answers. The run's abort signal has already fired, so it can't be used here. */
+/** Repeats a call to the share service until it answers, even though the job was cancelled. */
 const untilAnswered = <Result>({ dependencies: { apiClient } }: ShareJobRun, call: () => Promise<Result>) =>
   repeatCall(call, { apiClient });
 

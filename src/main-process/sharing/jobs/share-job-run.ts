@@ -52,11 +52,11 @@ interface StoredShareJob {
 
 export const errorCodeOf = (error: unknown) => (error instanceof ShareApiError ? error.code : 'INTERNAL_ERROR');
 
-/** One attempt to finish a job, after its start, a retry or a launch. */
+/** One attempt to finish a share job. */
 export class ShareJobRun {
   private readonly cancellation = new AbortController();
   private lastProgressPersistMs = 0;
-  /** Resolves `isPublished`. Called at the end of the attempt. */
+  /** Called at the end of the attempt, with whether the link is live. */
   markEnded = (_isPublished: boolean) => {};
   /** Resolves at the end of the attempt, with true if the link is live. */
   readonly isPublished = new Promise<boolean>((resolve) => {

@@ -29,7 +29,10 @@ export class ShareJobStore {
   constructor(
     private readonly getFilePath: () => string,
     private readonly crypto: SecureJsonCrypto,
-    /** Whether the system's key is available. If it is, a file that can't be decrypted was written with a lost key. */
+    /**
+     * Whether the system's encryption key is available. If it is, a file that can't be decrypted was written with a
+     * lost key.
+     */
     private readonly isKeyThere: () => boolean,
   ) {}
 
