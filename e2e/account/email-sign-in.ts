@@ -20,7 +20,10 @@ await scenario('email-sign-in', async (machine) => {
     await signIn.click(button('Send Code'));
     await signIn.waitFor({ text: message });
   };
-  /** Requests a link from a new window, which has no waiting time between two mails. Returns the link. */
+  /**
+   * Requests a sign-in link from a new window, because an open one makes the person wait between two mails. Returns the
+   * link.
+   */
   const requestLinkAnew = async () => {
     await signIn.click(button('Close'));
     await signIn.waitUntilClosed();

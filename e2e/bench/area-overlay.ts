@@ -26,7 +26,7 @@ for (let run = 0; run < RUNS; run++) {
   await dock.request('openAreaOverlay');
   await lumarek.desktop.until('the overlay to come into view', () => overlay.record.opacity === 1);
 }
-/** Reads the duration of each opening from the application's log. */
+/** Reads from the application's log how long each opening of the area overlay took. */
 const revealMs = [...lumarek.output.matchAll(/overlay-(?:clean-paint-revealed|reveal-fallback) \+([\d.]+)ms/g)].map(
   ([, elapsedMs]) => Number(elapsedMs),
 );

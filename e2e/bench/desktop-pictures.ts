@@ -9,7 +9,7 @@ import { shownFrame } from '../support/preview';
 const MEASURED_MS = 8000;
 const LEAST_SHARE = 0.7;
 
-/** Counts the animation frames in which the page draws on a matching canvas. */
+/** Counts the animation frames in which the page draws on a canvas that matches the selector. */
 const countDrawnFrames = (selector: string) => `new Promise((resolve) => {
   const { prototype } = CanvasRenderingContext2D;
   const { drawImage } = prototype;

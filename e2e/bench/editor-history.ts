@@ -34,7 +34,9 @@ const lumarek = await machine.start();
 const editor = await openEditor(lumarek, await makeRecording(machine, 4));
 const inspect = (command: string) => lumarek.desktop.call('inspectWindow', editor.id, command);
 
-/** Returns the used memory after this many edits, with long texts and buffers, which V8 stores outside its heap. */
+/**
+ * Returns the memory that the editor uses after this many edits, including buffers, which V8 stores outside its heap.
+ */
 async function heapBytesAfter(editCount: number): Promise<number> {
   for (let done = 0; done < editCount; done += 10) await editor.evaluate(`(${MOVE_PICTURES})(${EDITOR_ROOT}, 10)`);
   await wait(CHECKPOINT_WRITTEN_MS);

@@ -91,7 +91,7 @@ async function measure(runs: number, run: (count: number) => Promise<unknown>): 
 const frames95 = (times: number[]): number =>
   times.toSorted((one, other) => one - other)[Math.floor(times.length * 0.95)]! / FRAME_MS;
 
-/** Measures an edit with its consistency step, its undo step and all drawing. */
+/** Measures an edit, including its undo step and all drawing. */
 async function measureEdit(change: string): Promise<number> {
   const times = await measure(EDITS, (count) =>
     editor.evaluate(`(({ editor, session }) => {

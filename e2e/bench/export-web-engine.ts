@@ -89,7 +89,7 @@ async function measure(machine: Machine): Promise<BenchRow[]> {
   copyFileSync(file, own);
   await exportAs(scene, 'native-helper');
   copyFileSync(file, helpers);
-  // The fastest of several seeks to each time, since they are so short that any other load affects them.
+  // Shortest duration of several seeks to each time, because other load on the machine slows some of them down.
   const quickest = new Map([own, helpers].map((copy) => [copy, Array<number>(SEEKS).fill(Number.POSITIVE_INFINITY)]));
   for (let round = 0; round < SEEK_ROUNDS; round++) {
     for (const [copy, times] of quickest) {

@@ -32,7 +32,7 @@ for (let index = 0; index < PROJECT_COUNT; index++) {
   writeFileIn(path.join(full.home, 'Lumarek', `${index}.lumarek`), 'project.json', '{}');
 }
 
-/** Measures from the click in the status menu to the first frame with all these texts. */
+/** Measures from the click in the status menu to the first frame in which the library shows all these texts. */
 async function timeFirstList(lumarek: Lumarek, texts: string[]): Promise<number> {
   const startMs = Date.now();
   const library = await openLibrary(lumarek);

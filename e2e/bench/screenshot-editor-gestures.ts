@@ -9,7 +9,7 @@ import type { Place } from '../support/screenshot-editor';
 const FRAME_MS = 1000 / 60;
 const MOVES = 60;
 
-/** Fifty positions in five rows, one for each kind of layer. */
+/** Positions for fifty layers, with a row for each kind of layer. */
 const cell = (row: number, column: number) => ({
   x: 0.05 + 0.09 * column,
   y: 0.08 + 0.17 * row,

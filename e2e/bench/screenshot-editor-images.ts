@@ -26,7 +26,7 @@ async function makeImageLayer(index: number) {
 const imageOverlays = await Promise.all(Array.from({ length: IMAGES }, (_, index) => makeImageLayer(index)));
 const imageBytes = imageOverlays[0]!.src.length;
 
-/** Maximum over all runs, since these limits must never be exceeded. */
+/** Maximum over all runs, since no run may exceed the limits. */
 let [mostWrites, mostCopies] = [0, 0];
 
 async function measure(): Promise<BenchRow[]> {
@@ -62,7 +62,7 @@ async function measure(): Promise<BenchRow[]> {
   const watcher = watch(path.dirname(manifestPath), (_, name) => {
     if (name === path.basename(manifestPath)) writes++;
   });
-  // Each press adds a text with its own undo step.
+  // Presses the text tool's key repeatedly. Each press adds a text layer with its own undo step.
   await window.evaluate(
     `for (let edit = 0; edit < ${EDITS}; edit++) dispatchEvent(new KeyboardEvent('keydown', { key: 't' }))`,
   );

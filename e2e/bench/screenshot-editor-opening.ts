@@ -35,7 +35,7 @@ async function openEditor() {
   const { bounds } = editor.record;
   await editor.close();
   await editor.waitUntilClosed();
-  // Ends the text recognition, which would still be running while the bare window is measured.
+  // Ends the screenshot's text recognition, which would slow down the next measurement.
   killAll(machine.processes().filter(({ command }) => /ocr-helper|tesseract/.test(command)));
   return { ms, file, bounds };
 }

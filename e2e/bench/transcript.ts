@@ -51,7 +51,7 @@ const WATCH_TASKS = (file: string) => `
     longest = 0;
   });`;
 
-/** Returns the page's script time for each step, and the number of words that changed. */
+/** Runs a function 31 times. Returns its duration and the number of changed words for each run. */
 const STEP = `async (step) => {
   const changed = new Set();
   const observer = new MutationObserver((records) => records.forEach(({ target }) => changed.add(target)));

@@ -5,7 +5,7 @@ import { difference, grabPixels, readPicture } from '../support/screen-pixels';
 import { screenshotsOnDisk } from '../support/screenshots-on-disk';
 
 const SHORTCUT = 'Alt+Shift+4';
-/** An area with a round-cornered picture, in the document on the captured screen. */
+/** Area to capture: the part of an open document with a round-cornered picture. */
 const AREA = { x: 867, y: 304, width: 560, height: 190 };
 const END = { x: AREA.x + AREA.width, y: AREA.y + AREA.height };
 /** Position and magnification of the loupe, in points. */

@@ -9,7 +9,10 @@ import { scenario } from '../support/scenario';
 const button = (name: string) => ({ role: 'button', name });
 
 const RECORDED_SECONDS = 4;
-/** Maximum length missing at the end: two groups of pictures, and some time for a busy machine. */
+/**
+ * Longest part that a recording may lose at its end if it is killed: two groups of pictures, and some time for a busy
+ * machine.
+ */
 const LARGEST_LOSS_SECONDS = 2;
 
 /**

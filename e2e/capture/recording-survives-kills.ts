@@ -20,7 +20,7 @@ const LONGEST_RECORDING_MS = 800;
 /** Minimum size of a video with pictures. A file with only a header is smaller. */
 const SMALLEST_VIDEO_BYTES = 1000;
 const LONGEST_STOP_MS = 300;
-/** Maximum length missing at the end: pictures that were taken, but not written yet. */
+/** Longest part that a recording may lose at its end if it is killed: pictures that were taken, but not written yet. */
 const LARGEST_LOSS_SECONDS = 1;
 const SHOW_DOCK = 'Alt+Shift+1';
 

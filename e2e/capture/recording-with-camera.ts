@@ -49,9 +49,11 @@ function findDensest(values: number[]): number {
 interface Videos {
   /** Pictures of the screen with the time that the clock shows. */
   screen: { ms: number; shown: FrameNumber | null }[];
-  /** Pictures of the camera with the covered part of the disc. */
+  /**
+   * Pictures of the camera, which shows a disc behind a moving hand, with the share of the disc that the hand covers.
+   */
   camera: { ms: number; shown: number }[];
-  /** Pictures of the camera whose real time is known. */
+  /** Camera pictures that a page has watched during the recording, with their real times. */
   seen: CameraPicture[];
 }
 

@@ -24,7 +24,7 @@ await scenario(
     await desktop.movePointer({ x: 2000, y: 300 });
     await desktop.until('the overlay to follow to the other display', () => overlay.record.bounds.x === 1600);
     await overlay.waitFor({ text: 'Draw a rectangle to select the capture area' });
-    // Starts in the free corner, because the shortcut tips cover the one in which the selection ends.
+    // Drags in this direction, because the shortcut tips cover the other end of the selection.
     await desktop.drag({ x: 2300, y: 500 }, { x: 1700, y: 100 });
     machine.keep('area.png', await lumarek.picture());
     const rect = { displayId: desktop.state.displays[1]!.id, x: 100, y: 100, width: 600, height: 400 };

@@ -60,7 +60,7 @@ const readPreviewDigest = (editor: RemoteWindow) =>
     return new Int32Array(buffer).reduce((digest, pixel) => Math.imul(digest ^ (digest >>> 15), 16777619) + pixel | 0, 0);
   })()`);
 
-/** Waits until animations of the previous row have ended, which would look like a change by this row. */
+/** Waits until all animations have ended. They would look like a change by the next control. */
 const readSettledPreview = (editor: RemoteWindow) =>
   until('the preview to rest', async () => {
     const digest = await readPreviewDigest(editor);

@@ -25,7 +25,7 @@ const LEAST_CLOSE_SHARE = 0.85;
 const STALL_MS = 100;
 const LISTENING_STEP_SECONDS = 0.05;
 
-/** Parts in playing order, with a title card before the second source. */
+/** Parts of the edited video in playing order, with a title card before the second source. */
 const PARTS = [
   { source: 0, from: 0, to: 1.2 },
   { source: 0, from: 4, to: 5.2 },

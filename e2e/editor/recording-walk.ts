@@ -332,7 +332,7 @@ await walkAtRandom<World>({
     assert.deepEqual(await listLostMedia(session.window), []);
   },
   usual: [
-    // Walk in which lost work must come back with its project, however that is opened.
+    // A fixed sequence of actions, in which lost work must come back with its project, however that is opened.
     'record:2 split:5 image:3 save blur:4 move:2 kill open card:1 look:3 save-as:1 import:1 remove-clip:2 undo export',
     { seed: 141, count: 14 },
   ],

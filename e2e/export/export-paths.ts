@@ -31,7 +31,10 @@ const FRAME_SECONDS = 1 / 30;
 const CARD = { from: 30, to: 59 };
 /** From this frame on, the zoom changes all positions. */
 const FIRST_ZOOMED_FRAME = 141;
-/** Tolerance for the preview, whose different size moves edges to other pixels. */
+/**
+ * Largest accepted colour difference between an export and the preview, whose different size moves edges to other
+ * pixels.
+ */
 const MOST_PREVIEW_GAP = 55;
 const MOST_ENGINE_GAP = 40;
 /** A crop that contains the camera bubble and starts at whole pixels of the compared pictures. */
@@ -297,7 +300,7 @@ await scenario('export-paths', async (machine) => {
   await checkPreview(machine, lumarek, scene, helper);
   checkAgreement(await exportAndCheck('streaming', withoutCamera, ['worker-webcodecs']), helper, 179);
   checkAgreement(await exportAndCheck('whole-job', scene, wholeJobOr('main-thread-webcodecs')), helper, 179);
-  // The main thread uses another motion blur, so frames are compared only up to the zoom.
+  // Rendering on the main thread uses another motion blur, so frames are compared only up to the zoom.
   const [mainThread, lastAlike] = [['main-thread-webcodecs'], FIRST_ZOOMED_FRAME - 1];
   checkAgreement(await exportAndCheck('main-thread', withoutWholeJob, mainThread), helper, lastAlike);
 

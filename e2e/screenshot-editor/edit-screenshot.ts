@@ -16,7 +16,7 @@ const PHOTO = path.join(import.meta.dirname, '../../stand-ins/desktop/captured-s
 const SEA = [0x4f, 0x8a, 0x83];
 /** Tolerance for positions, since the editor's canvas isn't aligned to whole pixels. */
 const REACH_PX = 2;
-/** Width of the edge that the surroundings of the canvas affect. */
+/** Width of the picture's edge that isn't compared, because the surroundings of the canvas affect its colours. */
 const EDGE_PX = 5;
 /**
  * Largest accepted differences of 255 levels. Mosaics differ because their cells are averaged from another size; a

@@ -12,7 +12,7 @@ import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
 const button = (name: string) => ({ role: 'button', name });
 /** Long enough for a kill before, during and after an edit's autosave. */
 const LONGEST_EDITING_MS = 2500;
-/** Long enough for a kill between the first written byte and the storing of the flattened document. */
+/** Long enough for a kill at any moment of a save. */
 const LONGEST_SAVING_MS = 40;
 const AREA = { x: 100, y: 100, width: 400, height: 300 };
 const FALLBACK_NOTICE =

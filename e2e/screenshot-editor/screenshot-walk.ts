@@ -62,7 +62,7 @@ interface World {
   /** Offers, the latest last. */
   offers: Offer[];
   asksBeforeClosing: boolean;
-  /** Counter for new names. */
+  /** Counter that gives each new file its own name. */
   count: number;
 }
 
@@ -124,7 +124,7 @@ async function openDock(world: World): Promise<RemoteWindow> {
 const lookAlike = (one: Edits | null, other: Edits | null) =>
   one !== null && other !== null && describe([one]) === describe([other]);
 
-/** Updates the model for an editor that is closed normally. */
+/** Updates the expected state after an editor was closed normally. */
 function closeModel(world: World): void {
   const { item, project, edits, copied, safe, first } = world.open!;
   const mayBeDiscarded = world.asksBeforeClosing && edits !== safe;
@@ -333,8 +333,8 @@ async function copy({ lumarek, open }: World): Promise<void> {
 }
 
 /**
- * Runs `act`, which replaces the screenshot with the finished picture, and updates the model. The new picture belongs
- * to no project.
+ * Runs `act`, which replaces the screenshot with the finished picture, and updates the expected state. The new picture
+ * belongs to no project.
  */
 async function replacePicture(open: OpenEditor, act: () => Promise<void>): Promise<void> {
   const readSource = () => open.editor.window.evaluate(`document.querySelector('img[alt="Screenshot"]').src`);
@@ -450,7 +450,7 @@ async function toggleQuestion(world: World): Promise<void> {
   await dock.request('updateAppPreferences', { askBeforeClosingUnsavedCaptures: world.asksBeforeClosing });
 }
 
-/** Checks the files, the editor's content and the dock's offer against the model. */
+/** Checks that the files, the editor's content and the dock's offer are as expected. */
 async function check(world: World): Promise<void> {
   const { open, items, offers } = world;
   for (const item of items) {
@@ -505,7 +505,7 @@ await walkAtRandom({
   steps,
   check,
   usual: [
-    // Walks that have each found a fault before.
+    // Sequences of actions that have each found a fault before.
     'take draw copy draw close open draw kill open draw draw close open draw kill discard open close',
     'take save-project save rename:700 blur:1 blur:2 blur:3 blur:4 blur:5 blur:6 blur:7 blur:8 blur:9 kill continue close',
     'take draw save-project blur close open:1 draw save undo close open:0 draw replace draw save-project close open:2',

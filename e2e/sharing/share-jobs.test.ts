@@ -497,7 +497,7 @@ test('a damaged store is set aside, and a locked one once its key is lost for go
   const world = await setUp();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const folder = path.dirname(world.storePath);
-  /** Restores the damaged store that the manager has renamed, and returns its content. */
+  /** Restores the damaged job file that the manager has renamed, and returns its content. */
   const bringBack = () => {
     const names = readdirSync(folder).filter((name) => /^share-jobs\.bin\.corrupt-\d+$/.test(name));
     expect(names).toHaveLength(1);

@@ -41,7 +41,7 @@ function readThreadTimes(machine: Machine): Map<string, number> {
         times.set(thread, Number.parseInt(readFileSync(`/proc/${pid}/task/${thread}/schedstat`, 'utf8'), 10));
       }
     } catch {
-      // The process has ended.
+      // The process has ended, so it has no threads.
     }
   }
   return times;

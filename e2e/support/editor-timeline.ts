@@ -78,7 +78,9 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
       }
       await clickAt(time);
     },
-    /** Waits until the preview shows the source `ahead` seconds after the playhead's time. */
+    /**
+     * Waits until the preview shows the frame of the source video that is `ahead` seconds after the playhead's time.
+     */
     untilSourceShows: (ahead: number, at = DEFAULT_VIDEO_PLACE) =>
       until(`the source ${ahead} s ahead of the playhead`, async () => {
         const [shown, time] = [await shownFrame(editor, at), await getTime()];

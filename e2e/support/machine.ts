@@ -21,7 +21,7 @@ import { killAll, processesOf } from './processes-of';
 export interface MachineOptions {
   /** Sizes of the displays from left to right, such as "1600x1000" or "1280x800@2". */
   displays?: string[];
-  /** Opens a terminal and a document on the captured screen. */
+  /** Opens a terminal and a document on the screen. */
   withWindows?: boolean;
 }
 
@@ -30,7 +30,7 @@ interface LaunchOptions {
   arguments?: string[];
   /** True to start without an account. Otherwise, the first start signs in. */
   isSignedOut?: boolean;
-  /** Options of the desktop runtime, such as "--packaged". */
+  /** Options of the program that replaces Electron in scenarios, such as "--packaged". */
   runtimeOptions?: string[];
   /** Folder of a packaged application, to run instead of this project's build. */
   applicationFolder?: string;
@@ -88,7 +88,7 @@ export class Lumarek {
     await this.ended;
   }
 
-  /** Returns a PNG of the captured screen with all visible windows. */
+  /** Returns a PNG of the screen with all visible windows. */
   async picture(): Promise<Buffer> {
     return pictureOfDesktop(this.machine.screen, this.desktop);
   }

@@ -63,7 +63,7 @@ export async function makeNumberedVideo(file: string, options: NumberedVideoOpti
     `color=s=${CELLS}x2:r=${fps}:d=${seconds},format=gray,geq=lum='255*${bit}',scale=${width}:${Math.round(2 * ROW_HEIGHT * height)}:flags=neighbor,format=rgb24[cells]`,
     `[ground][cells]overlay=y=${Math.round(ROW_TOP * height)}:format=rgb,${pad}scale=out_color_matrix=bt709:out_range=tv,format=yuv420p`,
   ];
-  // Each step has whole periods, so that the tone changes without a click.
+  // Each tone lasts for whole periods, so that it changes to the next one without a click.
   const pitch = `${LOWEST_TONE_HZ + source * SOURCE_TONES_HZ}+${TONE_STEP_HZ}*mod(floor(t/${TONE_STEP_SECONDS}),${TONE_STEPS})`;
   const sound = `aevalsrc='0.3*sin(2*PI*t*(${pitch}))':s=${SAMPLE_RATE}:d=${seconds}`;
   await ffmpeg(
@@ -80,7 +80,10 @@ export interface FrameNumber {
   frame: number;
 }
 
-/** Position of the whole source picture in fractions of the picture that is read. Its cells must be visible. */
+/**
+ * Position of a numbered video inside a larger or smaller picture, in fractions of that picture. Its cells must be
+ * visible.
+ */
 type Placement = Rectangle & { isMirrored?: boolean };
 
 const WHOLE: Placement = { x: 0, y: 0, width: 1, height: 1 };
@@ -158,7 +161,7 @@ function amplitudeAt(samples: Float32Array, cyclesPerSample: number): number {
   return (2 * Math.sqrt(last ** 2 + beforeLast ** 2 - coefficient * last * beforeLast)) / samples.length;
 }
 
-/** Returns the loudest tone around a time, of one source or of any; null in silence. */
+/** Returns the loudest test tone around a time, of one video source or of any; null in silence. */
 export function toneAt({ samples, sampleRate }: Sound, seconds: number, ofSource?: number): Tone | null {
   const start = Math.max(0, Math.round((seconds - TONE_WINDOW_SECONDS / 2) * sampleRate));
   const window = samples.subarray(start, start + TONE_WINDOW_SECONDS * sampleRate);

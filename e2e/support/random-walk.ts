@@ -26,7 +26,7 @@ interface Walk<World> extends MachineOptions {
   begin(machine: Machine): Promise<World>;
   /** Checks the result after each step, and throws if something is wrong. */
   check?: (world: World) => Promise<void>;
-  /** Walks that run by default. */
+  /** Sequences of steps that run by default. */
   usual: (StepList | { seed: number; count: number })[];
 }
 
@@ -123,8 +123,8 @@ function readOptions() {
 }
 
 /**
- * Runs a scenario that takes a person's steps in random order. Options choose another walk than the usual ones: a
- * `--seed`, a number of `--steps`, or a list to `--repeat`. `--shorten` finds the steps that cause an error.
+ * Runs a scenario that takes a person's steps in random order. Options choose other steps than usual: a `--seed`, a
+ * number of `--steps`, or a list to `--repeat`. `--shorten` finds the steps that cause an error.
  */
 export async function walkAtRandom<World>(walk: Walk<World>): Promise<never> {
   const start = performance.now();

@@ -11,7 +11,7 @@ const CHANNELS = 3;
 export const runOnScreen = ({ screen }: Machine, program: string, ...args: string[]): Buffer =>
   execFileSync(program, args, { env: { ...process.env, DISPLAY: screen.display }, maxBuffer: 1024 ** 3 });
 
-/** Reads pixels of the captured screen, without the application. */
+/** Reads pixels directly from the screen, without the application. */
 export function grabPixels(machine: Machine, { x, y, width, height }: Rectangle): Buffer {
   const source = ['-video_size', `${width}x${height}`, '-i', `${machine.screen.display}+${x},${y}`];
   const output = ['-frames:v', '1', '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'];
@@ -32,10 +32,13 @@ export function difference(one: Uint8Array, other: Uint8Array): number {
   return one.reduce((count, value, index) => count + (value === other[index] ? 0 : 1), 0) / one.length;
 }
 
-/** Pixels in the background colour of the document on the captured screen. */
+/** Pixels in the background colour of the document that is open on the screen. */
 const PAPER = Buffer.from('f4f1ea'.repeat(100), 'hex');
 
-/** Waits for the windows on the captured screen, which start more slowly than the application on a busy machine. */
+/**
+ * Waits for the terminal and the document on the screen, which start more slowly than the application on a busy
+ * machine.
+ */
 export async function untilWindowsArePainted(machine: Machine): Promise<void> {
   machine.paintDesktop();
   const { width, height } = machine.screen;

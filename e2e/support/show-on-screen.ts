@@ -3,7 +3,7 @@ import path from 'node:path';
 import { exitOf, startProgram } from '../../stand-ins/start-program';
 import type { Machine } from './machine';
 
-/** Compiles a program of this folder, such as "pointer-lamp", and runs it in full screen on the captured screen. */
+/** Compiles a program of this folder, such as "pointer-lamp", and runs it in full screen. */
 export async function showOnScreen(machine: Machine, name: string): Promise<void> {
   const file = path.join(machine.folder, name);
   execFileSync('gcc', ['-o', file, path.join(import.meta.dirname, `${name}.c`), '-lX11']);

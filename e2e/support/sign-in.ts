@@ -1,6 +1,6 @@
 /**
- * Loaded by the runtime before the application. Stores a session like a completed sign-in and finishes the onboarding.
- * The file named by LUMAREK_SIGN_IN is used only once, so that a relaunch keeps later changes.
+ * Loaded before the application. Stores a session like a completed sign-in and finishes the onboarding. The file named
+ * by LUMAREK_SIGN_IN is used only once, so that a relaunch keeps later changes.
  */
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';

@@ -66,10 +66,7 @@ const withMargin = (marginPx: number): Size => ({
   height: GRID_SIZE.height + 2 * marginPx,
 });
 
-/**
- * Whether the picture has the aspect ratio that this margin gives. The words alone don't show this, because they are
- * readable with other margins, too.
- */
+/** Whether the picture's aspect ratio fits a margin of this width. */
 export async function hasMargin(picture: Buffer, marginPx: number): Promise<boolean> {
   const [shown, expected] = [await sharp(picture).metadata(), withMargin(marginPx)];
   return Math.abs((shown.width * expected.height) / (shown.height * expected.width) - 1) < 0.02;

@@ -162,7 +162,7 @@ await scenario(
     const captioned = await frameAt(find('weather')!.start + 0.2);
     machine.keep('exported.png', captioned);
     assert.ok((await countGreenPixels(captioned)) > 50);
-    // The muted words just before must have no caption.
+    // Words that were muted must have no caption.
     assert.equal(await countGreenPixels(await frameAt(find('weather')!.start - 0.6)), 0);
   },
   { displays: ['1440x900'] },

@@ -348,7 +348,7 @@ export const PANELS: Panel[] = [
     subject: ({ videoSegments }) => videoSegments.find(({ endTime }) => endTime <= 5),
     rows: [
       [drag('[aria-label="Video segment 1"] ~ [data-handle=start]', 40), { startTime: (time) => time > 0 }, 'unseen'],
-      // Trims the edge until there is no room for dragging, and then changes it by typing its length.
+      // Trims the start of a clip until there is no room for dragging, and then changes it by typing a length.
       inTurn(
         drag('[aria-label="Video segment 1"] ~ [data-handle=start]', 30),
         see({ text: 'Full Video Time: 0:05.0' }),

@@ -128,7 +128,7 @@ const move: Take = async (session, random) => {
 
 const pickNumber = (items: readonly unknown[], random: Random) => 1 + Math.floor(random.below(items.length));
 
-/** Returns the trimmed clips and what they showed before. */
+/** Returns the trimmed clips with the part of the recording that each showed before. */
 const listTrimmed = ({ now }: Session) =>
   now.videoSegments
     .toSorted((one, other) => one.startTime - other.startTime)

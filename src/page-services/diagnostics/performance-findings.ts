@@ -34,7 +34,7 @@ interface TimeLimit {
   area?: EditorPerformanceFinding['area'];
   label: string;
   metric: string;
-  /** Beginning of the message, before the duration. */
+  /** First words of the message about a slow phase, which ends with the measured duration. */
   lead: string;
   warningMs: number;
   criticalMs?: number;

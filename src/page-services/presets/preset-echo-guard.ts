@@ -14,10 +14,7 @@ function fingerprintOf<Preset>({ records, startupPresetId }: PresetState<Preset>
 
 /** Tells changes made in an editor from states that were loaded into it, because the editor reports both. */
 export class PresetEchoGuard<Preset> {
-  /**
-   * Fingerprint of a state that needs no saving while the presets load: the initial one, or the last one from
-   * `takePending`.
-   */
+  /** Fingerprint of the latest state that needs no saving while the presets load. */
   private settledFingerprint: string;
   private readonly suppressedFingerprints = new Set<string>();
   private pending: PresetState<Preset> | null = null;
@@ -27,8 +24,8 @@ export class PresetEchoGuard<Preset> {
   }
 
   /**
-   * Decides whether to save a state that the editor reports. A change made while the presets are loading is kept for
-   * `takePending`.
+   * Decides whether to save a state that the editor reports. Keeps a change made while the presets are loading, so that
+   * it can be saved later.
    */
   observe(state: PresetState<Preset>, status: 'loading' | 'ready' | 'error'): 'persist' | 'skip' {
     const fingerprint = fingerprintOf(state);
@@ -43,7 +40,7 @@ export class PresetEchoGuard<Preset> {
     this.pending = state;
   }
 
-  /** Returns the kept change, once. */
+  /** Returns the change that was made while the presets were loading, and forgets it. */
   takePending(): PresetState<Preset> | null {
     const { pending } = this;
     if (pending) this.settledFingerprint = fingerprintOf(pending);

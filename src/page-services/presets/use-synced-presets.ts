@@ -32,7 +32,7 @@ interface SyncedPresets<Preset> {
   /** "default" or the id of a preset. */
   startupPresetId: string;
   setStartupPresetId: (id: string) => void;
-  /** Increases when a list or a start-up id arrives from the cache, another window or the account. */
+  /** Increases when presets or the id of the start-up preset arrive from the cache, another window or the account. */
   loadCount: number;
 }
 
@@ -86,8 +86,8 @@ export function useSyncedPresets<Preset extends { id: string }>(
     currentPresets: () => decodeRecords(newest.current.records).map(toRemote),
   });
 
-  // Whose start-up id counts: the account's until it is loaded, then the editor's. Sending the editor's id earlier
-  // would overwrite the account's with the "default" of a new machine.
+  // Whether the start-up preset of the account or of the editor applies: the account's until it is loaded. Sending the
+  // editor's earlier would overwrite the account's with the "default" of a new machine.
   const [startupOwner, setStartupOwner] = useState<'account' | 'editor'>('account');
   const hasStartupPreset = legacy.startupStorageKey !== undefined;
   const startupPresetId = effectiveStartupId(state);

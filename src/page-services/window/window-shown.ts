@@ -9,9 +9,7 @@ import { offeredBridge } from '../page-bridge';
 export const onWindowShownChange = (callback: (isShown: boolean) => void): (() => void) =>
   offeredBridge().onWindowShownChange?.(callback) ?? (() => {});
 
-/**
- * Works like `onWindowShownChange`, and also calls back at once with the present state, if the main process answers.
- */
+/** Calls back at once with whether this window is shown, if the main process answers, and again at each change. */
 export const followWindowShown = (callback: (isShown: boolean) => void): (() => void) =>
   followEvents(offeredBridge().isWindowShown, onWindowShownChange, callback);
 

@@ -27,7 +27,7 @@ test('the main process knows where the bar, its colours and the banner are, and 
   dock.update({ isDrawing: true });
   await vi.waitFor(() => expect(lastTop()).toBeLessThan(540));
   dock.update({ isDrawing: false, view: 'controls', updateBanner: 'updated' });
-  // Allows a rounding error, since the reports have limited precision.
+  // Allows a rounding error, since the page reports its position with limited precision.
   await vi.waitFor(() => expect(reported().at(-1)!.top).toBeCloseTo((625 - 64 - 44) / 625, 4));
   const { left, width, height } = reported().at(-1)!;
   expect(left + width / 2).toBeCloseTo(0.5);

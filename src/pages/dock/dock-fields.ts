@@ -53,7 +53,7 @@ interface StartFields {
   pendingCountdownRequest: RecordingStartRequest | null;
   /** Request of the current or last recording. */
   lastRequest: RecordingStartRequest | null;
-  /** Results of the checks during the countdown, or null if they have failed. */
+  /** Results of checking permissions and devices during the countdown, or null if this has failed. */
   preflight: Promise<RecordingPreflight | null> | null;
   /** Settles when all recorders are running, or the start has failed. */
   runningStart: Promise<unknown> | null;
@@ -100,9 +100,9 @@ interface RecordingFields {
 
 interface CameraFields {
   warmCamera: WarmCamera | null;
-  /** Timer that closes the warm camera if no recording starts. */
+  /** Timer that closes a camera opened in advance, if no recording starts. */
   warmCameraTimer: Timer | undefined;
-  /** Whether a recording is about to use the warm camera, which must not be closed then. */
+  /** Whether a recording is about to use the camera that was opened in advance, which must not be closed then. */
   cameraArming: boolean;
   cameraRecorder: ScreenMediaRecorder | null;
   /** Total pause time of the camera minus that of the screen, in seconds, after each pause. */

@@ -15,7 +15,7 @@ export function endInstantAfterEntry(dock: Dock): void {
   dock.fields.instantTimer = setTimeout(() => dock.update({ instant: false }), ENTRY_MS);
 }
 
-/** Asks the main process to make the transparent window visible. If this fails, shows the dock directly. */
+/** Asks the main process to make the dock's transparent window visible. If this fails, shows the dock directly. */
 export async function acknowledgeReveal(): Promise<void> {
   const bridge = getPageBridge();
   await bridge.dockShortcutRendered().catch(() => quietly(bridge.showDock()));

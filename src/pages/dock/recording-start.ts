@@ -26,7 +26,7 @@ export interface RecordingStartRequest extends RecordingInputs {
   restoreDockAfterSelection?: boolean;
 }
 
-/** Results of the checks during a countdown. Null stands for checks that weren't necessary. */
+/** Permissions and devices that were checked during a countdown. Null means that a check wasn't necessary. */
 export interface RecordingPreflight {
   /** Time at which the checks were completed, as in `performance.now()`. */
   createdAtMs: number;

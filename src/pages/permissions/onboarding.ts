@@ -184,8 +184,8 @@ export class Onboarding {
   readonly backToFirstStep = () => this.update({ step: 'shortcut-setup-step1' });
 
   /**
-   * Checks whether system shortcuts are still in the way. Goes to the next step once the user has turned all of them
-   * off.
+   * Checks whether system shortcuts still use the keys of Lumarek's shortcuts. Goes to the next step once the user has
+   * turned all of them off.
    */
   private async checkConflicts(): Promise<void> {
     const isWaiting = () => this.state.step === 'shortcut-setup-step2';

@@ -92,7 +92,7 @@ function showPendingRecordingBar(dock: Dock): void {
   keepBarOnScreen(dock);
 }
 
-/** Updates the dock after the recorder and all companions have started. */
+/** Updates the dock after the recorder and the cursor tracking have started. */
 export function finalizeRecordingStart(dock: Dock, backend: RecordingBackend): void {
   dock.update({ pendingRecordingBar: false, recordingBackend: backend, dockState: 'recording', view: 'recording' });
   keepBarOnScreen(dock);

@@ -36,7 +36,10 @@ export function startRecordingPreflight({ fields }: Dock, request: RecordingStar
   fields.preflight = preflight;
 }
 
-/** Returns the results of the checks, or null if they are outdated or were made for another request. */
+/**
+ * Returns the results of checking permissions and devices, or null if they are outdated or were made for another
+ * request.
+ */
 export async function takeRecordingPreflight(
   { fields }: Dock,
   { micId, windowId }: RecordingStartRequest,

@@ -6,7 +6,7 @@ import { applyPause, applyResume } from './recording-controls';
 import { clearPendingRecorderAction } from './recording-session';
 import { stopRecording } from './stop-recording';
 
-/** Handles a pause or resume of the recorder. The dock only changes if the user has requested it here. */
+/** Handles a pause or resume of the recorder. The dock only changes if the user has requested this in the dock. */
 function confirmAction(dock: Dock, action: 'pause' | 'resume', wallClock?: number): void {
   const { pendingNativeAction } = dock.fields;
   dock.fields.nativePaused = action === 'pause';
@@ -30,7 +30,7 @@ function handleStatus(dock: Dock, event: SCKStatusEvent): void {
   }
   clearPendingRecorderAction(dock);
   if (event.error) console.error('Native SCK status error:', event.error, event.message);
-  // Stores the reason, which arrives before the event for the end of the recording.
+  // Stores why the recorder has ended. This error arrives before the event for the end of the recording.
   if (event.error !== RECORDER_ENDED) fields.recorderProblem = event.message ?? null;
   else if (fields.isNativeRecording) void stopRecording(dock, fields.recorderProblem ?? event.message);
 }

@@ -20,10 +20,7 @@ async function saveCursor(finish: RecordingFinish): Promise<string | null> {
   });
 }
 
-/**
- * Saves the drawings. If this fails, the recording is opened without them. On a full disk, saving the cursor data has
- * already failed, and the next attempt saves both.
- */
+/** Saves the drawings. If this fails, the recording is opened without them. */
 const saveAnnotations = (finish: RecordingFinish) =>
   finish.saveAnnotations().catch((error) => {
     console.error('[recording] The recording stays without its strokes:', error);

@@ -50,7 +50,8 @@ export function createShareActions(store: LibraryStore) {
   }
 
   async function loadMore(): Promise<void> {
-    // Waits for a running reload instead of ignoring the call, because the end of the list makes this call only once.
+    // Waits for a running reload instead of ignoring the call, because scrolling to the end of the list calls this
+    // function only once.
     await lastReload;
     const { nextCursor, pageRequest } = store.getState();
     if (nextCursor === null || pageRequest === 'loading') return;

@@ -29,7 +29,7 @@ export interface RowPlace {
   /** Whether the row is shown in the detail panel. */
   selected: boolean;
   pinned: boolean;
-  /** Whether the checkbox is checked, or null if no row is. */
+  /** Whether this row's checkbox is checked, or null while no row is checked. */
   checked: boolean | null;
   /** Called to check the row. Null if the row doesn't support multi-selection. */
   onCheck: ((key: string, change: 'only' | 'toggle') => void) | null;

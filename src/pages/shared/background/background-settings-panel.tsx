@@ -25,7 +25,7 @@ export interface BackgroundSettingsPanelProps {
   onSettingsChange: (partial: Partial<ProjectSettings>) => void;
   /** Called for changes without an action of the user, such as replacing a placeholder with the desktop's wallpaper. */
   onAutomaticChange?: (partial: Partial<ProjectSettings>) => void;
-  /** Path or URL of the screenshot, whose border colour is the default for the inset. */
+  /** Path or URL of the screenshot. Its border colour is the default colour of the inset, a band around the picture. */
   captureSourcePath?: string | undefined;
   /**
    * Whether to show the controls for the inset (a band around the picture) and the balance (a crop to equal margins),

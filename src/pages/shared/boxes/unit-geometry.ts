@@ -112,7 +112,10 @@ export const moveInside = ({ x, y, width, height }: Rectangle): Rectangle => ({
   height,
 });
 
-/** Returns the size after an arrow key: at least one step, and no further beyond the right or bottom edge. */
+/**
+ * Returns the size of a rectangle after an arrow key was pressed: at least one step, and no further beyond the right or
+ * bottom edge.
+ */
 export const resizeRectByStep = ({ x, y, width, height }: Rectangle, step: Point): Size => ({
   width: step.x === 0 ? width : clamp(width + step.x, Math.abs(step.x), Math.max(width, 1 - x)),
   height: step.y === 0 ? height : clamp(height + step.y, Math.abs(step.y), Math.max(height, 1 - y)),

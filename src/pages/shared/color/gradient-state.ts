@@ -7,7 +7,7 @@ export interface EditedGradientStop extends GradientStop {
 /** An edited gradient. Its colour stops are in the order in which they were added. */
 export interface GradientState {
   stops: readonly EditedGradientStop[];
-  /** Index in `GRADIENT_ANGLE_PRESETS`. */
+  /** Index of the gradient's direction in the list of preset angles. */
   directionIndex: number;
 }
 

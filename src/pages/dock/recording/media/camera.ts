@@ -49,7 +49,10 @@ async function openCamera(dock: Dock, camera: WarmCamera): Promise<MediaStream |
   }
 }
 
-/** Drops the reference to the warm camera without closing it, for a recorder that uses its stream. */
+/**
+ * Drops the reference to the camera that was opened in advance, but doesn't close it, because a recorder uses its
+ * stream.
+ */
 export function forgetWarmCamera({ fields }: Dock): void {
   fields.warmCamera?.viewer?.end();
   fields.warmCamera = null;
@@ -74,7 +77,7 @@ export async function warmCamera(dock: Dock, deviceId: string): Promise<MediaStr
   return camera.opened;
 }
 
-/** Closes the warm camera, unless a recording is about to use it. */
+/** Closes the camera that was opened in advance, unless a recording is about to use it. */
 export function releaseWarmCamera(dock: Dock): void {
   if (!dock.fields.cameraArming) closeWarmCamera(dock);
 }
