@@ -10,7 +10,10 @@ interface Corner extends PixelBox {
   savedTop: number;
 }
 
-/** Canvases for saved corners: one for each level of rounded rectangles drawn inside each other. */
+/**
+ * Canvases for the pixels in the corners of rounded rectangles: one for each level of rectangles drawn inside each
+ * other.
+ */
 const surfaces: ReusableSurface[] = [];
 let depth = 0;
 
@@ -53,7 +56,7 @@ const findCorners = (context: DrawingContext, box: PixelBox, side: number): Corn
   return corners.filter(({ left, top, right, bottom }) => right > 0 && bottom > 0 && left < width && top < height);
 };
 
-/** Copies the part of a corner that lies outside the outline. */
+/** Copies the pixels of a corner that lie outside the rounded outline. */
 const saveCorner = (from: DrawingContext, to: DrawingContext, outline: Path2D, corner: Corner): void => {
   const { a, d, e, f } = from.getTransform();
   const [shiftX, shiftY] = [corner.savedLeft - corner.left, corner.savedTop - corner.top];
@@ -69,7 +72,7 @@ const saveCorner = (from: DrawingContext, to: DrawingContext, outline: Path2D, c
   to.restore();
 };
 
-/** Restores the pixels outside the outline. Pixels on its edge are blended by the covered share. */
+/** Restores the pixels outside the rounded outline. Pixels on the outline are blended by the covered share. */
 const restoreCorner = (context: DrawingContext, { canvas }: ScratchSurface, outline: Path2D, corner: Corner): void => {
   const side = corner.right - corner.left;
   context.save();
@@ -107,8 +110,8 @@ export const drawInRoundedRectangle = (
     return;
   }
 
-  // Saves the corners and restores them after drawing, because offscreen canvases clip without antialiasing, which
-  // makes corners jagged.
+  // Saves the pixels in the corners and restores them after drawing, because offscreen canvases clip without
+  // antialiasing, which makes corners jagged.
   const box = findPixels(context, rectangle);
   const side = Math.ceil(radius * getTransformScale(context)) + 1;
   const corners = findCorners(context, box, side);

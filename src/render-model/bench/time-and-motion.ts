@@ -111,7 +111,7 @@ const benchDrawing = (plainMs: number): BenchRow[] => {
   ];
 };
 
-/** Measures time, camera and cursor in a page, with a canvas in main memory. */
+/** Measures how fast a page calculates times, zooms and cursors, with a canvas in main memory. */
 export const benchTimeAndMotion = (): BenchRow[] => {
   const plainMs = measurePlainPictureMs();
   return [...benchTracks(plainMs), ...benchZooms(plainMs), ...benchDrawing(plainMs)];

@@ -17,7 +17,7 @@ export interface ComposeOptions {
    * video along the way.
    */
   motionBlur?: 'smear' | 'ghosts';
-  /** True for a frame next to a title card: without cursor and captions, and with the camera at its target. */
+  /** True for a frame next to a title card: without cursor and captions, and with the zoom at its target. */
   isEdge?: boolean;
 }
 
@@ -53,8 +53,8 @@ const drawCursor = ({ context, scene }: Composition, { cursor, camera }: StagedF
 };
 
 /**
- * Draws the next frame of an export: background, shadow, the video with its overlays, cursor and motion blur as the
- * zoom camera shows them, then the camera bubble and the captions. All renderers of the web engine use this function.
+ * Draws the next frame of an export: background, shadow, the zoomed video with its overlays, cursor and motion blur,
+ * then the camera bubble and the captions. All renderers of the web engine use this function.
  */
 export const composeFrame = (
   composition: Composition,

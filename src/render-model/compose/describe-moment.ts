@@ -116,7 +116,7 @@ export const describeMoment = (scene: MomentScene, times: MomentTimes): FrameMom
   };
 };
 
-/** Returns the cursor of a moment, in fractions of the captured rectangle. */
+/** Returns the cursor at a moment, in fractions of the recorded area. */
 export const getCursorAtMoment = (
   cursorData: CursorData,
   settings: CursorSettings,

@@ -20,7 +20,7 @@ import type { StagedFrame } from './stage-frame';
 const GHOST_COUNT = 7;
 const GHOST_OPACITY = 0.3;
 
-/** Returns the camera's movement since the previous frame, or null if there was none. */
+/** Returns how the zoomed view has moved since the previous frame, or null if it hasn't. */
 export const measureMotion = ({ previousView, view, canvas }: StagedFrame): MotionBlurComponents | null => {
   const motion = computeMotionBlurComponents(previousView, view, canvas.width, canvas.height);
   return motion.panIntensity > 0 || motion.zoomIntensity > 0 ? motion : null;
@@ -51,7 +51,7 @@ const findVideoOnScreen = ({ video, camera, canvas }: StagedFrame): MotionBlurRe
   return { x, y, w: right - x, h: bottom - y };
 };
 
-/** Blurs the drawn video along the camera's movement. */
+/** Blurs the drawn video along the movement of the zoomed view. */
 export const smearFrame = (
   context: DrawingContext,
   scene: FrameScene,
@@ -79,7 +79,7 @@ export const smearFrame = (
   context.restore();
 };
 
-/** Draws faint copies of the video between the previous camera position and the present one. */
+/** Draws faint copies of the video between its previous position and the present one. */
 export const drawMotionGhosts = (
   context: DrawingContext,
   scene: FrameScene,

@@ -36,7 +36,7 @@ export interface FrameScene {
 
 /** Data that determines the cursor of a frame. */
 export interface CursorMoment extends CursorVisibilityTransition, CursorEndEffects {
-  /** Time of the recording that the frame shows, also for strokes and the zoom's spring. */
+  /** Time of the recording that the frame shows. Pen strokes and zooms use this time, too. */
   effectTimeMs: RecordingTimeMs;
 }
 
@@ -45,7 +45,7 @@ export interface FrameMoment extends CursorMoment {
   /** Video time in milliseconds, for overlays and captions. */
   timeMs: number;
   zoomState: ZoomState;
-  /** True after a cut: the camera jumps to its target without motion blur. */
+  /** True after a cut: the zoomed view jumps to its target without motion blur. */
   snapCamera?: boolean;
   padding: number;
   borderRadius: number;
@@ -55,7 +55,10 @@ export interface FrameMoment extends CursorMoment {
 export interface FrameBubble {
   picture: CanvasImageSource;
   mirrored?: boolean | undefined;
-  /** Returns the bubble's position. All lengths are in pixels of the reference canvas, which fits into 1920 × 1080. */
+  /**
+   * Returns the position of the camera bubble. All lengths are in pixels of the reference canvas, which fits into 1920
+   * × 1080.
+   */
   place(canvas: Rectangle, video: Rectangle): CameraOverlayPlacement;
 }
 

@@ -38,7 +38,7 @@ export interface StagedFrame {
   /** The cursor at its place on the canvas before the zoom. */
   cursor: (CursorFrameState & { rotation: number }) | null;
   view: MotionBlurSnapshot;
-  /** Camera view of the previous frame, unless there was a cut. */
+  /** Zoomed view of the previous frame, or null after a cut. */
   previousView: MotionBlurSnapshot | null;
 }
 
@@ -78,9 +78,9 @@ const stageCursor = ({ context, scene }: Composition, moment: FrameMoment, video
 };
 
 /**
- * Advances the zoom camera and the cursor's tilt to a frame. Returns null if the padding leaves no room for the video.
- * To start in the middle of a segment, stage its earlier frames first. `size` is that of the reference canvas, which
- * fits into 1920 × 1080, even if the context shows only a part of it.
+ * Advances the zoom and the cursor's tilt to a frame. Returns null if the padding leaves no room for the video. To
+ * start in the middle of a segment, call this for its earlier frames first. `size` is that of the reference canvas,
+ * which fits into 1920 × 1080, even if the context shows only a part of it.
  */
 export const stageFrame = (
   composition: Composition,

@@ -46,8 +46,8 @@ export const computeExportVideoLayout = (
 };
 
 /**
- * Returns the camera's target for a zoom in canvas pixels. `layoutScale` converts the corner radius and the zoom's edge
- * padding, which are set for a canvas that fits into 1920 × 1080.
+ * Returns the target of a zoom in canvas pixels. `layoutScale` converts the corner radius and the zoom's edge padding,
+ * which are set for a canvas that fits into 1920 × 1080.
  */
 export const aimZoomCamera = (
   zoomState: ZoomStatePayload,

@@ -14,14 +14,14 @@ import { CURSOR_BASE_SIZE_PX } from './cursor-settings';
 import { GLYPH_BOX } from './cursor-shapes';
 import { drawVectorCursor } from './cursor-vector-glyphs';
 
-/** Number of glyph units in the cursor's size. */
+/** Length in a cursor's vector drawing that corresponds to the cursor's size. */
 const UNITS_PER_SIZE = 20;
-/** Space for the shadow around a glyph, in glyph units. */
+/** Space for the shadow around a cursor, in units of its vector drawing. */
 const SHADOW_ROOM = 10;
 
 let isPrepared = false;
 
-/** Prepares the glyphs before the first frame. */
+/** Prepares the drawings of all cursors before the first frame. */
 export const preloadSmoothCursorAssets = (): void => {
   if (isPrepared) return;
   isPrepared = true;
@@ -93,7 +93,7 @@ export const drawCursor = (
   context.restore();
 };
 
-/** Draws the cursor where the zoom camera shows its point of the canvas, scaled like the canvas. */
+/** Draws the cursor at its position in the zoomed view, scaled like the canvas. */
 export const drawProjectedCursorOverlay = (
   context: DrawingContext,
   point: Point,

@@ -29,7 +29,10 @@ export interface CursorEndEffectTiming {
 export interface CursorEndEffects {
   /** Time in the cursor track to whose position the cursor returns; by default the track's start. */
   cursorLoopTargetMs?: RecordingTimeMs | undefined;
-  /** Times of the effects. Without them, both are counted back from the end of the cursor track. */
+  /**
+   * Times at which the cursor returns to its start and freezes. Without them, both are counted back from the end of the
+   * cursor track.
+   */
   cursorEndEffectTiming?: CursorEndEffectTiming | null;
 }
 

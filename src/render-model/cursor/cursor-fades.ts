@@ -70,13 +70,11 @@ export const fadeRestingCursor = (
 interface BoundaryCrossing {
   timestamp: RecordingTimeMs;
   entered: boolean;
-  /**
-   * True if the cursor's way into or out of the captured area wasn't recorded, because the track begins or jumps there.
-   */
+  /** True if the cursor's way into or out of the recorded area is unknown, because the track begins or jumps there. */
   isJump: boolean;
 }
 
-/** Indices of the first sample and of those at which the cursor leaves or enters the captured area. */
+/** Indices of the first sample and of those at which the cursor leaves or enters the recorded area. */
 const getCrossingIndexes = cacheForSamples((positions): number[] => {
   const indexes: number[] = [];
   let wasOutside: boolean | null = null;
@@ -99,7 +97,7 @@ const getBoundaryCrossings = rememberFor((cursorData: CursorData): BoundaryCross
   });
 });
 
-/** Fades the cursor when it leaves or enters the captured area. */
+/** Fades the cursor when it leaves or enters the recorded area. */
 export const fadeCursorAtBoundary = (
   state: CursorFrameState,
   cursorData: CursorData,

@@ -1,6 +1,6 @@
 import type { Point } from '#contracts/base/geometry';
 
-/** The cursor in one frame, in fractions of the captured rectangle. */
+/** The cursor in one frame, in fractions of the recorded area. */
 export interface CursorFrameState extends Point {
   pressed: boolean;
   visible: boolean;

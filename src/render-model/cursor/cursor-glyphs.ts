@@ -3,7 +3,7 @@ import type { CursorStyle } from '#contracts/project/cursor-settings';
 import { type DrawingContext, getTransformScale } from '../base/canvas';
 import { type CursorGlyphKey, type CursorShape, cursorShapes, GLYPH_BOX, softArrow } from './cursor-shapes';
 
-/** One layer of a glyph: the shape, enlarged and in one colour. */
+/** One layer of a drawn cursor: the shape, enlarged and in one colour. */
 interface PaintLayer {
   grow: number;
   color: string;
@@ -55,7 +55,7 @@ const listPaintLayers = ({ color, outline, rim }: GlyphStyle): PaintLayer[] => [
 
 const DETAIL_WIDTH = 0.75;
 
-/** Cursor types that use the glyph of another type. */
+/** Cursor types that are drawn like another type. */
 const glyphKeys = new Map<string, CursorGlyphKey>([
   ['all-scroll', 'move'],
   ['col-resize', 'ew-resize'],
@@ -73,7 +73,9 @@ export interface CursorGlyph {
 
 const isGlyphKey = (type: string): type is CursorGlyphKey => Object.hasOwn(cursorShapes, type);
 
-/** Returns the glyph of a cursor type. Types without a glyph get the arrow, and unknown styles the default style. */
+/**
+ * Returns the drawing of a cursor type. Types without a drawing get the arrow, and unknown styles the default style.
+ */
 export const getCursorGlyph = (styleId: string, cursorType = 'default'): CursorGlyph => {
   const style = Object.hasOwn(glyphStyles, styleId) ? glyphStyles[styleId as CursorStyle] : glyphStyles.default;
   const key = isGlyphKey(cursorType) ? cursorType : (glyphKeys.get(cursorType) ?? 'default');
@@ -109,7 +111,7 @@ const castShadow = (context: DrawingContext, { color, blur, offsetY }: GlyphShad
   context.shadowOffsetY = offsetY * scale;
 };
 
-/** Draws a glyph in glyph units with its hotspot at the origin. */
+/** Draws a cursor with its hotspot at the origin, in the units of its vector drawing. */
 export const drawCursorGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
   const { shape, style } = glyph;
   const inset = getInset(glyph);
@@ -137,7 +139,7 @@ export const drawCursorGlyph = (context: DrawingContext, glyph: CursorGlyph): vo
   context.restore();
 };
 
-/** Returns the glyph as an SVG picture for pages. */
+/** Returns the drawn cursor as an SVG picture for pages. */
 export const buildCursorGlyphSvg = (glyph: CursorGlyph): string => {
   const { shape, style } = glyph;
   const inset = getInset(glyph);

@@ -7,7 +7,7 @@ const TRANSITION_MS = 220;
 export interface CursorVisibilityTransition {
   hidden: boolean;
   transitionType: 'hide' | 'show' | null;
-  /** Start of the cursor's fade, on the time axis of `timeMs`. */
+  /** Time at which the cursor starts to fade, measured like the requested time. */
   transitionStartTimeMs: number | null;
 }
 

@@ -11,9 +11,9 @@ import { clamp, lerp } from '../base/numbers';
 import { buildGhostTrail } from '../motion/ghosts';
 import { normalizeCameraTransitionStyle } from './camera-bubble-transitions';
 
-/** Height of a bubble with scale 100, as a fraction of its area's shorter side. */
+/** Height of a camera bubble with scale 100, as a fraction of the shorter side of the area in which it is placed. */
 const HEIGHT_SHARE = 0.25;
-/** Duration of a move between two corners, whatever the settings say. */
+/** Duration of the camera bubble's move between two corners, whatever the settings say. */
 export const CORNER_MOVE_SECONDS = 0.5;
 
 const shapeAspects: Readonly<Record<string, number>> = { '9:16': 9 / 16, '16:9': 16 / 9 };
@@ -78,7 +78,7 @@ const align = (start: number, space: number, size: number, padding: number, side
   return start + space - size - padding;
 };
 
-/** Returns the bubble's final position. `video` is the video's rectangle before the zoom. */
+/** Returns the camera bubble's final position. `video` is the video's rectangle before the zoom. */
 const computeCameraOverlayRect = (settings: CameraSettings, canvas: Size, video: Rectangle): CameraOverlayRect => {
   const radius = settings.radius || 0;
   if (settings.positionMode === 'screen') {
@@ -108,8 +108,8 @@ const mixRects = (from: CameraOverlayRect, to: CameraOverlayRect, share: number)
 const centerOf = ({ x, y, w, h }: CameraOverlayRect): Point => ({ x: x + w / 2, y: y + h / 2 });
 
 /**
- * Returns the bubble's position in a frame. A bubble on the video moves to the canvas while a zoom settles; `blend` is
- * the zoom state's `cameraOverlayBlend`.
+ * Returns the camera bubble's position in a frame. A bubble on the video moves to the canvas during a zoom; `blend` is
+ * the progress of this move from 0 to 1.
  */
 export const computeCameraOverlayPlacement = ({
   settings,

@@ -59,7 +59,7 @@ export const continuesCameraTake = (previous: CameraSegment, next: CameraSegment
   );
 };
 
-/** Returns the bubble's animation from the previous clip's layout, while it lasts. */
+/** Returns the camera bubble's animation from the previous clip's layout, while it lasts. */
 export const resolveCameraTransition = (
   time: VideoTime,
   { segment, segmentIndex, settings }: ActiveCameraSegment<unknown>,

@@ -55,10 +55,7 @@ const toPixels = (start: number, length: number, total: number, shortest: number
 
 const toWholeSide = (length: number): number => atLeastOne(Math.round(length));
 
-/**
- * Returns the crop, or null if it keeps the whole canvas. It does if the part that it cut off was later cropped away
- * from the picture itself.
- */
+/** Returns the crop, or null if it keeps the whole canvas. */
 export const getEffectiveCanvasCrop = (crop: CanvasCrop | null | undefined): CropRegion | null => {
   if (!crop) return null;
   const { x, y, width, height } = crop;

@@ -39,7 +39,7 @@ export const applyCamera = (context: DrawingContext, { centerX, centerY, zoom }:
   context.translate(-centerX, -centerY);
 };
 
-/** Whether the camera shows nothing outside a part of the canvas. */
+/** Whether the zoomed view shows nothing outside a part of the canvas. */
 const showsOnly = (inner: Rectangle, { canvas, camera }: FrameView): boolean => {
   const reachX = canvas.width / 2 / camera.zoom;
   const reachY = canvas.height / 2 / camera.zoom;
@@ -112,8 +112,8 @@ export class FrameBackdrop {
   }
 
   /**
-   * Returns the cached picture, or null while something moves. Pauses of a frame or two during a zoom are too short to
-   * cache.
+   * Returns the cached picture of the background, or null while something moves. Pauses of a frame or two during a zoom
+   * are too short to cache.
    */
   #takeStill(context: DrawingContext, view: FrameView, boxes: readonly PixelBox[]): ScratchSurface | null {
     const print = this.#describe(context, view);
@@ -155,8 +155,8 @@ export class FrameBackdrop {
     // Scale without the zoom, so that the shadow drawn with it can be cached for the whole zoom.
     const deviceScale = getTransformScale(context);
     const drawBackground = () => drawWallpaperBackground(context, settings.background, canvas, wallpaper);
-    // Fills the area beyond the canvas if the camera shows any of it. Otherwise the previous frame would stay visible
-    // there.
+    // Fills the area beyond the canvas if the zoomed view shows any of it. Otherwise the previous frame would stay
+    // visible there.
     if (!showsOnly(growRectangle({ x: 0, y: 0, ...canvas }, NONE), view)) drawBackground();
     context.save();
     applyCamera(context, camera, canvas);

@@ -107,8 +107,8 @@ export const drawVideoContent = (context: DrawingContext, video: FramedVideo): v
 };
 
 /**
- * Draws a frame of a recording through the zoom camera: the background, the video and its overlays. The caller then
- * draws the cursor, motion blur, camera bubble and captions, in this order.
+ * Draws a zoomed frame of a recording: the background, the video and its overlays. The caller then draws the cursor,
+ * motion blur, camera bubble and captions, in this order.
  */
 export const drawFramedVideo = (context: DrawingContext, backdrop: FrameBackdrop, video: FramedVideo): void => {
   const { frame, borderRadius, sourceRect, time, settings, layoutScale, textOverlays = [] } = video;

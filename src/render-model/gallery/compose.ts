@@ -83,7 +83,7 @@ export const drawScene = async (scene: Scene, time = 1, width = 1920, height = 1
   };
   if (scene.zoomBefore) {
     stageFrame(composition, momentOf(time - 0.03, scene.zoomBefore), sourceRect);
-    // Makes the camera jump to its target in one frame instead of moving on its spring.
+    // Makes the zoom jump to its target in one frame instead of moving on its spring.
     composition.camera.initialized = false;
   }
   const pictures = { source: await drawSampleScreen(), sourceRect, bubble: scene.bubble };

@@ -3,11 +3,14 @@ import { clamp, lerp } from '../base/numbers';
 import { distanceBetween } from '../base/vectors';
 import type { MotionBlurSnapshot } from './motion-blur';
 
-/** Average position of the faint copies between the last frame's camera (0) and this frame's (1). */
+/**
+ * Average position of the faint copies that form the motion blur, between the previous view (0) and the present one
+ * (1).
+ */
 const MEAN_POSITION = 0.625;
 const STRENGTH = 3.5;
 
-/** A faint copy of a frame, drawn at `t` between the previous camera position (0) and the present one (1). */
+/** A faint copy of a frame for motion blur, drawn at `t` between the previous view (0) and the present one (1). */
 interface GhostStamp {
   t: number;
   alpha: number;

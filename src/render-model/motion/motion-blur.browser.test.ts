@@ -5,7 +5,7 @@ import { applyCurrentFrameMotionBlur, computeMotionBlurComponents, type MotionBl
 const SIDE = 1000;
 const camera = { time: 0.03, zoomCenterX: 500, zoomCenterY: 500, zoomLevel: 1.5 };
 
-/** Draws a vertical white bar on black with motion blur, for a camera that has moved from `before`. */
+/** Draws a vertical white bar on black with motion blur, for a view that has moved from `before`. */
 const smearBar = (before: Partial<typeof camera>, width = SIDE, protectionRects: readonly MotionBlurRect[] = []) => {
   const { canvas, context, pixel } = createTestCanvas(SIDE, SIDE, '#000000');
   context.fillStyle = 'white';

@@ -8,7 +8,7 @@ const LONGEST_FRAME_SECONDS = 0.2;
 const SAME_TIME_SECONDS = 0.00001;
 const STRONGEST_ZOOM_STEP = 0.12;
 
-/** The camera's state in one drawn frame. */
+/** The zoomed view in one drawn frame. */
 export interface MotionBlurSnapshot {
   time: RecordingTime;
   /** Horizontal centre of the view in canvas pixels. */

@@ -105,7 +105,7 @@ const findOverlap = (a: Rectangle, b: Rectangle): Rectangle => {
 interface Mosaic extends ReturnType<typeof layoutMosaic> {
   source: CanvasImageSource;
   from: Rectangle;
-  /** Part of `from` inside the source, or null if all of it is inside. */
+  /** Part of the rectangle `from` that lies inside the source, or null if all of it does. */
   cut: Rectangle | null;
   to: Rectangle;
   opacity: number;

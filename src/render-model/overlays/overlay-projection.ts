@@ -3,7 +3,7 @@ import { type CameraProjection, projectCanvasPointThroughCamera } from '../zoom/
 
 const SMALLEST_LENGTH = 0.0001;
 
-/** Returns where the zoom camera shows a rectangle of the canvas, and its scale. */
+/** Returns the position and scale of a canvas rectangle in the zoomed view. */
 export const projectBlurOverlayRect = ({
   x,
   y,

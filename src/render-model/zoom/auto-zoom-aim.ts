@@ -7,15 +7,15 @@ import type { CursorIntent } from './auto-zoom-intent';
 import { getEdgeProximity, smoothstep, type ZoomedView } from './auto-zoom-view';
 
 const UPCOMING_CLICK_MS = 1250;
-/** Minimum strength at which the camera centres on the click itself. */
+/** Minimum strength of a click at which the zoomed view is centred on the click itself. */
 const LOCK_STRENGTH = 0.96;
 
-/** Where the camera should look, and how strongly. Strengths are from 0 to 1. */
+/** Where the zoomed view should move, and how strongly. Strengths are from 0 to 1. */
 export interface CameraAim {
   target: Point;
-  /** Strength of a click's attraction. */
+  /** Strength with which a click attracts the zoomed view. */
   pull: number;
-  /** True if the camera's target is the click itself. */
+  /** True if the target of the zoomed view is the click itself. */
   isLocked: boolean;
   urgency: number;
   /** How close the target is to the frame's edge, from 0 to 1. */
@@ -31,7 +31,7 @@ interface Situation {
   cursor: Point;
   intent: CursorIntent;
   launch: number;
-  /** The camera's present target. */
+  /** The present target of the zoomed view. */
   anchor: Point;
 }
 
@@ -40,7 +40,7 @@ const clampBetween = (point: Point, a: Point, b: Point): Point => ({
   y: clamp(point.y, Math.min(a.y, b.y), Math.max(a.y, b.y)),
 });
 
-/** Returns how much the camera considers the place where the cursor will come to rest. */
+/** Returns how much the zoomed view considers the place where the cursor will come to rest. */
 const getSettleWeight = ({ activity, burst, lateTravel }: CursorIntent): number =>
   0.92 * activity * (1 - burst) * (1 - smoothstep((lateTravel - 0.12) / 0.24));
 

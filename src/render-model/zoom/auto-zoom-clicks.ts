@@ -5,7 +5,7 @@ import { alignment, difference, lengthOf } from '../base/vectors';
 import { cacheForSamples, findLastAtOrBefore, isInVideo, placeInCrop } from '../cursor/cursor-track';
 import { smoothstep } from './auto-zoom-view';
 
-/** Time before a click during which it attracts the camera. */
+/** Time before a click during which the click attracts the zoomed view. */
 const AHEAD_MS = 1200;
 const BEHIND_MS = 400;
 
@@ -27,13 +27,13 @@ const getClicks = cacheForSamples((positions): readonly Click[] => {
 
 interface ClickPull {
   click: Click | null;
-  /** Strength from 0 to 1. */
+  /** Strength from 0 to 1 with which the click attracts the zoomed view. */
   strength: number;
 }
 
 const NO_PULL: ClickPull = { click: null, strength: 0 };
 
-/** Finds the clicks near a time, for a camera that follows the cursor. */
+/** Finds the clicks near a time, for a zoomed view that follows the cursor. */
 export class ClickSchedule {
   private readonly clicks: readonly Click[];
   private readonly times: Float64Array;
@@ -71,7 +71,7 @@ export class ClickSchedule {
     return undefined;
   }
 
-  /** Returns the click that attracts the camera most. */
+  /** Returns the click that attracts the zoomed view most. */
   findStrongestPull(
     time: RecordingTimeMs,
     span: Span,

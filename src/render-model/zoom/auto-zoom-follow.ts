@@ -7,9 +7,9 @@ import { distanceBetween, mix } from '../base/vectors';
 import { type CursorPath, findLastAtOrBefore, getCursorPath, getCursorPositions } from '../cursor/cursor-track';
 import { FollowPath, type FollowRequest } from './auto-zoom-path';
 
-/** Limit for planned camera positions in memory: 16 MB, or more than two hours of zooms. */
+/** Limit for planned positions of the zoomed view in memory: 16 MB, or more than two hours of zooms. */
 const MAX_REMEMBERED_STEPS = 1_000_000;
-/** Distance beyond which a cut affects neither the smoothed cursor in a zoom nor its camera. */
+/** Time beyond which a cut affects neither the smoothed cursor in a zoom nor the view that follows the cursor. */
 const CUT_REACH_MS = 6000;
 const BRIDGE_MS = 360;
 /** Shortest distance for which a jump of the cursor track gets a transition. Smaller jumps aren't visible. */
@@ -17,12 +17,12 @@ const BRIDGE_DISTANCE = 0.012;
 const BEFORE_JUMP_MS = 8;
 
 /**
- * Planned camera paths of each recording, least recently used first. The key is the cursor track's list of times, which
- * stays the same when an editor cuts the recording.
+ * Planned paths of the zoomed view for each recording, least recently used first. The key is the cursor track's list of
+ * times, which stays the same when an editor cuts the recording.
  */
 const followPaths = rememberFor((_: CursorPath['times']) => ({ byKey: new Map<string, FollowPath>(), stepCount: 0 }));
 
-/** Returns a text that identifies everything in a track that affects the camera's path. */
+/** Returns a text that identifies everything in a cursor track that affects the path of the zoomed view. */
 const signatureOf = ({ rawData, pathData }: FollowRequest): string => {
   if (rawData === pathData) return '';
   const positions = getCursorPositions(rawData);
@@ -58,7 +58,7 @@ const getFollowPath = (request: FollowRequest): FollowPath => {
   return path;
 };
 
-/** Returns the camera's position while it moves across a jump of the cursor track, or null at other times. */
+/** Returns the position of the zoomed view while it moves across a jump of the cursor track, or null at other times. */
 const bridgeJump = (
   { times, cuts }: CursorPath,
   follow: FollowPath,
@@ -77,8 +77,8 @@ const bridgeJump = (
 };
 
 /**
- * Returns the centre of an auto zoom in fractions of the crop. The first call for a zoom plans the camera's whole path,
- * which takes longer than a frame for long zooms: call it in idle time before the zoom plays.
+ * Returns the centre of an auto zoom in fractions of the crop. The first call for a zoom plans the whole path of the
+ * view, which takes longer than a frame for long zooms: call it in idle time before the zoom plays.
  */
 export const resolveAutoZoomCenter = (request: FollowRequest, timeMs: RecordingTimeMs, bridging: boolean): Point => {
   const path = getCursorPath(request.pathData);

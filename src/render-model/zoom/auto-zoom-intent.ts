@@ -38,7 +38,7 @@ export interface CursorIntent {
   /** Strength of a movement from 0 to 1. `burst` is the strength of a fast movement. */
   activity: number;
   burst: number;
-  /** The cursor's position shortly after, later, and where it comes to rest. */
+  /** Positions of the cursor shortly after the given time, later, and where it comes to rest. */
   near: Point;
   far: Point;
   settle: Point;

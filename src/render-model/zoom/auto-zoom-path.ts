@@ -17,27 +17,27 @@ import { IntentReader } from './auto-zoom-intent';
 import { ZoomedView } from './auto-zoom-view';
 
 const STEP_MS = 8;
-/** Time for which the path continues after the zoom, so that the camera can come to rest. */
+/** Time for which the path continues after the zoom, so that the zoomed view can come to rest. */
 const AFTER_WINDOW_MS = 300;
 const LAUNCH_HOLD_MS = 680;
 const FRESH_CLICK_MS = 400;
-/** Time for which the camera stays still after a click, unless there is a reason to move. */
+/** Time for which the zoomed view stays still after a click, unless there is a reason to move. */
 const QUIET_AFTER_CLICK_MS = 1100;
 const SLOWEST_GOAL_RATE = 1 - Math.exp(-0.08);
 const CATCH_UP_RATE = 1 - Math.exp(-0.025);
 
 export interface FollowRequest {
-  /** The smoothed track, as the viewer sees it. The camera follows it. */
+  /** The smoothed cursor track, as the viewer sees it. The zoomed view follows it. */
   pathData: CursorData;
-  /** The track before smoothing, in which clicks and starting movements are clearer. */
+  /** The cursor track before smoothing, in which clicks and starting movements are clearer. */
   rawData: CursorData;
   zoomLevel: number;
   window: Span;
-  /** The recording's crop. The camera's positions are in fractions of it. */
+  /** The recording's crop. Positions of the zoomed view are in fractions of it. */
   crop: CropRegion | null;
 }
 
-/** The camera's target, and the candidate that may replace it. */
+/** The target of the zoomed view, and the candidate that may replace it. */
 class Anchor {
   private settledAt: RecordingTimeMs;
   private candidate: Point;
@@ -81,7 +81,7 @@ interface MoveStrength {
   launch: number;
 }
 
-/** The camera, which moves on a spring towards its target and stays near the cursor. */
+/** The zoomed view, which moves on a spring towards its target and stays near the cursor. */
 class FollowCamera {
   private velocity: Point = { x: 0, y: 0 };
   private goal: Point;
@@ -137,7 +137,7 @@ class FollowCamera {
   }
 }
 
-/** Simulates the camera through one zoom, step by step. */
+/** Simulates the movement of the zoomed view through one zoom, step by step. */
 class FollowSimulation {
   private readonly path: CursorPath;
   private readonly cursor: CursorPathReader;
@@ -205,8 +205,8 @@ class FollowSimulation {
   }
 
   /**
-   * Returns the range between two jumps of the cursor track around a time, and how far ahead and back the camera may
-   * look.
+   * Returns the range between two jumps of the cursor track around a time, and the part of it that affects the zoomed
+   * view.
    */
   private getSurroundings(moment: RecordingTimeMs): { span: Span; reach: Span } {
     const { cuts } = this.path;
@@ -231,7 +231,7 @@ class FollowSimulation {
   }
 }
 
-/** The camera's planned path through a zoom, with a position for each step. */
+/** The planned path of the view through a zoom, with a position for each step. */
 export class FollowPath {
   private readonly xs: Float64Array;
   private readonly ys: Float64Array;

@@ -2,13 +2,13 @@ import type { Point } from '#contracts/base/geometry';
 import { clamp } from '../base/numbers';
 import { boundCenterForLevel } from './zoom-settings';
 
-/** Distance from the frame's edge at which the edge starts to attract the camera. */
+/** Distance from the frame's edge at which the edge starts to attract the zoomed view. */
 const EDGE_ZONE = 0.18;
 const EDGE_FULL = 0.055;
 const EDGE_PUSH = 0.82;
-/** Width of the margin, as a fraction of the view, in which the cursor counts as leaving. */
+/** Width of the margin, as a fraction of the zoomed view, in which the cursor counts as leaving the view. */
 const VIEW_MARGIN = 0.14;
-/** Fraction of the distance beyond the dead zone by which the camera follows. */
+/** Share of the target's distance by which the zoomed view follows, counted from the distance that it ignores. */
 const CATCH_UP = 0.62;
 
 export const smoothstep = (value: number): number => {
@@ -24,7 +24,7 @@ const edgeProximity = (value: number): number => {
 
 export const getEdgeProximity = ({ x, y }: Point): number => Math.max(edgeProximity(x), edgeProximity(y));
 
-/** The part of the frame that a camera shows at one zoom level, and how the camera may move. */
+/** The part of the frame that is visible at one zoom level, and how this view may move. */
 export class ZoomedView {
   /** Half the view's width in fractions of the frame. */
   readonly half: number;
@@ -53,7 +53,9 @@ export class ZoomedView {
     return Math.abs(point.x - center.x) <= reach && Math.abs(point.y - center.y) <= reach;
   }
 
-  /** Returns the new centre. It stays the same while the goal is inside the dead zone, and follows softly beyond it. */
+  /**
+   * Returns the new centre of the view. The view ignores a goal up to `deadZone` away, and follows softly beyond it.
+   */
   follow(center: Point, goal: Point, deadZone: number): Point {
     const followAxis = (from: number, to: number) => {
       const excess = Math.abs(to - from) - deadZone;

@@ -9,7 +9,7 @@ import {
 const start = { centerX: 100, centerY: 50, zoom: 2, sourceTime: 1 };
 const target = { centerX: 500, centerY: 50, zoom: 1 };
 
-/** Makes one step towards the target with a camera that rests at `start`. */
+/** Makes one step towards the target with a zoomed view that rests at `start`. */
 const stepAt = (sourceTime: number, options?: CameraStepOptions) => {
   const state = createCameraControllerState();
   expect(stepCameraController(state, start)).toEqual({ centerX: 100, centerY: 50, zoom: 2, snapped: true });

@@ -8,7 +8,7 @@ const SAME_TIME_SECONDS = 0.0001;
 const SHORTEST_STEP_SECONDS = 1 / 240;
 const LONGEST_STEP_SECONDS = 0.05;
 
-/** State of the virtual camera for one drawing surface. Each step changes the object in place. */
+/** Position and speed of the zoomed view on one drawing surface. Each step changes the object in place. */
 export interface CameraControllerState {
   /** Horizontal centre of the view in canvas pixels. */
   centerX: number;
@@ -59,7 +59,7 @@ export const createCameraControllerState = (): CameraControllerState => ({
   initialized: false,
 });
 
-/** Stops the camera at a target, or where it is. */
+/** Stops the zoomed view at a target, or where it is. */
 const resetCameraControllerState = (state: CameraControllerState, target?: CameraTarget): CameraTarget => {
   const reached = target ?? {
     centerX: state.centerX,
@@ -78,7 +78,7 @@ const resetCameraControllerState = (state: CameraControllerState, target?: Camer
   return reached;
 };
 
-/** Returns the camera's spring for a smoothing factor: 0 follows at once, 2 very slowly. */
+/** Returns the spring that moves the zoomed view, for a smoothing factor: 0 follows at once, 2 very slowly. */
 export const getCameraSpringConfig = (smoothingFactor: number, springTuning: CameraSpringTuning = {}): SpringConfig => {
   const multiplier = (value: number | undefined) => (value === undefined ? 1 : clamp(value, 0.25, 3));
   const spring = (stiffness: number, damping: number, mass: number): SpringConfig => ({
@@ -109,8 +109,8 @@ const resolveTuning = ({ smoothingFactor, springTuning, ...tuning }: CameraStepO
 };
 
 /**
- * Moves the camera towards its target by the recording time since the last step. After a jump or a step back in time,
- * the camera jumps to the target.
+ * Moves the zoomed view towards its target by the recording time since the last step. After a jump or a step back in
+ * time, the view jumps to the target.
  */
 export const stepCameraController = (
   state: CameraControllerState,

@@ -1,6 +1,6 @@
 import type { Point } from '#contracts/base/geometry';
 
-/** The view of the zoom camera. */
+/** The zoomed view: the part of the canvas that is visible. */
 export interface CameraProjection {
   canvasWidth: number;
   canvasHeight: number;

@@ -1,11 +1,11 @@
-/** Longest gap between two held zooms across which the camera moves directly. */
+/** Longest gap between two zooms across which the view moves directly from one to the other. */
 export const CONNECTED_ZOOM_MAX_GAP_SECONDS = 1.4;
 export const CONNECTED_ZOOM_MIN_DURATION_SECONDS = 0.12;
 
 export interface CameraControllerTuning {
-  /** Longest step of recording time. After a longer one, the camera jumps to its target. */
+  /** Longest step of recording time. After a longer one, the zoomed view jumps to its target. */
   maxSourceDeltaSeconds: number;
-  /** Distance below which the camera stops at its target, if it is slow enough. */
+  /** Distance below which the zoomed view stops at its target, if it is slow enough. */
   translationDeadzonePx: number;
   translationVelocityDeadzonePxPerSecond: number;
   zoomDeadzone: number;

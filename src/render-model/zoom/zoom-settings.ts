@@ -6,7 +6,7 @@ export const DEFAULT_ZOOM_TRANSITION_SECONDS = 1;
 export const DEFAULT_AUTO_ZOOM_SNAP_TO_VIDEO_EDGE = false;
 export const MAX_AUTO_ZOOM_EDGE_PADDING_PX = 80;
 
-/** Insets are rounded to a multiple of this. */
+/** The distance between the zoomed view and the video's edge is rounded to a multiple of this. */
 const INSET_STEP_PX = 4;
 
 export const clampZoomLevel = (level: number): number => (isFiniteNumber(level) ? clamp(level, 1, MAX_ZOOM_LEVEL) : 1);
@@ -73,8 +73,8 @@ const snapToEdge = (
 };
 
 /**
- * Returns the camera's centre in canvas pixels. `blend` applies the alignment with the video's edge gradually while the
- * zoom settles.
+ * Returns the centre of the zoomed view in canvas pixels. `blend` applies the alignment with the video's edge gradually
+ * while the zoom settles.
  */
 export const clampZoomCenterToVideoFrame = (view: {
   canvasWidth: number;

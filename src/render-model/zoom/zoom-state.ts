@@ -13,7 +13,7 @@ import { CONNECTED_ZOOM_MAX_GAP_SECONDS, CONNECTED_ZOOM_MIN_DURATION_SECONDS } f
 import { INSTANT_SECONDS, type PlannedZoom, planZooms } from './zoom-plan';
 import { boundCenterForLevel } from './zoom-settings';
 
-/** The camera's view in one frame, as an export sends it to its worker. */
+/** The zoomed view in one frame, as an export sends it to its worker. */
 export interface ZoomStatePayload {
   zoomLevel: number;
   /** Horizontal centre in fractions of the drawn video. */
@@ -28,11 +28,11 @@ export interface ZoomStatePayload {
 }
 
 export interface ZoomState extends ZoomStatePayload {
-  /** True during an animation that is already eased and needs no camera spring. */
+  /** True during an animation that is already eased and needs no spring. */
   isTransitioning: boolean;
 }
 
-/** Whether the camera may move directly from one zoom to the next. */
+/** Whether the view may move directly from one zoom to the next. */
 export type CanConnectZooms = (previousEndTime: RecordingTime, nextStartTime: RecordingTime) => boolean;
 
 interface ZoomOptions {
@@ -158,8 +158,8 @@ class ZoomLookup {
 }
 
 /**
- * Returns the camera's view at a time of the recording, in fractions of its crop. Pass the same list of zoom points for
- * each frame, because its plan is cached.
+ * Returns the zoomed view at a time of the recording, in fractions of the recording's crop. Pass the same list of zoom
+ * points for each frame, because its plan is cached.
  */
 export const getZoomStateAtTime = (
   zoomPoints: readonly ZoomPoint[],

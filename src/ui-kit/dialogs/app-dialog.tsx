@@ -76,7 +76,7 @@ export function AppDialog({
   const layer = clsx(container && styles.contained);
   const coversWindow = container === undefined;
   const { isShaded, handleOpenChange } = useDialogStack({
-    // Stacks a dialog inside a container like the settings, because it is part of a panel.
+    // Gives a dialog inside a container the z-index of the settings, because it is part of a panel.
     zIndex: coversWindow ? zIndex : stacking.settings,
     hasBackdrop: hasBackdrop && coversWindow,
     onClose,

@@ -66,7 +66,7 @@ export function useFocusReturn(returnsFocus: () => boolean = () => true) {
   };
 }
 
-/** Works like `useFocusReturn`, for a popup that opens from a button. The button gets the `trigger`. */
+/** Decides what gets the focus when a popup closes that was opened by a button. The button's ref must be `trigger`. */
 export function useTriggerFocusReturn() {
   const trigger = useRef<HTMLButtonElement>(null);
   const finalFocus = () => {

@@ -38,7 +38,7 @@ interface SelectFieldWithActionProps<Value extends string | number> extends Sele
   showAction?: boolean;
 }
 
-/** A `SelectField` with a button at its end, which opens the settings of the selected option. */
+/** A field that opens a list of options, with a button at its end for the settings of the selected option. */
 export function SelectFieldWithAction<Value extends string | number>({
   onActionClick,
   showAction = false,

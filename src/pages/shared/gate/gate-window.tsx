@@ -71,7 +71,7 @@ interface GateFrameProps {
   children: ReactNode;
 }
 
-/** The rounded panel of a gate window, with centred content. */
+/** The rounded panel of the sign-in and onboarding windows, with centred content. */
 export function GateFrame({ height, hasCloseButton = true, children }: GateFrameProps) {
   return (
     <section className={styles.frame} style={{ width: USUAL_SIZE.width, height, borderRadius: PANEL_RADIUS }}>

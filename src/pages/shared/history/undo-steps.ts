@@ -15,7 +15,7 @@ export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
   const { limit, pauseMs, read, restore, isSame, onChange } = options;
   /** States for Undo, oldest first. */
   let past: readonly State[] = [];
-  /** States for Redo, next one first. Kept until the open step ends, in case that step has changed nothing. */
+  /** States for Redo, next one first. Kept until the current undo step ends, in case that step has changed nothing. */
   let future: readonly State[] = [];
   let open: { group: unknown; timer: ReturnType<typeof setTimeout> } | null = null;
 
@@ -24,14 +24,14 @@ export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
     onChange(past, open ? [] : future, open !== null);
   }
 
-  /** Discards the open step and replaces all others. */
+  /** Discards the undo step to which edits are still added, and replaces all others. */
   function replaceSteps(newPast: readonly State[], newFuture: readonly State[]): void {
     clearTimeout(open?.timer);
     open = null;
     setSteps(newPast, newFuture);
   }
 
-  /** Closes the open step, so that the next edit starts a new one. */
+  /** Ends the current undo step, so that the next edit starts a new one. */
   function endStep(): void {
     if (!open) return;
     if (isSame?.(past.at(-1)!, read())) replaceSteps(past.slice(0, -1), future);
@@ -48,7 +48,10 @@ export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
     replaceSteps,
     getSteps: () => ({ past, future }),
 
-    /** Adds an edit to the open step if it is of the same group, or starts a new step that Undo reverts to `before`. */
+    /**
+     * Adds an edit to the current undo step if it is of the same group, or starts a new step that Undo reverts to
+     * `before`.
+     */
     addEdit(group: unknown, before = read()): void {
       const isNew = open?.group !== group;
       if (isNew) endStep();

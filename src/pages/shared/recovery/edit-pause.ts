@@ -1,12 +1,12 @@
 /** Maximum time without a save while the user keeps editing. */
 const LONGEST_WAIT_MS = 10_000;
 
-/** Calls `store` when there was no edit for `pauseMs`, or at the latest `LONGEST_WAIT_MS` after the first edit. */
+/** Calls `store` when there was no edit for `pauseMs`, or at the latest 10 seconds after the first edit. */
 export function createEditPause(pauseMs: number, store: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let firstEditAtMs: number | null = null;
 
-  /** Cancels the pending call. Also needed when the edits have been stored in another way. */
+  /** Cancels the next call of `store`, for instance because the edits have been stored in another way. */
   function cancel(): void {
     clearTimeout(timer);
     firstEditAtMs = null;
