@@ -5,7 +5,7 @@ import { build as bundle } from 'esbuild';
 
 const source = path.resolve(import.meta.dirname, '../stand-ins/desktop');
 
-/** Makes the runtime importable as "electron" through a link in the application's packages. */
+/** Makes the stand-in for Electron importable as "electron" through a link in the application's packages. */
 const manifest = {
   name: 'electron',
   type: 'module',

@@ -36,7 +36,7 @@ const vite = {
   preview: { host: '127.0.0.1', port: 0 },
 };
 
-/** Takes a picture. Returns an error message, or nothing. */
+/** Draws a picture of the gallery and saves it as PNG. Returns an error message, or nothing. */
 async function take(
   context,
   address,
@@ -85,7 +85,7 @@ try {
   const wanted = pictures.filter(({ file, name }) => words.every((word) => `${file} ${name}`.includes(word)));
 
   let taken = 0;
-  // Taken one after another, because parallel pictures get mixed up.
+  // Draws the pictures one after another, because parallel ones get mixed up.
   for (const picture of wanted) {
     const errors = await take(context, address, picture);
     if (errors.length === 0) taken += 1;

@@ -12,7 +12,7 @@ interface ProgramOptions {
 export const tiedToThisProcess = (command: string, args: readonly string[]): [string, readonly string[]] =>
   process.platform === 'linux' ? ['setpriv', ['--pdeathsig', 'KILL', command, ...args]] : [command, args];
 
-/** Starts a program that ends with this process, even if this process is killed. `exitOf` reports a missing program. */
+/** Starts a program that ends with this process, even if this process is killed. */
 export function startProgram(command: string, args: readonly string[], options: ProgramOptions = {}): ChildProcess {
   const child = spawn(...tiedToThisProcess(command, args), { stdio: 'ignore', ...options });
   child.on('error', () => {});

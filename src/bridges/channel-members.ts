@@ -18,7 +18,7 @@ function outgoingArguments({ call, defaults = [], record }: IncomingChannel, arg
   return record ? [Object.fromEntries(record.map((name, index) => [name, given[index]]))] : given;
 }
 
-/** Removes the text that the runtime puts before a handler's error message, since people read the message. */
+/** Removes the text that Electron puts before a handler's error message, since people read the message. */
 function handlerError(channel: string, error: unknown): Error {
   const message = messageOf(error);
   const prefix = `Error invoking remote method '${channel}': `;

@@ -29,7 +29,7 @@ export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDe
     }
   },
 
-  // Adds the listener first, because the main process answers the signal with the current device.
+  // Adds the listener before it reports that the page is ready, because the main process then sends the current camera.
   onCameraPreviewDevice(callback) {
     const unsubscribe = subscribe('camera-preview-device', (deviceId) => callback(deviceId as string | null));
     send('camera-preview-ready');

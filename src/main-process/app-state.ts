@@ -29,7 +29,7 @@ export const appState = {
   areRecoveryLeasesKnown: false,
 } as AppState;
 
-/** Windows that exist only once. A reference may be to a destroyed window, see `isLiveWindow`. */
+/** Windows that exist only once. A reference may be to a destroyed window. */
 export interface AppWindows {
   dock: BrowserWindow | null;
   auth: BrowserWindow | null;

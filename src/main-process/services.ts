@@ -155,10 +155,7 @@ export interface AccountService {
   loadFreshestSession(): StoredSession | null;
   /** Whether the system's key can decrypt the stored session. If it can't, the session is lost. */
   canUnlockSession(): boolean;
-  /**
-   * Makes a page refresh the tokens. Returns false if none has done so within 15 seconds. `loadFreshestSession` returns
-   * the new tokens.
-   */
+  /** Makes a page refresh the session's tokens. Returns false if none has done so within 15 seconds. */
   requestTokenRefresh(): Promise<boolean>;
   restoreAuthenticatedApp(): Promise<void>;
 }
@@ -169,7 +166,7 @@ export interface SignInService {
    * settled.
    */
   createAuthWindow(answers?: Promise<unknown>): void;
-  /** Checks the state parameter of a sign-in callback, which is valid only once. */
+  /** Checks the `state` value of the redirect that ends a sign-in. Each value is valid only once. */
   consumeAuthFlowState(state: string | null): boolean;
   forwardAuthCode(code: string): void;
   /** Shows a notice in the sign-in window, now or when it opens. Null removes a notice that wasn't shown yet. */

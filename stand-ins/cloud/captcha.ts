@@ -24,11 +24,11 @@ const WIDGET_SCRIPT = `{
 /** The captcha service, and the switch that tells the application whether sign-in needs a captcha. */
 export class Captcha {
   isRequired = false;
-  /** Result of all following challenges. */
+  /** Result of all following captcha challenges. */
   outcome: 'solved' | 'silent' | { errorCode: string } = 'solved';
   private readonly tokens = new Set<unknown>();
 
-  /** Accepts each token only once. */
+  /** Whether a captcha token is valid. Each token is accepted only once. */
   accepts = (token: unknown): boolean => !this.isRequired || this.tokens.delete(token);
 
   readonly routes: Record<string, () => Answer> = {

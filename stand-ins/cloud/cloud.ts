@@ -23,7 +23,7 @@ interface CloudOptions {
   dataFolder?: string;
 }
 
-/** The fixed backend address that the pages are built with. The desktop redirects it to the backend of its own run. */
+/** The fixed backend address that the pages are built with. The simulated desktop redirects it to the local backend. */
 const builtIn = new URL(buildSettings.VITE_SUPABASE_URL);
 
 /** Reads and writes one JSON document. Writes are atomic. */

@@ -16,7 +16,7 @@ export type Delivery = (response: ServerResponse, bytes: Buffer) => void;
 
 export interface ModelHost {
   readonly archive: { url: string; bytes: number; sha256: string };
-  /** Replaces the normal delivery until it is set to null. */
+  /** Fault that a test has set in place of the normal delivery of the speech model, or null. */
   fault: Delivery | null;
   close(): Promise<void>;
 }

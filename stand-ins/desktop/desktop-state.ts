@@ -27,10 +27,10 @@ interface DesktopEvents {
   changed: [section: keyof DesktopState];
   /** A window's new picture. Sent only while somebody watches. */
   picture: [picture: WindowPicture];
-  /** A dialog has opened. `answerNextDialog` may have answered it already. */
+  /** A dialog has opened. A test may have answered it already. */
   dialog: [dialog: DesktopDialog];
 
-  // The events from here on are actions of the person, which the runtime's modules carry out.
+  // The events below report what a person does on the simulated desktop.
   watched: [isWatched: boolean];
   menuItemClicked: [itemId: number];
   notificationClicked: [notificationId: number, actionIndex: number | null];
@@ -190,7 +190,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.endPanels(id);
   }
 
-  /** Returns the topmost window that takes mouse input at this point, or null above the captured screen. */
+  /** Returns the topmost window that takes mouse input at this point, or null above the X screen behind the windows. */
   windowAt(point: Point): DesktopWindow | null {
     return (
       shownWindows(this.sections).findLast(({ bounds, takesMouse }) => takesMouse && includes(bounds, point)) ?? null
@@ -205,7 +205,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
 
   /**
    * Sends the input to the window under the pointer. Resolves once its page has handled it, with the window's id, or
-   * with null if the input belongs to the captured screen.
+   * with null if no window takes the input.
    */
   async sendPointer(input: PointerInput): Promise<number | null> {
     this.change('pointer', { x: input.x, y: input.y });

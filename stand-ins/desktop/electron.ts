@@ -1,4 +1,4 @@
-/** The exports of `import … from 'electron'` for an application that runs on this runtime. */
+/** The exports of `import … from 'electron'` in this stand-in for Electron. */
 export { app } from './main/app';
 export { autoUpdater } from './main/auto-updater';
 export { desktopCapturer } from './main/capture/desktop-capturer';

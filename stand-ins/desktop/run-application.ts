@@ -22,7 +22,7 @@ function provideForRequire(exports: unknown): void {
 }
 
 /**
- * Makes ES imports of "electron" load this runtime, by a resolve hook in a separate thread. That isn't needed if the
+ * Makes ES imports of "electron" load this stand-in, by a resolve hook in a separate thread. That isn't needed if the
  * application's packages already lead here.
  */
 function provideForImport(url: string, require: NodeJS.Require): void {
@@ -88,7 +88,7 @@ export async function runApplication(script: string, options: RunOptions, browse
   if (options.lifeline !== null) {
     endWith(options.lifeline, () => {
       app.exit(0);
-      // Ends the process directly: `app.exit` waits for open error boxes, but nobody is left to close them.
+      // Ends the process directly, because a normal exit waits for open error boxes, which nobody is left to close.
       process.exit(0);
     });
   }

@@ -1,4 +1,4 @@
-/** Starts an application as the desktop runtime would: `node run.js [options] <application folder> [arguments]`. */
+/** Starts an application on the stand-in for Electron: `node run.js [options] <application folder> [arguments]`. */
 import { Browser } from './chromium/browser';
 import { parseRunOptions } from './run-options';
 

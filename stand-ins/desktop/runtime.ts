@@ -1,4 +1,4 @@
-/** State of one run of the runtime. `run` sets it before the application is loaded. */
+/** State of one run of the stand-in for Electron. Set before the application is loaded. */
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Browser } from './chromium/browser';
@@ -14,15 +14,18 @@ interface ApplicationPackage {
 interface Runtime {
   browser: Browser;
   pages: PageServer;
-  /** The application's folder, as given to the runtime. */
+  /** Folder of the application that is run. */
   applicationFolder: string;
   applicationPackage: ApplicationPackage;
   isPackaged: boolean;
   isOpenedAtLogin: boolean;
-  /** Arguments that start the same runtime again: its script and its options. */
+  /** Arguments that start the stand-in for Electron again: its script and its options. */
   runtimeArguments: string[];
   lifeline: number | null;
-  /** The page-side runtime as the text of a module that exports `startPage` and `translateAddresses`. */
+  /**
+   * Script that the stand-in for Electron runs in each page, as the text of a module that exports `startPage` and
+   * `translateAddresses`.
+   */
   pageScript: string;
 }
 

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { runWithRelaunches } from './real-runtime';
 
-/** Replaces the runtime's program. It loads the required module, and asks for a relaunch in its first two launches. */
+/** Replaces the Electron program. It loads the required module, and asks for a relaunch in its first two launches. */
 const RUNTIME = `#!${process.execPath}
 const Module = require('node:module');
 const { appendFileSync, readFileSync } = require('node:fs');

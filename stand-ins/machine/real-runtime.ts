@@ -9,7 +9,7 @@ import { projectFolder } from '../project-folder';
 const runtimePackage = path.join(projectFolder(), 'node_modules/electron');
 
 /**
- * Returns the path of the runtime's program if it was downloaded, else null. Importing the package instead would start
+ * Returns the path of the Electron program if it was downloaded, else null. Importing the package instead would start
  * the download.
  */
 export function findRealRuntime(): string | null {
@@ -43,7 +43,7 @@ interface RealRuntimeOptions {
   files: string[];
 }
 
-/** Runs the application on the real runtime and serves its pages. Resolves once it has ended. */
+/** Runs the application on the real Electron and serves its pages. Resolves once the application has ended. */
 export async function runOnRealRuntime(
   program: string,
   { port: preferredPort, files }: RealRuntimeOptions,

@@ -35,7 +35,7 @@ export interface RunningApplication {
 
 const MAX_OUTPUT = 200_000;
 
-/** Starts the built application on the desktop runtime. It ends with this process. */
+/** Starts the built application on the stand-in for Electron. It ends with this process. */
 export function startApplication(options: ApplicationOptions): RunningApplication {
   const dist = path.join(projectFolder(), 'dist');
   const child = spawn(

@@ -127,8 +127,7 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
 }
 
 const settingsOfRealRuntime = ({ backend }: Cloud) => ({
-  // Replaces the backend address that the pages were built for. The desktop runtime redirects that one, but the
-  // person's own browser doesn't.
+  // Replaces the backend address that the pages were built for, because the person's own browser can't reach that one.
   SUPABASE_URL: backend.origin,
   LUMAREK_UPDATE_URL: backend.origin,
   // Unset, because the tiny model of the tests would replace the real one on this machine.

@@ -27,7 +27,7 @@ export async function drawWindows(
 ): Promise<void> {
   const origin = toScreenPixels(system, area);
   for (const { id, bounds } of windows) {
-    // The window may have closed.
+    // Leaves out a window that has closed in the meantime.
     const png = await desktop.call('takePicture', id).catch(() => null);
     if (png === null) continue;
     const { x, y, width, height } = toScreenPixels(system, bounds);

@@ -62,7 +62,7 @@ export const stateFile = (folder = systemFolder()) => path.join(folder, 'state.j
 export const readSystemState = (folder = systemFolder()): SystemState =>
   JSON.parse(readFileSync(stateFile(folder), 'utf8'));
 
-/** Changes the state. Programs read it when they start, and some watch it. */
+/** Changes the state of the simulated system. Programs read it when they start, and some watch it. */
 export function updateSystemState(folder: string, changes: Partial<SystemState>): void {
   const file = stateFile(folder);
   const state = { ...defaults, ...(existsSync(file) && readSystemState(folder)), ...changes };

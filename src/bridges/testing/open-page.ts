@@ -23,7 +23,7 @@ function bundledScript(bridge: BridgeName): string {
   return script;
 }
 
-/** Runs a bridge script as in a sandboxed page, where only the runtime's page-side module is available. */
+/** Runs a bridge script in a simulated page, and records the messages that it sends. */
 export function openPage<Bridge extends BridgeName>(bridge: Bridge) {
   const channels = new EventEmitter();
   /** Every message that the page has sent: its channel, then its arguments. */

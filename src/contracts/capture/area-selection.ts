@@ -21,7 +21,8 @@ export interface OpenAreaOverlayOptions {
 }
 
 /**
- * Messages from the main process to the area overlay. The page returns a message's `token` once it shows the change.
+ * Messages from the main process to the overlay on which the user selects an area. The page returns a message's `token`
+ * once it shows the change.
  */
 export type AreaOverlayMessage =
   | { type: 'reset'; token: number; showInstructions: boolean }
@@ -31,7 +32,7 @@ export type AreaOverlayMessage =
   /** Escape was pressed, but a global shortcut received the key instead of the page. */
   | { type: 'escape' };
 
-/** The frozen screenshot of the overlay's display, which the loupe magnifies. */
+/** Screenshot of a display, taken when the area selection opens, which the loupe magnifies. */
 export interface LoupeScreenshot {
   /** Increases with each screenshot, so that a page can ignore events of an older one. */
   generation: number;

@@ -27,7 +27,7 @@ export interface WindowSelection {
   sourceId: string | null;
   windowId: number;
   captureBounds: GlobalRectangle | null;
-  /** Position of the window's highlight in the picker's page. */
+  /** Position of the window's highlight in the page on which the user picks a window. */
   previewBounds: PageRectangle | null;
   previewViewport: Size | null;
 }

@@ -10,7 +10,7 @@ export interface CaptureTakeOptions {
   /** The area to capture, in points of the display that it names, or else in global points. */
   rect?: DisplayArea | GlobalRectangle;
   windowId?: number;
-  /** True to cut the area from the picture that was frozen when the selection started. */
+  /** True to cut the area from the picture that was taken of the display when the selection started. */
   useFrozenAreaScreenshot?: boolean;
   hideDesktopIcons?: boolean;
 }
@@ -34,7 +34,7 @@ export interface OcrTextRegion {
 /** The screenshot that the preview card shows. */
 export interface CapturePreviewPayload {
   path: string;
-  /** Identifies this screenshot in the card's actions. */
+  /** Identifies the screenshot when the page reports an action such as "Copy" or "Delete". */
   token: number;
   timestamp: number | null;
   position: 'left' | 'right';

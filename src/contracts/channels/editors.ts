@@ -36,7 +36,7 @@ export const editorsIncoming = defineIncoming({
         autoSave?: boolean;
         exportedFilePath?: string;
         saveAs?: boolean;
-        /** `pngPath` is the picture that the editor continues with. */
+        /** `pngPath` is the picture file that the editor edits from now on. */
       }) => DialogResult<{ projectDir: string; pngPath: string }>
     >(1),
   },

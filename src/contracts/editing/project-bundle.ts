@@ -12,7 +12,7 @@ export interface ProjectSaveRequest {
    * that version.
    */
   knownSavedAt: string | null;
-  /** True if the page continues with another project and still needs this project's files. */
+  /** True if the page doesn't continue in this project, and still needs the temporary files from which it is saved. */
   isCopy: boolean;
   videoSourceOps: ProjectFileOperation[];
   assetFileOps?: ProjectFileOperation[];

@@ -35,7 +35,7 @@ export interface NativeExportCapabilities {
   supportsVideoToolbox: boolean;
   supportsMetal: boolean;
   supportedOutputModes: string[];
-  /** Reason if the helper isn't available. */
+  /** Reason why the native export helper isn't available. */
   reason?: string;
 }
 

@@ -1,7 +1,7 @@
 export type CursorStyle = 'default' | 'shadow' | 'soft' | 'contrast';
 export type CursorSpringPreset = 'slow' | 'smooth' | 'mellow' | 'fast';
 
-/** How the recorded cursor is drawn. `normalizeCursorSettings` checks records from files and presets. */
+/** How the recorded cursor is drawn. */
 export interface CursorSettings {
   /** Always true for the mode "smooth", and false for others. */
   enabled: boolean;

@@ -16,7 +16,7 @@ export interface FillerTextLayer {
   fontWeight: number;
   fontSize: number;
   animation?: string;
-  /** Seconds. Only in older projects; `animationSettings.duration` has priority. */
+  /** Duration in seconds, only in older projects. `animationSettings.duration` has priority. */
   animationDuration?: number;
   animationSettings?: StoredTextAnimationSettings;
   positionX?: number;
@@ -35,7 +35,7 @@ export interface FillerImageLayer {
   sourceHeight?: number;
   crop?: CropRegion;
   animation?: string;
-  /** Seconds. Only in older projects; `animationSettings.duration` has priority. */
+  /** Duration in seconds, only in older projects. `animationSettings.duration` has priority. */
   animationDuration?: number;
   animationSettings?: StoredImageAnimationSettings;
   verticalAlignment: VerticalAlignment;
@@ -54,7 +54,7 @@ export const FILLER_ANIMATION_STYLES = ['fade', 'slide', 'none'] as const;
  */
 export interface FillerBlock {
   id: string;
-  /** Index of the segment that follows the card; after the last segment, the number of segments. */
+  /** Index of the segment that follows the title card; after the last segment, the number of segments. */
   sequenceIndex: number;
   /** Order among cards in the same place. */
   sequenceOrder?: number;

@@ -46,7 +46,7 @@ export interface ImageOverlay extends Overlay {
   sourceWidth?: number;
   sourceHeight?: number;
   animation?: string;
-  /** Seconds. Only in older projects; `animationSettings.duration` has priority. */
+  /** Duration in seconds, only in older projects. `animationSettings.duration` has priority. */
   animationDuration?: number;
   animationSettings?: StoredImageAnimationSettings;
 }

@@ -27,7 +27,7 @@ export interface ZoomPoint extends ZoomEdgeSettings {
   holdZoom?: boolean;
   /** Duration in seconds of zooming in, and of zooming out. */
   animationDuration?: number | null;
-  /** Seconds. Only in older projects; used only without `animationDuration`. */
+  /** Duration in seconds of zooming in, only in older projects. `animationDuration` has priority. */
   easeInDuration?: number;
   easeOutDuration?: number;
 }

@@ -42,7 +42,7 @@ export interface ShareJobSnapshot {
   expiryDays: ShareExpiryDays;
   commentsMode: ShareCommentsMode;
   stage: ShareJobStage;
-  /** True until the service has confirmed a cancel. If `error` is set as well, the service has refused the cancel. */
+  /** True from the user's request to cancel the share until the service has confirmed the cancel. */
   isCancelling: boolean;
   /** Progress from 0 to 1. */
   exportProgress: number;

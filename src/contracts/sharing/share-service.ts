@@ -112,7 +112,7 @@ export type CreateShareResult = v.InferOutput<typeof CreateShareResultSchema>;
 export const ShareSummarySchema = v.object({
   id: text,
   title: v.string(),
-  /** A `ShareState`, or a state that only a newer service knows. */
+  /** State of the share. May be one that only a newer service knows. */
   state: text,
   visibility,
   publicUrl: text,

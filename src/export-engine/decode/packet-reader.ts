@@ -3,7 +3,7 @@ import { type SampleTable, toMicroseconds } from './sample-table';
 
 /** Reads a track's packets in decode order, starting at any sample. */
 export class PacketReader {
-  /** Index of the sample that `next` returns. */
+  /** Index of the next sample to read. */
   index = 0;
   private readonly sink: EncodedPacketSink;
   private previous: EncodedPacket | null = null;

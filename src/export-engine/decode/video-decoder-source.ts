@@ -105,10 +105,7 @@ export class VideoDecoderSource {
     return this.painter.canvas.height;
   }
 
-  /**
-   * Returns the cropped picture of a time. It is only valid until the next request. Identical pictures have the same
-   * `pictureId`. Frames that start at the clip's end or later are never returned.
-   */
+  /** Returns the cropped picture of a time. The picture is only valid until the next request. */
   async getFrameAtTime(
     time: SourceTime,
     clipEndTime: SourceTime,

@@ -86,10 +86,7 @@ function writeRowPair([luma, blue, red]: PlaneLayout[], isBlueFirst: boolean): C
  * instructions, because a JavaScript loop takes longer than drawing the frame.
  */
 export class I420Converter {
-  /**
-   * Memory that holds the pixels to convert, as described by `pixelLayout`, and the result, as described by
-   * `planeLayout`.
-   */
+  /** Memory that holds the pixels to convert, and then the result. */
   readonly bytes: Uint8Array;
   readonly pixelLayout: [PlaneLayout];
   readonly planeLayout: PlaneLayout[];

@@ -139,7 +139,7 @@ export class Mp4VideoEncoder {
     return this.output.target.buffer!;
   }
 
-  /** Closes the encoder. Without `finalize` before, the video is lost. */
+  /** Closes the encoder and discards a video that isn't finished. */
   close(): void {
     this.options.signal?.removeEventListener('abort', this.activity.notify);
     if (this.encoder.state !== 'closed') this.encoder.close();

@@ -1,6 +1,6 @@
 import type { OutputFrame } from '../plan/walk-output';
 
-/** Durations of the stages of a frame loop, for telemetry. */
+/** Counts and times the steps of an export's frame loop, for telemetry. */
 export const createLoopTiming = () => ({
   workerDecodeMs: 0,
   videoBitmapReuseCount: 0,

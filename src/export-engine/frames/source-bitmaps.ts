@@ -57,7 +57,7 @@ export class SourceBitmaps {
     }
   }
 
-  /** Makes sure that the next picture is sent, even if it is the same as the last. */
+  /** Forgets which picture the worker has, so that the next one is sent even if it is the same. */
   forgetLastPicture(): void {
     this.lastTimestampUs = null;
   }
@@ -88,7 +88,9 @@ export class SourceBitmaps {
     return { bitmap, reusePreviousBitmap: !bitmap, videoWidth: decoder.videoWidth, videoHeight: decoder.videoHeight };
   }
 
-  /** Tries a new decoder if that can help. Otherwise, this attempt continues with media elements. */
+  /**
+   * Opens a new frame decoder after a failure if that can help. Otherwise, this attempt continues with media elements.
+   */
   private async recover(failure: unknown, frame: PlannedFrame): Promise<SourceBitmap | null> {
     const { telemetry, signal } = this.context;
     const { timing, source } = this;

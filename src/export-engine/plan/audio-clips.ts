@@ -27,7 +27,7 @@ export interface AudioClip {
   start: OutputTime;
   /** Length in seconds of the finished video. */
   length: number;
-  /** Volume of the clip. During the last `fadeSeconds`, it changes linearly to `endGain`. */
+  /** Volume at the start of the clip. During the last `fadeSeconds`, it changes linearly to `endGain`. */
   gain: number;
   endGain: number;
   fadeSeconds: number;

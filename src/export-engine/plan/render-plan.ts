@@ -29,7 +29,7 @@ export interface RenderPlan extends FrameAlignment {
   canvasCrop: Rectangle | null;
   encodedSize: Size;
   layoutScale: number;
-  /** Segments that have frames, in playing order. The indices match `frameAlignedSegments` and `projection`. */
+  /** Segments that have frames, in playing order. */
   segments: VideoSegment[];
   projection: ExportTimelineProjectionEntry[];
   /** Title cards in playing order. */

@@ -53,7 +53,7 @@ export function createStreamingWorkerSession(worker: Worker, abortSignal?: Abort
   }
 
   return {
-    /** Starts another video file after `finalize`. */
+    /** Starts the next video file after the previous one was finished. */
     beginSegment: () =>
       request<void>({ type: 'begin_segment' }, 'init_ack', [
         [waiters.has('init_ack'), 'Worker begin-segment already in progress.'],

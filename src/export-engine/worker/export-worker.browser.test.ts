@@ -51,7 +51,7 @@ function startWorker() {
   onTestFinished(() => worker.terminate());
   const messages: WorkerOutMessage[] = [];
   worker.addEventListener('message', ({ data }) => messages.push(data));
-  /** Sends a message and resolves with the message that ends its work. */
+  /** Sends a message to the export worker and resolves with the worker's final answer. */
   const ask = (message: WorkerInMessage, transfer: Transferable[] = []) =>
     new Promise<WorkerOutMessage>((resolve) => {
       worker.addEventListener('message', ({ data }) => /init_ack|done|error/.test(data.type) && resolve(data));

@@ -19,7 +19,7 @@ export interface WorkerImageOverlayBitmapPayload {
 
 export interface WorkerFontAsset {
   family: string;
-  /** URL from which the worker loads the font if `data` is missing. */
+  /** URL from which the worker loads the font if it gets no data. */
   url: string;
   data?: ArrayBuffer | undefined;
   weight?: string;

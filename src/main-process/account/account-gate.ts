@@ -244,7 +244,7 @@ export class AccountGate implements AccountService {
     this.runDeferredRevalidationIfPending();
   }
 
-  /** Verifies the session that was waiting for new tokens. */
+  /** Verifies a session whose access token had expired and has now been refreshed. */
   private runDeferredRevalidationIfPending(): void {
     if (this.deferredRevalidationTimer) clearTimeout(this.deferredRevalidationTimer);
     this.deferredRevalidationTimer = null;

@@ -58,7 +58,7 @@ export class AuthStore {
   private session: StoredSession | null | undefined;
   private storage: Record<string, unknown> | undefined;
 
-  /** `getFolder` is a function, because the folder isn't known yet when modules load. */
+  /** The folder is given as a function, because it isn't known yet when modules load. */
   constructor(
     private readonly getFolder: () => string,
     private readonly crypto: SecureJsonCrypto,

@@ -52,7 +52,7 @@ export function requestRefresh(): Promise<boolean> {
 export function registerTokenRefresh(): void {
   registerIpcEvent('share:token-refresh-completed', (event, completion) => {
     const { nudgeId, succeeded } = Object(completion);
-    // Ignores answers of other pages and of earlier requests.
+    // Ignores answers that come from other pages or belong to earlier refresh requests.
     if (pending?.nudgeId === nudgeId && pending?.pageId === event.sender.id) pending?.settle(succeeded === true);
   });
 }

@@ -147,10 +147,7 @@ export interface SavedEdits {
   storedManifest: CaptureManifest | null;
 }
 
-/**
- * Restores earlier edits over those of an editor. Skips newer edits from elsewhere and paths of other files. `ownEdits`
- * is null for sessions of older versions, which didn't store it.
- */
+/** Restores earlier edits of a screenshot over those of an editor. Skips newer edits that were saved elsewhere. */
 export async function restoreSavedEdits(
   { manifestPath, storedManifest }: SavedEdits,
   ownEdits: readonly string[] | null,

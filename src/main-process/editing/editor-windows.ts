@@ -25,7 +25,7 @@ const editors = {
   },
 } as const;
 
-/** Session of a lost editor, from which a new editor continues. */
+/** Unsaved work of a lost editor, from which a new editor continues. */
 export interface RecoveredSession {
   sessionId: string;
   generation: RecoveryGeneration | null;
@@ -33,7 +33,7 @@ export interface RecoveredSession {
   checkpoint: unknown;
   /** Project folder if the screenshot was saved as a project. */
   projectDir?: string | null;
-  /** Hashes of the edits that the lost editor had last read or written, see `OwnProject`. */
+  /** Hashes of the edits that the lost editor had last read or written. */
   ownEdits?: string[] | null;
 }
 
@@ -50,11 +50,11 @@ interface EditorOptions {
    * Whether everything the editor opens is saved already. Its window can then be closed without loss if the page hangs.
    */
   opensSavedWork?: boolean;
-  /** `wasOpen` is false if `hideUntilClosed` had already hidden the window. */
+  /** Called when the editor has closed. `wasOpen` is false if its window was already hidden. */
   handleClosed: (end: EditorEnd, wasOpen: boolean) => void;
 }
 
-/** Open editors in order of opening, except those hidden by `hideUntilClosed`. */
+/** Open editors in order of opening, except those that are hidden until they close. */
 const openEditors = new Map<BrowserWindow, EditorKind>();
 
 interface Closing {
@@ -239,8 +239,7 @@ export function openEditorWindow(
   });
   window.once('closed', () => {
     const end = ends.get(window) ?? 'unasked';
-    // Ends the session here if the window has closed without `endEditor`, because the system has closed it or its page
-    // failed to start.
+    // Ends the editor's recovery session if the system has closed its window or its page failed to start.
     if (!ends.has(window)) services.editorRecovery.endSession(pageId, end);
     const wasOpen = openEditors.has(window);
     if (wasOpen) forgetEditor(kind, window);

@@ -17,7 +17,7 @@ import { normalizePendingEditorData } from './recording-launch-data';
 import { getLaunchPayloadOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
 interface RecordingLaunch {
-  /** A `RecordingEditorLaunchPayload` as JSON, or null for an empty editor. */
+  /** The project or recording that the editor opens, as JSON, or null for an empty editor. */
   payload: string | null;
   recovery: RecoveredSession | null;
   isCollected: boolean;
@@ -130,7 +130,7 @@ async function consumePendingEditorData(page: WebContents): Promise<string | nul
     if (given && !launch.payload) throw new Error('The recording is missing or can’t be read.');
     return launch.payload;
   }
-  // Returns the checkpoint even if the launch data is invalid, because it contains its own media paths.
+  // Returns the stored unsaved work even if the launch data is invalid, because the work contains its own media paths.
   const { sessionId, generation, checkpoint } = launch.recovery;
   return JSON.stringify({
     ...JSON.parse(launch.payload ?? '{}'),

@@ -10,7 +10,7 @@ export interface ExportJobHandle {
   readonly request: ExportStartRequest;
   readonly snapshot: ExportJobSnapshot;
   readonly cancelRequested: boolean;
-  /** Updates the job. Ignored once the job has ended, so that only the first reported end counts. */
+  /** Updates the export job. Ignored once the job has ended, so that only the first reported end counts. */
   report(change: SnapshotChange): void;
 }
 
@@ -19,9 +19,9 @@ export interface EngineRun {
   readonly runnerWindow?: BrowserWindow;
   /** Asks the engine to stop. Returns false if it can't receive the request. */
   requestStop(): boolean;
-  /** Ends an engine that hasn't followed the request to stop. */
+  /** Ends an export engine that hasn't followed the request to stop. */
   forceStop(): void;
-  /** Cleans up after the job has ended. Resolves when the engine can no longer write files. */
+  /** Cleans up after an export job has ended. Resolves when the engine can no longer write files. */
   release(): Promise<void>;
 }
 

@@ -1,4 +1,4 @@
-/** Lets the runner page of an export write its video to the job's temporary file in chunks. */
+/** Lets the hidden page that renders an export write its video to a temporary file in chunks. */
 import { randomUUID } from 'node:crypto';
 import { constants, type FileHandle, mkdir, open, rm } from 'node:fs/promises';
 import path from 'node:path';

@@ -48,7 +48,7 @@ export async function recordExportReceipt(snapshot: ExportJobSnapshot): Promise<
     });
     const thumbnailPath = await makeThumbnail(snapshot);
     if (thumbnailPath === null) return;
-    // Looks for the item again, because the user may have renamed or deleted the video in the meantime.
+    // Looks for the library's item again, because the user may have renamed or deleted the video in the meantime.
     const receipt = services.receipts.find(id);
     if (receipt) services.receipts.add({ ...receipt, thumbnailPath });
     else await rm(thumbnailPath, { force: true });

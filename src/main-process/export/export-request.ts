@@ -44,7 +44,7 @@ export async function assertExportStartRequest(
   const tempPath = await assertManagedWritePath(assertAbsolute(outputTarget.tempPath, 'tempPath'), 'tempPath');
   const trusted = {
     ...request,
-    // Must be in the manifest folder, because the job deletes this file when it ends.
+    // Must be in the folder for export manifests, because the job deletes this file when it ends.
     manifestPath:
       manifestPath == null
         ? null

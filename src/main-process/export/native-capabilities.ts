@@ -4,9 +4,7 @@ import type { NativeExportCapabilities } from '#contracts/export/export-job';
 import { isMac, platform } from '../platform';
 import { hasHelper, runHelper } from '../programs/helper-programs';
 
-/**
- * Time limit for the helper's answer. Every export waits for it, so a hanging helper would also block the other engine.
- */
+/** Time limit for asking the native export helper what it supports. Every export waits for the answer. */
 const PROBE_TIMEOUT_MS = 30_000;
 
 /** What the native export helper supports, cached after the first request. A failed request is not cached. */

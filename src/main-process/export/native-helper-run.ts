@@ -76,7 +76,7 @@ function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWin
 export function openNativeHelper(job: ExportJobHandle): EngineRun {
   const { manifestPath, outputTarget } = job.request;
   if (!manifestPath) {
-    // Reported later, because the caller needs the job's id first.
+    // Reports the error later, because the caller needs the job's id first.
     queueMicrotask(() => job.report(failed('Missing native export manifest.')));
     return { requestStop: () => false, forceStop() {}, async release() {} };
   }

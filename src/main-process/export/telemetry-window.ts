@@ -7,7 +7,7 @@ export interface TelemetryWindow {
   close(): void;
 }
 
-/** Opens an empty page for developers, whose console shows the helper's events as objects. */
+/** Opens an empty page for developers, whose console shows the native export helper's events as objects. */
 export function openNativeHelperDebugWindow(jobId: string): TelemetryWindow {
   const window = createHiddenExportWindow();
   const page = window.webContents;

@@ -37,8 +37,8 @@ function keepOpenWhileEditorsClose(event: Event): void {
 }
 
 /**
- * Keeps all other windows open until the editors have closed. A quit closes all windows at once, which would end
- * exports and recordings although the user may still cancel the quit in an editor. `continueQuit` closes them later.
+ * Keeps all other windows open until the editors have closed. Otherwise, a quit would end exports and recordings
+ * although the user may still cancel it in an editor.
  */
 function letWindowsWaitForEditors(): void {
   for (const window of BrowserWindow.getAllWindows()) {
@@ -47,7 +47,7 @@ function letWindowsWaitForEditors(): void {
   }
 }
 
-/** Prepares the quit. An editor may still cancel it, so `cancelQuit` must be able to revert each step. */
+/** Prepares the quit. An editor may still cancel the quit, so each step must be revertible. */
 function prepareToQuit(): void {
   letWindowsWaitForEditors();
   // Does nothing if the quit is already prepared. This event then comes from an editor that has closed after asking the

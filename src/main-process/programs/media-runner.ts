@@ -19,7 +19,7 @@ export interface MediaProgress {
   progress: number;
 }
 
-/** Returns a new path in the folder for the helper's output, and creates the folder if necessary. */
+/** Returns a new path in the folder for the native media helper's output, and creates the folder if necessary. */
 export async function createMediaTempPath(extension: string): Promise<string> {
   const suffix = extension.replace(/[^A-Za-z0-9]/g, '').toLowerCase();
   if (!suffix) throw new Error('Media temporary file extension is required.');

@@ -45,9 +45,11 @@ export interface CursorTrackerService {
 /** The transparent overlay on which the user draws during a recording. */
 export interface DrawOverlayService {
   closeDrawOverlayWindow(): void;
-  /** Moves the overlay to the display of the recorded window. */
+  /** Moves the overlay on which the user draws to the display of the recorded window. */
   updateDrawOverlayBounds(): void;
-  /** Returns the keyboard to the overlay if the user is drawing. Call this when another window gives it up. */
+  /**
+   * Returns the keyboard to the overlay on which the user draws. Call this when another window gives the keyboard up.
+   */
   focusDrawOverlay(): void;
 }
 

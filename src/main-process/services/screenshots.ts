@@ -4,7 +4,7 @@ export interface CapturePreviewService {
   warmCapturePreviewPool(): void;
   /** Number that increases with each new screenshot. */
   readonly capturePreviewGeneration: number;
-  /** The card's thumbnail as PNG, or null if no screenshot is shown. */
+  /** Thumbnail of the previewed screenshot as PNG, or null if none is shown. */
   readonly capturePreviewThumbnail: Buffer | null;
 }
 

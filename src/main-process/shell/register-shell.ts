@@ -16,7 +16,7 @@ import { ensureDockIcon, reinforceDockIcon } from './windows/dock-icon';
 import { registerWindowShown } from './windows/window-shown';
 import { registerWindowSources } from './windows/window-sources';
 
-/** Registers the services and channels of this area. */
+/** Registers the services and message channels for files, menus, preferences and windows. */
 export function registerShell(): void {
   provideServices({
     shell: {

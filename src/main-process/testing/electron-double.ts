@@ -545,5 +545,5 @@ export const safeStorage = {
   },
 };
 
-// Allows tests to simulate another system and its tools, see `readEnvironmentSetting`.
+// Allows tests to simulate another system and its tools by environment variables.
 process.versions.standIn = '1';

@@ -110,7 +110,7 @@ class Encoder {
     return copy;
   }
 
-  /** Continues an array from its first empty slot on; `encoded` has the items before it. */
+  /** Encodes an array with empty slots. `encoded` has the items before the first empty slot. */
   private encodeSparse(list: unknown[], encoded: unknown[]): Tagged {
     const entries: [number, unknown][] = encoded.map((item, index) => [index, item]);
     for (let index = encoded.length; index < list.length; index += 1) {

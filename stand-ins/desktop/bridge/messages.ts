@@ -1,6 +1,6 @@
 import type { ClipboardContent } from '../desktop-records';
 
-/** Messages from a page to the runtime. */
+/** Messages from a page to the stand-in for Electron. */
 export type PageMessage =
   | ['invoke', callId: number, channel: string, args: unknown[]]
   | ['send', channel: string, args: unknown[]]
@@ -14,7 +14,7 @@ export type PageMessage =
   | ['close window']
   | ['open window', url: string, frameName: string, features: string];
 
-/** Requests of the page-side runtime itself, not of the application's page. */
+/** Requests that the stand-in for Electron makes in a page by itself, not for the application. */
 export type PageQuestion =
   | { kind: 'permission'; name: string; mediaTypes?: ('audio' | 'video')[] }
   | { kind: 'desktop stream'; streamId: number; request: DesktopStreamRequest }
@@ -23,7 +23,7 @@ export type PageQuestion =
   | { kind: 'read clipboard' }
   | { kind: 'write clipboard'; text: string };
 
-/** Messages from the runtime to a page. */
+/** Messages from the stand-in for Electron to a page. */
 export type RuntimeMessage =
   | ['answer', callId: number, value: unknown]
   | ['failure', callId: number, message: string]

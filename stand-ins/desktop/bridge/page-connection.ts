@@ -143,7 +143,7 @@ export class PageConnection {
     }
   }
 
-  /** Sends the paths of the files, and resolves once the page has them. */
+  /** Sends the paths of chosen or dropped files to the page, and resolves once the page has them. */
   async announceFiles(files: PickedFile[]): Promise<void> {
     await this.notify((noticeId) => ['files', noticeId, files]);
   }

@@ -6,7 +6,10 @@ import { projectFolder } from '../../project-folder';
 import { endProgram, exitOf, startProgram } from '../../start-program';
 import { findChromium } from '../chromium/find-chromium';
 
-/** The X display that is captured. The application's own windows are never on it. */
+/**
+ * The X display of which the application takes screenshots and recordings. The application's own windows are never on
+ * it.
+ */
 export interface CapturedScreen {
   /** The display's name, as in the environment variable DISPLAY. */
   readonly display: string;

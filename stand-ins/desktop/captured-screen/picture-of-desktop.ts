@@ -8,7 +8,7 @@ import { shownWindows } from '../shown-windows';
 import type { CapturedScreen } from './captured-screen';
 import { grabArguments } from './grab-arguments';
 
-/** The captured screen with the application's windows over it, as PNG. */
+/** The whole simulated desktop as PNG: the X screen with the application's windows over it. */
 export async function pictureOfDesktop(screen: CapturedScreen, desktop: RemoteDesktop): Promise<Buffer> {
   const folder = await mkdtemp(path.join(os.tmpdir(), 'desktop-picture-'));
   try {

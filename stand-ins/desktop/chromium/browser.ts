@@ -101,7 +101,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.chromium.end();
   }
 
-  /** Creates a window with an empty page. Its position isn't final until `placeWindow`. */
+  /** Creates a window with an empty page. Its position isn't final yet. */
   async createWindow(bounds: Rectangle): Promise<BrowserWindowTarget> {
     const { spare } = this;
     if (spare) {
@@ -237,7 +237,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
     return outerHeight > 0 ? Math.round(outerHeight - innerHeight * PAGE_ZOOM) : null;
   }
 
-  /** Measures until two results agree. While a window is resized, it reports a mixture of both sizes. */
+  /** Measures the tool bar until two results agree. While a window is resized, it reports a mixture of both sizes. */
   private async measureToolBar({ session }: BrowserWindowTarget): Promise<void> {
     let last: number | null = this.toolBarHeight;
     for (let tries = 0; tries < MEASUREMENT_TRIES; tries += 1) {

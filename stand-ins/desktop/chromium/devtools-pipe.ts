@@ -74,7 +74,7 @@ export class DevToolsPipe {
     input: Readable,
   ) {
     input.on('data', (chunk: Buffer) => this.read(chunk));
-    // Ignores write errors, which occur once the browser has ended. `close` informs everybody who waits for an answer.
+    // Ignores write errors, which occur once the browser has ended.
     output.on('error', () => {});
     input.on('error', () => {});
     input.on('close', () => this.close(new Error('The browser has ended.')));

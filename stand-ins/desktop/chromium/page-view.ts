@@ -18,7 +18,7 @@ interface PageViewOptions {
   workerScript: string;
   identity: Promise<Protocol.Emulation.SetUserAgentOverrideRequest | null>;
   ownOrigin: string;
-  /** Added to a page's Content-Security-Policy, so that the page can connect to the runtime. */
+  /** Added to a page's Content-Security-Policy, so that the page can connect to the stand-in for Electron. */
   socketOrigin: string;
 }
 
@@ -219,7 +219,9 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.attempt('Fetch.continueRequest', { requestId, interceptResponse: isMainFrame && isForeign });
   }
 
-  /** Adds the runtime's socket to the Content-Security-Policy of a page from another server. */
+  /**
+   * Allows the connection to the stand-in for Electron in the Content-Security-Policy of a page from another server.
+   */
   private async answerForeign(
     session: DevToolsSession,
     requestId: string,

@@ -117,7 +117,7 @@ class Application extends EventEmitter implements AppPart {
     });
   }
 
-  /** Emits the events of the start. Called by `run` once the application's main module has been evaluated. */
+  /** Emits the events of the application's start. Called once its main module has been evaluated. */
   start(): void {
     if (this.hasStarted) return;
     mkdirSync(this.getPath('userData'), { recursive: true });

@@ -1,4 +1,4 @@
-/** Creates an event with `preventDefault`, as the runtime's cancellable events have it. */
+/** Creates an event with `preventDefault`, like Electron's cancellable events. */
 export function preventable<Fields extends object>(fields: Fields = {} as Fields) {
   const event = {
     ...fields,

@@ -52,8 +52,8 @@ function removeLeftSocket(socket: string, leftInode: number): void {
 }
 
 /**
- * Tries to become the only instance for this folder. If one is already running, its `onSecondLaunch` gets the
- * arguments, and this returns null.
+ * Tries to become the only instance for this folder. If one is already running, it gets the arguments, and this returns
+ * null.
  */
 export function holdSingleInstance(
   folder: string,

@@ -62,7 +62,7 @@ function guardNewWindows(mainProcess: MainProcess): void {
   });
 }
 
-/** Lets the runtime close the window. The browser ignores `close()` in windows that no script opened. */
+/** Makes `close()` work in a page. The browser ignores it in windows that no script opened. */
 function provideClose(mainProcess: MainProcess): void {
   window.close = () => mainProcess.post(['close window']);
 }

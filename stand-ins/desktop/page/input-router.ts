@@ -5,9 +5,12 @@ import { WindowDrag } from './window-drag';
 
 export type InputRouter = ReturnType<typeof routeInput>;
 
-/** Sends input to the application's windows, and to the captured screen if no window takes it. */
+/** Sends input to the application's windows, and to the X screen behind them if no window takes it. */
 export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
-  /** True from a press on the captured screen until the release. The screen gets the whole drag. */
+  /**
+   * True from a mouse press on the X screen behind the windows until the release, because the screen gets the whole
+   * drag.
+   */
   let isScreenPressed = false;
   const windowDrag = new WindowDrag(desktop);
   /**
@@ -31,7 +34,10 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
       else if (windowId === null) screen?.pointer(input);
       return windowId;
     },
-    /** Sends a key. After a press on the captured screen, its programs get all keys except global shortcuts. */
+    /**
+     * Sends a key. After a click outside the application's windows, the other programs get all keys except global
+     * shortcuts.
+     */
     async key(input: KeyInput): Promise<number | 'shortcut' | null> {
       await lastDecision;
       if (input.key === 'Escape' && desktop.state.fileDrag) await desktop.endFileDrag(null);

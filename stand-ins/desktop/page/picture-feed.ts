@@ -19,7 +19,9 @@ interface Viewer {
   unconfirmed: number;
 }
 
-/** Sends pictures of the windows and of the captured screen to all viewers. Without viewers, no pictures are made. */
+/**
+ * Sends pictures of the windows and of the X screen behind them to all viewers. Without viewers, no pictures are made.
+ */
 export class PictureFeed {
   private readonly viewers = new Map<WebSocket, Viewer>();
   private readonly newest = new Map<number, Uint8Array>();

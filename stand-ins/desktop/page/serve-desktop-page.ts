@@ -22,7 +22,7 @@ interface DesktopPageOptions {
   /** The port to listen on; with 0, the system chooses one. */
   port: number;
   token: string;
-  /** The captured screen, shown behind the windows. With null, there is a wallpaper instead. */
+  /** The X screen, shown behind the windows. With null, there is a wallpaper instead. */
   screen: Pick<CapturedScreen, 'display' | 'width' | 'height' | 'pixelsPerPoint'> | null;
   /** Address of the sound server that the application uses. */
   soundServer?: string | undefined;

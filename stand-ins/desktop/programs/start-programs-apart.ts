@@ -16,7 +16,9 @@ class Starter {
 
   constructor(private readonly script: string) {}
 
-  /** Works like the promise form of `execFile`. Of the child process, only standard input is available. */
+  /**
+   * Runs a program like the promise form of Node's `execFile`. Of the child process, only standard input is available.
+   */
   execute = (file: string, args: readonly string[] = [], { signal, ...given }: ExecFileOptions = {}) => {
     const id = ++this.lastId;
     const abort = () => this.send({ id, kind: 'abort' });

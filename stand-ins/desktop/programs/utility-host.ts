@@ -1,4 +1,4 @@
-/** Runs a module as the runtime's utility processes do: `node utility-host.js <module> [arguments]`. */
+/** Runs a module as Electron's utility processes do: `node utility-host.js <module> [arguments]`. */
 import { EventEmitter } from 'node:events';
 import Module from 'node:module';
 import { pathToFileURL } from 'node:url';

@@ -35,5 +35,5 @@ export async function until<Result>(
   }
 }
 
-/** An error that `until` throws at once, because waiting longer can't help. */
+/** An error after which a test stops waiting at once, because waiting longer can't help. */
 export class FatalError extends Error {}

@@ -59,8 +59,8 @@ class RemoteDialog {
 }
 
 /**
- * Controls the desktop of a running application as a person does. Every wait has a time limit. After a dialog without
- * `expectDialog`, all calls fail instead of waiting for an answer.
+ * Controls the desktop of a running application as a person does. Every wait has a time limit, and an unexpected dialog
+ * makes all calls fail.
  */
 export class RemoteDesktop {
   private readonly expectedDialogs: ((dialog: RemoteDialog) => void)[] = [];

@@ -1,4 +1,4 @@
-/** Starts a small application on the built runtime, and runs a test's functions in its main process. */
+/** Starts a small application on the built stand-in for Electron, and runs a test's functions in its main process. */
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
@@ -116,7 +116,7 @@ const PAGE = `<!doctype html>
 let runtimeFolder: string | null = null;
 
 /**
- * Builds the runtime once for all tests of a file. The output is inside the project, where the runtime finds its
+ * Builds the stand-in for Electron once for all tests of a file. The output is inside the project, where it finds its
  * packages.
  */
 function builtRuntime(): string {
@@ -173,7 +173,7 @@ export class SampleApplication {
     });
   }
 
-  /** Waits for the application's next message of this number. */
+  /** Waits for the application's answer to the request with this id. */
   answerTo(id: number): Promise<unknown> {
     return new Promise((resolve, reject) => this.calls.set(id, { resolve, reject }));
   }
@@ -204,7 +204,7 @@ export class SampleApplication {
     return this.answerTo(id) as Promise<Awaited<Result>>;
   }
 
-  /** Works like `run`, for a function that ends the application. Resolves with the exit code. */
+  /** Runs a function that ends the application in its main process. Resolves with the exit code. */
   async finish(code: MainFunction<[], unknown>): Promise<number | null> {
     this.process.send({ id: -1, code: code.toString(), args: [] });
     return (await this.exit).code;

@@ -1,4 +1,4 @@
-/** Data of an export that the helper shares with the workers in its browser. */
+/** Data of an export that the native helper's replacement shares with the workers in its browser. */
 import type { Size } from '#contracts/base/geometry';
 import type { ExportScene } from '#contracts/export/export-scene';
 import { createRenderPlan, type RenderPlan } from '#export-engine/plan/render-plan';
@@ -8,7 +8,7 @@ export interface RenderJob {
   /** Size of the cropped video, from which the size of a canvas that fits the video is calculated. */
   referenceSize: Size;
   wallpaperPath: string | null;
-  /** Pixel format of the pictures that workers pass to the helper. */
+  /** Pixel format of the pictures that workers pass to the export helper. */
   pixelFormat: PixelFormat;
 }
 

@@ -13,7 +13,7 @@ function required(options: Options, name: string): string {
   return value;
 }
 
-/** The helper's operations, by the name of their command. */
+/** The media helper's operations, by the name of their command. */
 const operations: Record<string, (inputPath: string, outputPath: string, options: Options) => Promise<void>> = {
   'normalize-camera': (inputPath, outputPath, options) =>
     normalizeCamera(inputPath, outputPath, Number(required(options, 'wall-duration'))),

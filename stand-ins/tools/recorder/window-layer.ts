@@ -11,7 +11,10 @@ import { toScreenPixels } from '../screen-geometry';
 import type { SystemState } from '../system-state';
 
 const HEAD_LENGTH = 12;
-/** Pause between two pictures. It is short, so that strokes drawn on the screen look smooth. */
+/**
+ * Pause between two pictures of the application's windows. It is short, so that strokes drawn on the screen look
+ * smooth.
+ */
 const REST_MS = 15;
 
 /** Writes the application's windows over a recorded part of the screen to a file, which the recording program reads. */
@@ -41,7 +44,7 @@ export class WindowLayer {
     writeSync(this.file, new Uint32Array([this.side, this.size.width, this.size.height]), 0, HEAD_LENGTH, 0);
   }
 
-  /** Updates the layer at every change of the windows while the desktop runs. */
+  /** Updates the picture of the application's windows at every change while the desktop runs. */
   async follow(): Promise<void> {
     const desktop = await connectDesktop(this.system);
     while (desktop.isOpen) {

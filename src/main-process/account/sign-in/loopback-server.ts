@@ -34,7 +34,7 @@ export class LoopbackServer {
     this.running = null;
     if (!running) return;
     const close = () => void running.server.close();
-    // Waits for a running start before closing the server. The callers of `start` would otherwise wait forever.
+    // Waits for the server to start before closing it. Otherwise, whoever waits for the start would wait forever.
     if (running.server.listening) close();
     else running.port.then(close, close);
   }

@@ -16,7 +16,7 @@ export class ReportingHelper {
     this.#logLabel = logLabel;
   }
 
-  /** Starts the helper. Does nothing if it isn't available on this machine. */
+  /** Starts the native helper. Does nothing if the helper isn't available on this machine. */
   start(receive: (report: Record<string, unknown>) => void): void {
     if (this.#program || !isMac() || !hasHelper(this.#name)) return;
     const program = spawnHelper(this.#name, [], this.#logLabel);

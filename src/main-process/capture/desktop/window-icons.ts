@@ -14,13 +14,13 @@ async function readIcons(): Promise<void> {
   }
 }
 
-/** Reads the icons, which is slow. Callers share a read that is already running. */
+/** Reads the icons of all open windows, which is slow. Callers share a read that is already running. */
 function warmWindowIcons(): Promise<void> {
   reading ??= readIcons();
   return reading;
 }
 
-/** Reads the icons in advance, unless some are already cached. */
+/** Reads the icons of all open windows in advance, unless some are already cached. */
 export function prepareWindowIcons(): void {
   if (iconByBundlePath.size === 0) void warmWindowIcons();
 }

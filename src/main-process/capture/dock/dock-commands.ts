@@ -110,6 +110,7 @@ export function clearScreenForEditor(): void {
   pickers.closeDisplaySelectionOverlay();
   cameraPreview.closeCameraPreviewWindow();
   hideDockWindow();
-  // Tells the dock's page that the selection is closed. Otherwise, the page would keep Escape and the camera in use.
+  // Tells the dock's page that the selection of an area or window is closed. Otherwise, the page would keep Escape and
+  // the camera in use.
   if (dock) sendCommandToPage(dock, 'show-mode-picker', false);
 }

@@ -6,7 +6,10 @@ import { DOCK_LEVEL, dockState, getDock, getDockContentScreenRect, isInside } fr
 import { traceDock, traceDockCursorZone } from './dock-trace';
 
 const CURSOR_POLL_MS = 45;
-/** Poll interval while the cursor rests, to save power. Nobody can move the mouse and click in less time. */
+/**
+ * Interval for checking whether the cursor is over the dock while the cursor rests. Nobody can move the mouse and click
+ * in less time.
+ */
 const RESTING_CURSOR_POLL_MS = 180;
 /** Time without movement after which the cursor counts as resting. */
 const REST_AFTER_MS = 1000;

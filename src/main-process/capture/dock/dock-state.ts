@@ -24,8 +24,8 @@ export const dockState = {
   /** True while the dock is below an open dialog. */
   isLowered: false,
   /**
-   * True while the dock must be clickable wherever the cursor is, because a menu or dialog extends beyond
-   * `contentBounds`.
+   * True while the dock must be clickable wherever the cursor is, because a menu or dialog extends beyond the dock's
+   * usual area.
    */
   isHeldInteractive: false,
   /** True while the page needs the keyboard, for its shortcuts or a dialog. */

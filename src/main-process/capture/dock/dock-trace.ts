@@ -8,7 +8,7 @@ let activationStartedAtMs = 0;
 let lastCursorZone = '';
 
 /**
- * Whether `traceDock` logs anything. Cached, because the cursor poll needs the value at every tick and reading the
+ * Whether the dock's steps are logged. Cached, because the cursor poll needs the value at every tick and reading the
  * environment is slow.
  */
 let isTraceWanted: boolean | undefined;

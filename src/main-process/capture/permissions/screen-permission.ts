@@ -5,7 +5,7 @@ import { hasHelper, runHelper } from '../../programs/helper-programs';
 
 const HELPER = 'lumarek-screen-permission-helper';
 const TIME_LIMIT_MS = 3000;
-/** Lifetime of the helper's last answer. The onboarding page asks every second. */
+/** How long an answer to whether the screen may be recorded stays valid. The onboarding page asks every second. */
 const PREFLIGHT_CACHE_TTL_MS = 1000;
 
 let lastVerdict = { isGranted: false, atMs: Number.NEGATIVE_INFINITY };

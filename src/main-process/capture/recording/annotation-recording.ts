@@ -95,7 +95,7 @@ function terminateAnnotationRecording(): void {
   sendDrawTargetBounds();
 }
 
-/** Ends the session and returns its strokes, or null if there are none. */
+/** Ends the recording of strokes and returns them, or null if there are none. */
 function finishDocument(session: AnnotationSession): AnnotationDocument | null {
   session.strokes.fadeOpen(getAnnotationTimestamp(session));
   terminateAnnotationRecording();
@@ -140,7 +140,7 @@ function mapPen({ screenX, screenY }: Record<string, unknown>, session: Annotati
   return isInside ? { ...placeIn(hasArea(first) ? getRecordedArea(bounds, first) : bounds), timestamp } : null;
 }
 
-/** Returns the session that an event of the draw overlay belongs to, or null during a pause. */
+/** Returns the running recording of strokes if the event comes from its drawing overlay, or null during a pause. */
 function getDrawnSession(sender: WebContents): AnnotationSession | null {
   const isRecording = activeAnnotationSession !== null && !activeAnnotationSession.clock.isPaused;
   return isRecording && isSenderOf(appWindows.drawOverlay, sender) ? activeAnnotationSession : null;

@@ -42,7 +42,7 @@ function openCameraPreview(): BrowserWindow {
   return preview;
 }
 
-/** Makes the page open the given camera, so that the picture is ready when the preview is shown. */
+/** Makes the camera preview's page open the given camera, so that the picture is ready when the preview is shown. */
 function prepareCameraPreviewWindow(deviceId: string | null): BrowserWindow {
   cameraPreviewDeviceId = deviceId;
   const preview = getPreview();
@@ -55,8 +55,8 @@ function prepareCameraPreviewWindow(deviceId: string | null): BrowserWindow {
 }
 
 /**
- * Hides the preview but keeps its page loaded. Sending null makes the page release the camera, whose light then goes
- * off.
+ * Hides the camera preview but keeps its page loaded. Sending null makes the page release the camera, whose light then
+ * goes off.
  */
 function hideCameraPreviewWindow(): void {
   cameraPreviewDeviceId = null;

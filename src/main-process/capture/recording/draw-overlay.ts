@@ -84,7 +84,7 @@ function showDrawOverlayWindow(): void {
   focusDrawOverlay();
 }
 
-/** Focuses the overlay during drawing, so that Escape ends the drawing. */
+/** Focuses the overlay on which the user draws, so that Escape ends the drawing. */
 function focusDrawOverlay(): void {
   const overlay = getOverlay();
   if (!overlay || phase !== 'drawing') return;
@@ -92,7 +92,9 @@ function focusDrawOverlay(): void {
   if (isLiveWindow(appWindows.dock)) appWindows.dock.moveTop();
 }
 
-/** Opens the overlay for drawing. Replaces an overlay that is fading out, since it accepts no new strokes. */
+/**
+ * Opens the overlay on which the user draws. Replaces an overlay that is fading out, since it accepts no new strokes.
+ */
 function openDrawOverlay(): void {
   const fading = phase === 'fading' ? getOverlay() : null;
   if (fading) appWindows.drawOverlay = null;
@@ -124,7 +126,7 @@ function finishDrawing(): void {
   sendToPage(overlay.webContents, 'draw-finish');
 }
 
-/** Passes one click or scroll to the application below the overlay. */
+/** Passes one click or scroll to the application below the overlay on which the user draws. */
 function brieflyForwardThroughDrawOverlay({ sender }: IpcMainInvokeEvent, command: InputCommand): void {
   const overlay = getOverlay();
   if (!overlay || !isSenderOf(overlay, sender)) throw new Error('Only the draw overlay may pass input on.');

@@ -14,7 +14,7 @@ import { saveRecordingData } from './recordings-folder';
 import { readVideoStart } from './video-times';
 import { writeVideoIndex } from './write-video-index';
 
-/** Limit for the frame times of one page. Pages send fewer. */
+/** Largest number of frame times that are accepted from a page for one recording. */
 const MOST_PICTURE_TIMES = 300;
 
 const asRecording = (filePath: string): RecordedStream => ({ videoPath: filePath, filePath });

@@ -54,7 +54,7 @@ export interface AreaSelectionScreenshot extends LoupeScreenshot {
   filePath: string;
 }
 
-/** Takes a picture of one display and keeps it until `drop` is called. */
+/** Takes a picture of one display and keeps it until it is discarded. */
 export class AreaFreeze implements AreaFreezeRequest {
   readonly traceId: number;
   /** Resolves with the picture, or with null if the capture has failed or was cancelled. Never rejects. */

@@ -66,7 +66,8 @@ async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
   try {
     await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
   } catch (error) {
-    // Notifies the user, who would otherwise believe that the file was deleted, because the card has closed.
+    // Notifies the user, who would otherwise believe that the file was deleted, because the screenshot's preview card
+    // has closed.
     services.notifications.announceFailure('Couldn’t delete the screenshot', `It is still at ${filePath}.`);
     throw error;
   }
@@ -74,7 +75,9 @@ async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
   if (recent) sendToAllWindows('dashboard:receipt-updated', recent);
 }
 
-/** Longest time to keep the card open for a drag, because macOS doesn't report when a drag ends. */
+/**
+ * Longest time to keep the screenshot's preview card open for a drag, because macOS doesn't report when a drag ends.
+ */
 const DRAG_LIMIT_MS = 60_000;
 
 /**

@@ -43,11 +43,12 @@ let capture: PreviewedCapture | null = null;
 let position: CapturePreviewPayload['position'] = 'right';
 /** True once the page has subscribed to its messages. */
 let isPageReady = false;
-/** True while the card shows "Copied" before it closes. Hovering no longer keeps it open. */
+/** True while the preview card shows "Copied" before it closes. Hovering no longer keeps the card open. */
 let isCopied = false;
 
 /**
- * Emits "page" when the page is ready or gone, and for instance "image 7" when it has loaded the picture with token 7.
+ * Events of the preview card's page: "page" when it is ready or gone, and for instance "image 7" when it has loaded the
+ * picture with token 7.
  */
 const pageEvents = new EventEmitter();
 
@@ -97,12 +98,12 @@ function createCard(): BrowserWindow {
     // Keeps the hidden page rendering. Otherwise, the window would briefly show the previous screenshot when it opens.
     backgroundThrottling: false,
   });
-  // Excludes the card from the next screenshot.
+  // Excludes the preview card from the next screenshot.
   card.setContentProtection(true);
   card.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
     if (!isMainFrame || isSameDocument || getCard() !== card) return;
     isPageReady = false;
-    // Hides the card after its page was reloaded, because the new page has no screenshot.
+    // Hides the preview card after its page was reloaded, because the new page has no screenshot.
     if (card.isVisible()) hideCapturePreviewWindow();
   });
   card.once('closed', () => forgetCard(card));
@@ -138,7 +139,7 @@ function placeCard(card: BrowserWindow): void {
   card.setBounds({ x: workArea.x + fromLeft, y: workArea.y + workArea.height - height - MARGIN, width, height });
 }
 
-/** Prepares the card for a new screenshot and returns the screenshot's token. */
+/** Prepares the preview card for a new screenshot and returns the screenshot's token. */
 export function prepareCapturePreviewWindow(): number {
   generation += 1;
   stopClosing();
@@ -186,7 +187,8 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
 }
 
 /**
- * Hides the card while the user selects an area or a window, since it would cover part of the screen and catch clicks.
+ * Hides the screenshot's preview card while the user selects an area or a window, since it would cover part of the
+ * screen and catch clicks.
  */
 function hideCardDuringSelection(card: BrowserWindow): void {
   card.setIgnoreMouseEvents(isSelecting());
@@ -197,7 +199,7 @@ selectionEvents.on('change', () => {
   const card = getCard();
   if (!card?.isVisible()) return;
   hideCardDuringSelection(card);
-  // Starts the timer that closes the card, because the mouse can't hold an invisible card open.
+  // Starts the timer that closes the preview card, because the mouse can't hold an invisible card open.
   if (isSelecting()) scheduleCapturePreviewAutoClose();
 });
 
@@ -216,10 +218,10 @@ export function scheduleCapturePreviewAutoClose(delayMs = AUTOCLOSE_MS): void {
   }, delayMs);
 }
 
-/** Keeps the card open while the mouse is over it. */
+/** Keeps the screenshot's preview card open while the mouse is over it. */
 export const keepCapturePreviewOpen = () => clearTimeout(autoCloseTimer);
 
-/** Shows "Copied" on the card for a moment, then closes it. */
+/** Shows "Copied" on the screenshot's preview card for a moment, then closes the card. */
 export function closeCopiedPreview(): void {
   isCopied = true;
   closeAfter(COPIED_MS);

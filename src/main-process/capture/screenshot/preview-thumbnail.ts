@@ -2,12 +2,12 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import { assertPngDecodes, readPngDimensions } from '../../png-file';
 import { cropPng } from './crop-png';
 
-/** Size of the card's window in points. */
+/** Size in points of the window that previews a new screenshot. */
 export const CAPTURE_PREVIEW_SIZE: Size = { width: 222, height: 152 };
-/** Size of the picture on the card in pixels, for displays with two pixels per point. */
+/** Size of the screenshot's preview in pixels, for displays with two pixels per point. */
 const THUMBNAIL_SIZE: Size = { width: CAPTURE_PREVIEW_SIZE.width * 2, height: CAPTURE_PREVIEW_SIZE.height * 2 };
 
-/** Returns the largest centred part of a picture that has the card's aspect ratio. */
+/** Returns the largest centred part of a picture that has the aspect ratio of the screenshot's preview card. */
 export function findCoverPart({ width, height }: Size): Rectangle {
   const aspect = CAPTURE_PREVIEW_SIZE.width / CAPTURE_PREVIEW_SIZE.height;
   const isWide = Math.round(width / aspect) > height;

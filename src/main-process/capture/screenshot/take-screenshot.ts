@@ -128,7 +128,7 @@ async function saveScreenshot(
   const screenshot = { request, filePath, timestamp };
   try {
     await mkdir(folder, { recursive: true });
-    // Allows the card, the editor and the library to read and write files in this folder.
+    // Allows the preview card, the editor and the library to read and write files in this folder.
     await registerManagedRoot(folder);
     await announce(screenshot, await takePermittedPicture(screenshot, frozen));
     return filePath;

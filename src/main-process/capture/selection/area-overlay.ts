@@ -12,13 +12,17 @@ import { traceAreaCapture } from './area-capture-trace';
 import { createSelectionOverlay, disableInput, enableInput, OVERLAY_IDLE_TEARDOWN_MS } from './selection-overlay';
 
 /**
- * Time after which the overlay becomes visible even if its page hasn't answered, because it already catches all clicks.
+ * Time after which the area selection's overlay becomes visible even if its page hasn't answered, because it already
+ * catches all clicks.
  */
 const REVEAL_FALLBACK_MS = 200;
 
 let isPageReady = false;
 let lastToken = 0;
-/** Set while the overlay is shown fully transparent. It becomes visible when its page returns this token. */
+/**
+ * Set while the area selection's overlay is shown fully transparent. It becomes visible when its page returns this
+ * token.
+ */
 let stagedReveal: { token: number; traceId: number; fallback: NodeJS.Timeout } | null = null;
 let idleTimer: NodeJS.Timeout | undefined;
 
@@ -95,7 +99,8 @@ export function showAreaOverlay(overlay: BrowserWindow, { isActive, traceId, tok
   keepAreaOverlay();
   unstageReveal();
   enableInput(overlay);
-  // Shows the overlay transparent at first, unless its page is still loading: such a page has no old selection to hide.
+  // Shows the area selection's overlay transparent at first, so that its page can clear the old selection. A page that
+  // is still loading has none.
   const isStaged = token !== undefined && isAreaPageListening();
   overlay.setOpacity(isStaged ? 0 : 1);
   if (isStaged) {
@@ -126,7 +131,7 @@ export function revealAreaOverlay(token: unknown): void {
   traceAreaCapture(traceId, 'overlay-clean-paint-revealed');
 }
 
-/** Hides the overlay and clears its page for the next selection. */
+/** Hides the area selection's overlay and clears its page for the next selection. */
 export function hideAreaOverlay(): void {
   unstageReveal();
   const overlay = getAreaOverlay();

@@ -35,14 +35,14 @@ import { enableInput, makeClickThrough } from './selection-overlay';
 
 /** Controls the overlay on which the user selects an area of the screen. */
 export interface AreaSelectionService {
-  /** False while the overlay only frames an area that is being recorded. */
+  /** False while the area selection's overlay only frames an area that is being recorded. */
   readonly isAreaSelectionShown: boolean;
-  /** Hides the overlay and keeps it for the next selection. */
+  /** Hides the area selection's overlay and keeps it for the next selection. */
   parkAreaSelectionWindow(): void;
   /** Cancels the selection, or only leaves a text field of the overlay if it has the focus. */
   handleEscape(): void;
   destroyAreaSelectionWindow(): void;
-  /** Fits the overlay to its display after a change of the displays. */
+  /** Fits the area selection's overlay to its display after a change of the displays. */
   refitAreaOverlay(): void;
 }
 
@@ -55,9 +55,9 @@ const FOLLOW_CURSOR_MS = 90;
 const waitsForFreeze = () => process.env.LUMAREK_DISABLE_FAST_AREA_CAPTURE === '1';
 
 let generation = 0;
-/** "selecting" as soon as the selection opens, "locked" while the area is being recorded. */
+/** State of the area selection: "selecting" as soon as it opens, "locked" while the area is being recorded. */
 let phase: 'closed' | 'selecting' | 'locked' = 'closed';
-/** Id of the display on which the overlay was last placed. */
+/** Id of the display on which the area selection's overlay was last placed. */
 let displayId: number | null = null;
 /** The selected area. It is neither shown nor captured while the overlay is on another display. */
 let selectedArea: DisplayArea | null = null;
@@ -69,7 +69,7 @@ let followTimer: NodeJS.Timeout | undefined;
 
 const findDisplay = (id: number | null) => screen.getAllDisplays().find((display) => display.id === id);
 
-/** Returns the overlay's display, or the dock's display if the former was disconnected. */
+/** Returns the display of the area selection, or the dock's display if the former was disconnected. */
 const getOverlayDisplay = (): Display => findDisplay(displayId) ?? getCurrentDockDisplay();
 
 const freeze = ({ bounds }: Display, traceId: number) =>
@@ -134,7 +134,7 @@ export async function openAreaSelection(options: Opening): Promise<void> {
   });
 }
 
-/** Shows the overlay with its initial selection. */
+/** Shows the area selection's overlay with its initial selection. */
 function present(overlay: BrowserWindow, focus: Opening['focus'], traceId: number, resetToken?: number): void {
   const { loupeScreenshot } = areaFreeze;
   if (loupeScreenshot) sendToAreaOverlay('loupe-screenshot', loupeScreenshot);
@@ -237,7 +237,7 @@ export function sendPendingPreset(token?: number): void {
   pendingPreset = null;
 }
 
-/** Returns the selected area if the overlay's display shows it. */
+/** Returns the selected area if it is on the display that shows the overlay. */
 export const getSelectedArea = (): DisplayArea | null =>
   selectedArea?.displayId === getOverlayDisplay().id ? selectedArea : null;
 
@@ -314,7 +314,7 @@ export function handleDrawing(isDrawing: boolean): void {
   sendToDock('area-drawing-active', isDrawing);
 }
 
-/** Turns the overlay into a click-through frame around the recorded area. */
+/** Turns the area selection's overlay into a click-through frame around the recorded area. */
 export function lockAreaOverlay(): void {
   stopFollowingCursor();
   if (phase !== 'selecting') return;

@@ -35,7 +35,8 @@ export class PickerOverlays {
     this.matchDisplays();
     for (const overlay of this.byDisplay.values()) {
       enableInput(overlay);
-      // The overlay needs no focus: it receives the first click anyway, and Escape is a global shortcut of the dock.
+      // Shows the picker's overlay without the focus. It receives the first click anyway, and Escape is a global
+      // shortcut of the dock.
       showWithoutFocus(overlay);
       if (!overlay.webContents.isLoading()) sendBounds(overlay);
     }

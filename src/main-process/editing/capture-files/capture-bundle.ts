@@ -7,7 +7,10 @@ import { markDirectoryAsPackage } from '../projects/mark-package';
 import { trackProjectSaveStaging, untrackProjectSaveStaging } from '../projects/save-staging';
 import { deleteOtherWallpapers, storeWallpaper } from './stored-wallpaper';
 
-/** Writes both new files completely before replacing the old ones. */
+/**
+ * Saves a screenshot's picture and edits in its project. Writes both new files completely before replacing the old
+ * ones.
+ */
 async function replacePictureAndManifest(projectDir: string, png: Buffer, manifestJson: string): Promise<void> {
   const files = [
     { name: BUNDLE_PNG_NAME, stagedPath: path.join(projectDir, `.${BUNDLE_PNG_NAME}.tmp`), content: png },

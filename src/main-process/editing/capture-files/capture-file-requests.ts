@@ -90,7 +90,7 @@ const announceNewPixels = (pngPath: string) =>
   });
 
 /**
- * Writes a file after all earlier writes. `getPath` is called last, because an earlier save may have moved the
+ * Writes a file after all earlier writes. The path is determined last, because an earlier save may have moved the
  * screenshot.
  */
 const writeManagedFile = <Result>(

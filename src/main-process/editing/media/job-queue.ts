@@ -60,10 +60,7 @@ export class DerivedMediaQueue {
     return true;
   }
 
-  /**
-   * Stops starting jobs and resolves when none is running. A running waveform finishes; a proxy starts again after
-   * `release`.
-   */
+  /** Stops starting jobs and resolves when none is running. A running waveform finishes; a proxy starts again later. */
   hold(): Promise<void> {
     this.isHeld = true;
     if (this.active?.kind === 'proxy' && !this.active.controller.signal.aborted) {

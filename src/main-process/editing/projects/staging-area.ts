@@ -22,7 +22,7 @@ export class StagingArea {
   readonly folder: string;
   readonly assetsFolder: string;
 
-  /** `projectDir` is the bundle's real path. */
+  /** `projectDir` is the real path of the project's folder, without symbolic links. */
   private constructor(
     readonly projectDir: string,
     pageId: number,

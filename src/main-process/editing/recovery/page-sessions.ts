@@ -7,13 +7,13 @@ import { editorRecoveryManager, type RecoveryLaunch } from './recovery-manager';
 export interface RecoveryBinding {
   sessionId: string;
   kind: EditorKind;
-  /** The checkpoint that the page was restored from. Null once the page has written a new one. */
+  /** The stored copy of unsaved work that the page was restored from. Null once the page has written a new one. */
   generation: RecoveryGeneration | null;
 }
 
 export const editorRecoveryByPage = new Map<number, RecoveryBinding>();
 
-/** Prepares a session for its editor. A capture editor needs only the manifest in the checkpoint. */
+/** Converts stored unsaved work into the form in which its editor opens it. */
 export function toRecoveredSession(launch: RecoveryLaunch): RecoveredSession {
   const { sessionId, kind, generation, checkpointJson, ownEdits } = launch;
   const checkpoint = checkpointJson === null ? null : JSON.parse(checkpointJson);

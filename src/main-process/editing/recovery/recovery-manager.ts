@@ -175,7 +175,7 @@ export class EditorRecoveryManager {
     this.sessions.get(sessionId)?.beginPage();
   }
 
-  /** Offers the session for recovery. Its status changes immediately, so that a following quit keeps it. */
+  /** Offers a recovery session to the user. Its status changes immediately, so that a following quit keeps it. */
   async markRecoverable(sessionId: string): Promise<RecoverySummary | null> {
     const session = this.sessions.get(sessionId);
     if (!session) return null;
@@ -317,7 +317,10 @@ export class EditorRecoveryManager {
     await deleting;
   }
 
-  /** Discards the session unless it was made recoverable while its editor was open, as by a forced sign-out. */
+  /**
+   * Discards the unsaved work of a closed editor, unless the work was offered for recovery in the meantime, as by a
+   * forced sign-out.
+   */
   async closeClean(sessionId: string): Promise<void> {
     if (this.sessions.get(sessionId)?.manifest.status === 'active') await this.discard(sessionId);
   }

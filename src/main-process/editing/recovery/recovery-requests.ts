@@ -19,7 +19,7 @@ import { continueRecoverySession, hasLostWork, returnToOpenEditor, showRecoveryP
 
 interface OpenEditor {
   launchData: Record<string, unknown>;
-  /** Files that must not be deleted, neither by a clean-up nor with the session. */
+  /** Files that must not be deleted, neither by a clean-up nor when the editor closes. */
   borrowedPaths: string[];
   recovery: RecoveredSession | null;
   /** The edits and the file that the page's autosave overwrites. */
@@ -87,7 +87,7 @@ async function beginSession(page: WebContents, kind: unknown): Promise<{ session
   editorRecoveryByPage.set(pageId, binding);
   manager.beginPage(binding.sessionId);
   if (editor.savedEdits) await manager.keepSavedEdits(binding.sessionId, editor.savedEdits, false);
-  // Ends the session now, because the window has closed while the session was being written.
+  // Ends the recovery session now, because the window has closed while the session was being written.
   if (page.isDestroyed()) endSession(pageId, 'unasked');
   return { sessionId: binding.sessionId };
 }

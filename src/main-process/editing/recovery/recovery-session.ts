@@ -66,7 +66,7 @@ export class RecoverySession {
    */
   private readonly pageSidecars = new Set<string>();
   private markStored = () => {};
-  /** Resolves once the session is on disk, which can take until a full disk has space again. */
+  /** Resolves once the recovery session is on disk, which can take until a full disk has space again. */
   readonly stored = new Promise<void>((resolve) => {
     this.markStored = resolve;
   });
@@ -76,7 +76,7 @@ export class RecoverySession {
     readonly manifest: RecoverySessionManifest,
   ) {}
 
-  /** Changes the session in memory immediately, then writes it to disk. */
+  /** Changes the recovery session in memory immediately, then writes it to disk. */
   update(changes: Partial<RecoverySessionManifest> = {}): Promise<void> {
     Object.assign(this.manifest, changes);
     return this.write(() => this.writeManifest());
@@ -116,7 +116,8 @@ export class RecoverySession {
   }
 
   /**
-   * Prepares the session for a new page. Files of earlier pages are kept, because the new page's Undo may need them.
+   * Prepares the recovery session for a new page. Files of earlier pages are kept, because the new page's Undo may need
+   * them.
    */
   beginPage(): void {
     this.pageSidecars.clear();
@@ -171,7 +172,7 @@ export class RecoverySession {
   readSavedEdits(): Promise<SavedEdits[]> {
     return this.enqueue(async () => {
       const names = await readdir(this.folder).catch((error) => {
-        // Returns nothing if the folder is missing, because the disk has been full since the session began.
+        // Returns nothing if the recovery session's folder is missing, because the disk has been full from the start.
         if (error.code === 'ENOENT') return [];
         throw error;
       });
@@ -225,7 +226,7 @@ export class RecoverySession {
   /** Runs a write after the earlier ones, and creates the folder if it is missing. */
   private write<Result>(work: () => Promise<Result>): Promise<Result> {
     return this.enqueue(async () => {
-      // Synchronous, so that the session can't be deleted between the check and the creation of its folder.
+      // Creates the folder synchronously, so that the session can't be deleted after this check.
       if (this.manifest.status !== 'discarded') mkdirSync(this.folder, { recursive: true });
       return work();
     });

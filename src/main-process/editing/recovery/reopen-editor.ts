@@ -174,7 +174,7 @@ async function reopenOnce({ sessionId, pngPath }: LostWork): Promise<BrowserWind
   } finally {
     if (!window) offerAgain();
   }
-  // Offers the work again if the editor closes before its page has taken over the session.
+  // Offers the lost work again if the editor closes before its page has taken the work over.
   window?.once('closed', offerAgain);
   return window;
 }

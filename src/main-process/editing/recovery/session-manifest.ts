@@ -27,10 +27,7 @@ const manifestSchema = v.pipe(
     checkpointHash: textOrNull,
     failedGenerations: textsOf,
     ownedPaths: textsOf,
-    /**
-     * Files that clean-ups must not delete. Unlike `ownedPaths`, they are kept when the session ends, since other
-     * editors may use them.
-     */
+    /** Files that clean-ups must not delete. They are kept when the session ends, since other editors may use them. */
     borrowedPaths: v.fallback(textsOf, () => []),
     /**
      * Identifies this editor's own saves in a project: by hashes of a screenshot's edits, or the time of a recording

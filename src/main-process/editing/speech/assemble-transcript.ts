@@ -12,7 +12,7 @@ const CLAUSE_STARTERS = new Set(
 
 export interface Recognition {
   text: string;
-  /** Pieces of the text. `timestamps` and `durations` contain their start and length in seconds. */
+  /** Pieces of the recognised text, such as syllables. */
   tokens?: readonly string[];
   timestamps?: readonly number[];
   durations?: readonly number[];

@@ -64,7 +64,7 @@ async function findFirstVideo(
     if (typeof name !== 'string' || !name || leadsOutOfFolder(name) || leadsOutOfFolder(decodeURIComponent(name)))
       return null;
     const videoPath = path.join(projectDir, ASSETS_FOLDER_NAME, name);
-    // Only regular files, since the helper would read from a pipe forever.
+    // Accepts only regular files, since a pipe could be read forever.
     if (await isFile(videoPath)) return assertPathWithinRoot(videoPath, projectDir, 'video');
   }
   return null;

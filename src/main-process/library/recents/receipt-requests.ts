@@ -50,7 +50,7 @@ async function deleteReceipt({ id, filePath, thumbnailPath }: DashboardReceipt):
   pinnedItems.setPinned(id, false);
 }
 
-/** Renames an entry and its file, because the title is the file's name. */
+/** Renames a recent item and its file, because the title is the file's name. */
 async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<DashboardReceipt> {
   await assertNotInUse(receipt.filePath, 'file');
   const { dir, ext } = path.parse(receipt.filePath);
@@ -101,7 +101,7 @@ async function copyFile(filePath: string): Promise<void> {
 const OK = { ok: true } as const;
 
 export function registerReceiptRequests(): void {
-  /** Editors that are being opened, by the entry's id, so that a second click doesn't open another one. */
+  /** Editors that are being opened, by the id of the recent item, so that a second click doesn't open another one. */
   const pendingEdits = new Map<string, Promise<DialogResult>>();
 
   registerIpc('dashboard:receipts-list', () => receipts.list());

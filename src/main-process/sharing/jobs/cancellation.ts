@@ -67,7 +67,8 @@ export async function finishCancellation(run: ShareJobRun): Promise<void> {
     const { intent, shareId } = run.job;
     const isLive = shareId !== null && (await abortUpload(run));
     if (shareId !== null && intent === 'create') await deleteCreatedShare(run, shareId);
-    // Marks the update as finished if the link already plays the new version, because it can't return to the old one.
+    // Marks the update of a share as finished if its link already plays the new version, because the link can't return
+    // to the old one.
     const end = isLive && intent === 'update' ? ({ stage: 'ready', uploadProgress: 1 } as const) : null;
     run.stored.write({ stage: 'cancelled', retryable: false, error: null, cancelRequested: false, ...end });
   } catch (error) {

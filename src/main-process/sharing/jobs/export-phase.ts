@@ -88,7 +88,7 @@ async function prepareExport(run: ShareJobRun, request: StartShareJobRequest, pa
 export async function authorizeAndExport(run: ShareJobRun, request: StartShareJobRequest): Promise<void> {
   const { exports, extractThumbnail, resolveExportPaths } = run.dependencies;
   const paths = resolveExportPaths(run.job.jobId);
-  // Keeps the media until the service has answered, since the editor may close.
+  // Protects the media files until the share service has answered, since the editor may close.
   const releaseMedia = exports.holdMedia(request.assetManifest);
   const { status, errorMessage, message } = await prepareExport(run, request, paths)
     .then(() => runExport(run, request, paths))

@@ -49,7 +49,7 @@ export function createOnService(run: ShareJobRun, token: string): Promise<Create
     : apiClient.createShare({ ...draft, sourceProjectId, visibility, allowedEmails }, token);
 }
 
-/** Stores what the service has created. After a cancellation, this tells what must be removed. */
+/** Stores the ids of what the share service has created. After a cancellation, they tell what must be removed. */
 export function storeCreated(run: ShareJobRun, created: CreateShareResult): void {
   const { shareId, versionId, publicUrl } = created;
   run.stored.write({
@@ -110,7 +110,7 @@ async function uploadAndComplete(run: ShareJobRun): Promise<void> {
 }
 
 async function replaceUploadSession(run: ShareJobRun, shareId: string, versionId: string): Promise<void> {
-  // Stored before the request, so that it can be repeated with the same key after a quit.
+  // Stores the key before the request, so that the request can be repeated with the same key after a quit.
   const idempotencyKey = run.job.replacementSessionIdempotencyKey ?? randomUUID();
   run.advance({ stage: 'uploading', replacementSessionIdempotencyKey: idempotencyKey });
   const { apiClient } = run.dependencies;

@@ -58,7 +58,7 @@ export class ShareJobRun {
   private lastProgressPersistMs = 0;
   /** Called at the end of the attempt, with whether the link is live. */
   markEnded = (_isPublished: boolean) => {};
-  /** Resolves at the end of the attempt, with true if the link is live. */
+  /** Resolves at the end of the attempt to publish the video, with true if its link is live. */
   readonly isPublished = new Promise<boolean>((resolve) => {
     this.markEnded = resolve;
   });

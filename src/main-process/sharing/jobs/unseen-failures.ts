@@ -7,7 +7,7 @@ export class UnseenFailures {
 
   constructor(private readonly announce: (title: string, body: string) => void) {}
 
-  /** Sets the job that a page shows, or null. */
+  /** Sets the share job that a page shows, or null. */
   setShownJob(page: WebContents, jobId: string | null): void {
     if (jobId === null) this.shownJobs.delete(page);
     else this.shownJobs.set(page, jobId);

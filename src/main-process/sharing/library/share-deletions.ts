@@ -1,9 +1,9 @@
 import { UNREACHABLE_MESSAGE } from '#contracts/base/unreachable-message';
 import type { LibraryResult } from '#contracts/sharing/share-library';
 
-/** Pause between deletions, whose rate the service limits. */
+/** Pause between deletions of shares, whose rate the service limits. */
 const PAUSE_MS = 2500;
-/** Number of consecutive deletions without an answer after which the service counts as unavailable. */
+/** Number of consecutive deletions without an answer after which the share service counts as unavailable. */
 const UNANSWERED_LIMIT = 2;
 
 const SERVICE_AWAY = { ok: false, error: { code: 'NETWORK_ERROR', message: UNREACHABLE_MESSAGE } } as const;

@@ -18,7 +18,7 @@ interface Repetition {
   signal?: AbortSignal;
 }
 
-/** Waits until the service gives any answer. Returns whether the service was unavailable. */
+/** Waits until the share service gives any answer. Returns whether the service was unavailable. */
 async function waitForService({ apiClient, signal }: Repetition): Promise<boolean> {
   for (let isAway = false; ; isAway = true) {
     try {
@@ -31,7 +31,7 @@ async function waitForService({ apiClient, signal }: Repetition): Promise<boolea
   }
 }
 
-/** Whether the service is too busy or has a temporary fault. */
+/** Whether a call failed because the share service is too busy or has a temporary fault. */
 const isPassingRefusal = (error: unknown) =>
   error instanceof ShareApiError && (error.httpStatus === 429 || error.httpStatus >= 500);
 

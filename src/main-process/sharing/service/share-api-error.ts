@@ -1,6 +1,6 @@
 import type { ShareErrorCode } from '#contracts/sharing/share-service';
 
-/** The service has answered with an error. If the service can't be reached, another error is thrown. */
+/** Error with which the share service has answered a call. */
 export class ShareApiError extends Error {
   override name = 'ShareApiError';
 

@@ -111,7 +111,7 @@ export async function runMultipartUpload(
   if (pending.length > 0) {
     const file = await open(plan.localFilePath);
     try {
-      // Checks the file's size before reserving memory, because the service determines the size of the buffers.
+      // Checks the file's size before reserving memory, because the share service determines the size of the buffers.
       if ((await file.stat()).size < plan.fileSizeBytes) throw new Error(FILE_TOO_SHORT);
       const buffers = Array.from({ length: Math.min(MAX_CONCURRENT_PART_UPLOADS, pending.length) }, () =>
         Buffer.allocUnsafeSlow(Math.min(plan.partSizeBytes, plan.fileSizeBytes)),

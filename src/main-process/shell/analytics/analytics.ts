@@ -68,13 +68,13 @@ export function captureAnalyticsException(
   client?.then((openClient) => openClient.captureException(distinctId, error, properties));
 }
 
-/** Sends all queued events and closes the client. `initAnalytics` can create a new one. */
+/** Sends all queued events and closes the analytics client. */
 export async function shutdownAnalytics(): Promise<void> {
   const closing = client;
   client = null;
   try {
     await (await closing)?.shutdown(SHUTDOWN_TIMEOUT_MS);
   } catch {
-    // The events are lost, because quitting doesn't wait for them.
+    // Ignores that the queued events couldn't be sent, because quitting doesn't wait for them.
   }
 }

@@ -25,7 +25,7 @@ function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties {
   return Object.fromEntries(flat) as AnalyticsProperties;
 }
 
-/** Returns the report without personal data, paths and secrets, or null if it isn't a valid report. */
+/** Returns a page's error report without personal data, paths and secrets, or null if it isn't valid. */
 function sanitizeAnalyticsException(value: unknown): AnalyticsExceptionPayload | null {
   if (!isJsonObject(value)) return null;
   const { source } = value;

@@ -18,7 +18,7 @@ interface CrashReportMetadata {
   createdAtIso: string;
   expiresAtIso: string;
   crashKind: CrashContext['crashKind'];
-  /** Size of the package in bytes. */
+  /** Size of the crash report in bytes. */
   bytes: number;
 }
 

@@ -21,7 +21,7 @@ function appendErrorLog(record: ErrorLogRecord): void {
     const { scope, message, stack, extra, at } = record;
     appendFileSync(logPath, `${JSON.stringify({ scope, message, stack, extra, at })}\n`);
   } catch {
-    // The record is lost, and there is no other place to report that.
+    // Ignores that the error log can't be written, because there is no other place to report that.
   }
 }
 

@@ -6,7 +6,7 @@ import type { DiagnosticEntry } from '#contracts/application/diagnostics';
 const MAX_LOG_BYTES = 1024 * 1024;
 const MAX_RECENT_EVENTS = 100;
 
-/** The latest entries of this run, in case the journal can't be written. */
+/** The latest diagnostic entries of this run, in case their file can't be written. */
 let recentEntries: DiagnosticEntry[] = [];
 
 /** Makes all access to the journal files run one after another. */

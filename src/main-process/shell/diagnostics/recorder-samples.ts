@@ -17,7 +17,9 @@ function isRecorderPerformanceSamplePayload(value: unknown): value is { metric: 
   );
 }
 
-/** Sends a sample to the editors that are capturing, or keeps it for the next capture. */
+/**
+ * Sends a performance sample of the recorder to the editors that are measuring, or keeps it for the next measurement.
+ */
 export function acceptRecorderPerformanceSample(payload: unknown): void {
   if (!isRecorderPerformanceSamplePayload(payload)) return;
   const sample = { ...payload, sampleId: nextSampleId++, capturedAtMs: Date.now() };

@@ -67,7 +67,8 @@ async function openServer(): Promise<LocalMediaServerInfo> {
   server.on('error', (error) => console.error('[local-media-server] a connection failed:', error));
 
   const info = { origin: `http://${LOOPBACK}:${(server.address() as AddressInfo).port}`, token };
-  // Closed as late as possible, so that the editors' videos still play after a cancelled quit or a failed update.
+  // Closes the server as late as possible, so that the editors' videos still play after a cancelled quit or a failed
+  // update.
   app.once('quit', () => {
     current = null;
     server.close();
@@ -91,7 +92,7 @@ export function getLocalMediaServerInfo(): LocalMediaServerInfo {
   return current;
 }
 
-/** Returns the URL of a file. Files outside the managed folders are refused. */
+/** Returns the URL of a file. Files outside the folders that pages may access are refused. */
 export const buildLocalMediaUrl = (filePath: string) => mediaUrlOf(getLocalMediaServerInfo(), filePath);
 
 export function registerMediaServerHandlers(): void {

@@ -82,10 +82,7 @@ const succeeds = (check: Promise<unknown>) =>
 export const isManagedReadPath = (candidate: string) => succeeds(assertManagedReadPath(candidate, 'path'));
 export const isManagedWritePath = (candidate: string) => succeeds(assertManagedWritePath(candidate, 'path'));
 
-/**
- * Checks that a path is inside one particular folder. Used for paths to delete, for which any managed folder would be
- * too general.
- */
+/** Checks that a path is inside one particular folder. Used for paths to delete. */
 export async function assertPathWithinRoot(candidate: string, root: string, label: string): Promise<string> {
   const [realPath, realRoot] = await Promise.all([resolvePathForWrite(candidate), resolvePathForWrite(root)]);
   if (!isSameOrDescendant(realPath, realRoot)) throw new Error(`${label} is outside its required root.`);

@@ -1,4 +1,4 @@
-/** Checks files that a page wants to read although they may be outside all managed folders. */
+/** Checks files that a page wants to read although they may be outside the folders that pages may access. */
 import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { services } from '../../services';
@@ -39,7 +39,7 @@ export async function assertDashboardReceiptReadPath(value: unknown, label: stri
   try {
     return await realpath(receiptPath);
   } catch (error) {
-    // Reads the list again, which removes entries whose file is missing.
+    // Reads the list of recent files again, which removes entries whose file is missing.
     void services.receipts.list();
     throw error;
   }

@@ -27,7 +27,8 @@ export function writeFileAtomicSync(filePath: string, content: string | Uint8Arr
     try {
       rmSync(temporaryPath, { force: true });
     } catch {
-      // Ignores errors, since a leftover file is harmless and the original error is more important.
+      // Ignores that the temporary file couldn't be deleted, since it is harmless and the original error is more
+      // important.
     }
   }
 }
@@ -43,6 +44,6 @@ export async function replaceFile(filePath: string, write: (temporaryPath: strin
   }
 }
 
-/** Works like `writeFileAtomicSync` without blocking the process. */
+/** Replaces a file atomically without blocking the process. */
 export const writeFileAtomic = (filePath: string, content: string | Uint8Array): Promise<void> =>
   replaceFile(filePath, (temporaryPath) => writeFile(temporaryPath, content, { flush: true }));

@@ -14,7 +14,7 @@ export function assertNonEmptyString(value: unknown, label: string): string {
   return text;
 }
 
-/** Checks only the form of a path. Use `assertManagedReadPath` or `assertManagedWritePath` to restrict its location. */
+/** Checks only the form of a path, not whether pages may access it. */
 export function assertAbsolutePath(value: unknown, label: string): string {
   const text = assertNonEmptyString(value, label);
   if (!path.isAbsolute(text)) throw new Error(`${label} must be an absolute path.`);

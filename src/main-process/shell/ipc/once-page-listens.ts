@@ -3,7 +3,7 @@ import type { WebContents } from 'electron';
 /** Time between the end of loading and the page's first subscription. */
 const PAGE_START_MS = 50;
 
-/** Calls back once the page can receive messages. A push to a loading page is lost. */
+/** Calls back once the page can receive messages. A message to a loading page would be lost. */
 export function oncePageListens(page: WebContents, callback: () => void): void {
   if (page.isLoading()) page.once('did-finish-load', () => setTimeout(callback, PAGE_START_MS));
   else callback();

@@ -45,7 +45,7 @@ export function registerIpcEvent(
   return () => ipcMain.off(channel, checked);
 }
 
-/** Sends a push to a page. Does nothing if the page is closed. */
+/** Sends a message to a page. Does nothing if the page is closed. */
 export function sendToPage<Name extends PushChannelName>(
   page: WebContents,
   channel: Name,
@@ -58,7 +58,7 @@ export function sendToAllWindows<Name extends PushChannelName>(channel: Name, ..
   sendToOtherWindows(null, channel, ...payload);
 }
 
-/** Sends a push to all windows except the one whose page caused it. */
+/** Sends a message to all windows except the one whose page caused it. */
 export function sendToOtherWindows<Name extends PushChannelName>(
   source: WebContents | null,
   channel: Name,

@@ -68,7 +68,7 @@ export function openLumarekApp(): void {
 /** Handles a click on the application's icon, or a second start of the application. */
 export function handleActivation(): void {
   services.captureDock.startDockActivationTrace('activate');
-  // Opens no other windows if only the preview card is visible, because clicking the card also activates the
+  // Opens no other windows if only a screenshot's preview card is visible, because clicking the card also activates the
   // application.
   const onlyTheCardIsVisible =
     isLiveWindow(appWindows.capturePreview) && appWindows.capturePreview.isVisible() && !hasVisiblePrimaryAppWindow();

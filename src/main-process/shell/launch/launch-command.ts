@@ -1,7 +1,7 @@
 import type { DockShortcutCommand } from '#contracts/capture/dock';
 import { appState } from '../../app-state';
 
-/** Returns the dock command for the view that the user has chosen for the start. */
+/** Returns the command that makes the dock show the view that the user has chosen for the start. */
 export function getDefaultLaunchCommand(): DockShortcutCommand {
   const { defaultLaunchView } = appState.preferences;
   if (defaultLaunchView === 'recorder') return 'show-recording-dock';

@@ -60,7 +60,7 @@ const buildViewMenu = (): MenuItemConstructorOptions => ({
   submenu: [
     ...(appState.isDev ? buildDevelopmentItems() : []),
     ...(appState.crashTestsEnabled ? crashTestItems : []),
-    // Disabled, but listed with their shortcuts, which would otherwise change the pages' fixed zoom.
+    // Disabled menu items for the browser's zoom shortcuts, which would otherwise change the pages' fixed zoom.
     { label: 'Actual Size', enabled: false, accelerator: 'CmdOrCtrl+0' },
     { label: 'Zoom In', enabled: false, accelerator: 'CmdOrCtrl+Shift+=' },
     { label: 'Zoom Out', enabled: false, accelerator: 'CmdOrCtrl+-' },
@@ -88,7 +88,7 @@ const buildWindowMenu = (): MenuItemConstructorOptions => ({
   ],
 });
 
-/** Builds the menu. Call this again when something that it shows has changed. */
+/** Builds the application menu. Call this again when something that the menu shows has changed. */
 export function buildApplicationMenu(): void {
   Menu.setApplicationMenu(
     Menu.buildFromTemplate([

@@ -16,7 +16,7 @@ function areaRecordFingerprint(record: unknown): string | null {
   return JSON.stringify([String(record.name ?? ''), ...area]);
 }
 
-/** Merges two lists. Each incoming record replaces a matching one or is added. No record is removed. */
+/** Merges two lists of presets. Each incoming record replaces a matching one or is added. No record is removed. */
 export function mergeRecords(current: unknown[], incoming: unknown[]): unknown[] {
   const merged = [...current];
   const positionOf = (keyOf: (record: unknown) => string | null, record: unknown) => {

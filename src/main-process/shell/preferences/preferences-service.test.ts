@@ -9,7 +9,7 @@ import { temporaryFolder } from '../../testing/temporary-folder';
 import { markTrustedWindow } from '../ipc/trusted-senders';
 import { loadAppPreferences, persistDockDisplayId, registerPreferencesService } from './preferences-service';
 
-/** Calls to the services, in order. */
+/** Calls to mocked services, in order. */
 let calls: string[];
 let events: unknown[][];
 let signedIn: boolean;

@@ -12,7 +12,9 @@ export class InstallationError extends Error {}
 export interface UpdateClientListeners {
   failed(message: string): void;
   available(version: string): void;
-  /** Called without an update. If there is a newer release that doesn't support this system, its version is given. */
+  /**
+   * Called if there is no update. If there is a newer release that doesn't support this system, its version is given.
+   */
   notAvailable(unsupportedVersion?: string): void;
   /** Called when the release is ready to install. `showUpdateNotes` is the feed's value for it, if there is one. */
   downloaded(version: string, showUpdateNotes: unknown): void;
@@ -43,7 +45,7 @@ async function loadVerifyingUpdater(): Promise<MacUpdater> {
           { version: release.version, filePath: release.downloadedFile, signature },
           getPublicKeyPath(),
         );
-        // Checks that the system accepts the feed. Otherwise, the library would wait forever.
+        // Checks that the system's updater accepts the feed, because the update library would otherwise wait forever.
         await new Promise((resolve, reject) => {
           autoUpdater.once('error', reject);
           Promise.resolve(task.done?.(release))

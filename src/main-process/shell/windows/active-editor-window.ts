@@ -15,7 +15,7 @@ export function rememberActiveEditorWindow(kind: EditorKind): void {
   if (isLiveWindow(getEditorWindow(kind))) activeEditorKind = kind;
 }
 
-/** Forgets an editor that was closed, but not the other one. */
+/** Forgets the last used editor if it is the one that was closed. */
 export function clearActiveEditorWindow(kind: EditorKind): void {
   if (activeEditorKind === kind) activeEditorKind = null;
 }

@@ -15,7 +15,7 @@ async function unlessEndedBy<Answer>(window: BrowserWindow, asking: Promise<Answ
   window.once('close', handleClose).once('closed', handleClose);
   try {
     const answer = await asking;
-    // Waits for the window's "close" event, which comes after the answer.
+    // Waits for the window's "close" event, which comes after the dialog's answer.
     await untilNextTurn();
     return isClosing ? null : answer;
   } finally {

@@ -6,8 +6,7 @@ import { isDockWindowSender } from '../ipc/sender-windows';
 
 /**
  * Shows a dialog in front of everything else, so that it can be clicked. Activates the application, because a click on
- * the dock doesn't, and lowers the dock below the dialog. If another window's page is the `asker`, the dock stays as it
- * is.
+ * the dock doesn't, and lowers the dock below the dialog.
  */
 export async function showInFront<Result>(
   showDialog: () => Result | Promise<Result>,

@@ -1,4 +1,4 @@
-/** Lists what can be captured: the displays, and the windows on the captured screen. */
+/** Lists what can be captured: the displays, and the windows of other programs on the X screen. */
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { grabArguments } from '../../captured-screen/grab-arguments';
@@ -12,7 +12,7 @@ export interface CaptureSource {
   id: string;
   name: string;
   displayId: string;
-  /** The source's position on the captured screen, in pixels. */
+  /** The source's position on the X screen, in pixels. */
   bounds: Rectangle;
 }
 
@@ -47,7 +47,7 @@ async function describeWindow(windowId: number): Promise<CaptureSource> {
   };
 }
 
-/** The windows of the captured screen, the front one first. */
+/** The windows of other programs on the X screen, the front one first. */
 export async function windowSources(): Promise<CaptureSource[]> {
   const { stdout } = await run('xprop', ['-root', '_NET_CLIENT_LIST_STACKING']);
   const ids = (stdout.match(/0x[\da-f]+/g) ?? []).map(Number).reverse();
@@ -71,6 +71,6 @@ export async function findSource(sourceId: string): Promise<CaptureSource> {
   return source;
 }
 
-/** ffmpeg arguments that read this part of the captured screen. */
+/** ffmpeg arguments that read this part of the X screen. */
 export const grabScreenArguments = (bounds: Rectangle, framesPerSecond?: number, showsPointer = false): string[] =>
   grabArguments(process.env.DISPLAY ?? '', bounds, framesPerSecond, showsPointer);

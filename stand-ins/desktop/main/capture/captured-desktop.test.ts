@@ -14,7 +14,7 @@ let screen: CapturedScreen;
 let sample: SampleApplication;
 
 /**
- * Paints the captured screen until it has this colour. Its wallpaper appears a moment after it opens and would cover an
+ * Paints the X screen until it has this colour. Its wallpaper appears a moment after it opens and would cover an
  * earlier colour.
  */
 async function paintScreen(color: string): Promise<void> {

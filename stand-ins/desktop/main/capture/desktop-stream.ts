@@ -3,7 +3,7 @@ import type { DesktopStreamRequest } from '../../bridge/messages';
 import { pictureReader } from '../../captured-screen/picture-reader';
 import { findSource, grabScreenArguments } from './capture-sources';
 
-/** Sends pictures of a source, with the pointer, until the returned function is called. */
+/** Sends a page pictures of a display or window, with the pointer, until the returned function is called. */
 export async function startDesktopStream(
   { sourceId, frameRate, maxWidth, maxHeight }: DesktopStreamRequest,
   receive: (jpeg: Buffer) => void,

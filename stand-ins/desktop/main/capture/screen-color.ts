@@ -19,7 +19,7 @@ async function capturedColor(at: Point): Promise<number[]> {
   return [...stdout];
 }
 
-/** Returns the colour at this point as "#rrggbb": the captured screen with the windows over it. */
+/** Returns the colour that a person sees at this point of the desktop, as "#rrggbb". */
 export async function colorAt(point: Point): Promise<string> {
   const at = { x: Math.floor(point.x), y: Math.floor(point.y) };
   let color = await capturedColor(at);

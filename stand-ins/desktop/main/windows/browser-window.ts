@@ -182,7 +182,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     view.on('picture', (file) => desktop.emit('picture', { windowId: this.id, file }));
   }
 
-  /** The desktop's record of the window. Used by its page, too. */
+  /** The window's bounds, level and other properties on the desktop. */
   get record(): DesktopWindow {
     return desktop.state.windows.find(({ id }) => id === this.id)!;
   }

@@ -12,7 +12,7 @@ export async function answerPageDialog(
   view: PageView,
   { type, message, defaultPrompt = '' }: Protocol.Page.JavascriptDialogOpeningEvent,
 ): Promise<void> {
-  // Answered for the page, because the window's `close` event decides whether the window stays.
+  // Lets the page close without asking, because the window's `close` event decides whether the window stays.
   if (type === 'beforeunload') return view.answerDialog(true);
   const base = { id: desktop.nextId(), windowId, title: '', message, defaultText: defaultPrompt };
   const answer = await desktop.ask({ kind: 'page', type, ...base }).catch((error: Error) => {

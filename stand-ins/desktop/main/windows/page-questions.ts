@@ -29,7 +29,7 @@ async function answerTo(page: WebContents, document: PageDocument, question: Pag
   }
 }
 
-/** Answers requests of the page-side runtime itself. */
+/** Answers requests that the stand-in for Electron makes in a page by itself. */
 export async function answerQuestion(
   page: WebContents,
   document: PageDocument,

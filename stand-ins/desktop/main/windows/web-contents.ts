@@ -26,7 +26,7 @@ const ERROR_CODES: Record<string, number> = {
   ERR_UNSAFE_PORT: -312,
 };
 
-/** Translates the browser's reasons for the end of a page's process into the runtime's. */
+/** Electron's reasons for the end of a page's process, by the browser's. */
 const GONE_REASONS: Record<string, string> = {
   killed: 'killed',
   crashed: 'crashed',
@@ -83,7 +83,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   readonly session = session.defaultSession;
   /** The only frame that sends messages: frames inside the page have no bridge. */
   readonly mainFrame: { readonly url: string };
-  /** Used by the window that shows the page. */
+  /** The browser's view of the page, for the window that shows it. */
   readonly view: PageView;
 
   private readonly connection = new PageConnection(
@@ -193,7 +193,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   }
 
   private receive(message: PageMessage, document: PageDocument): void {
-    // In a separate tick, so that an error in the application's listener doesn't stop later messages.
+    // Calls the application's listener in a separate tick, so that an error in it doesn't stop later messages.
     process.nextTick(() => {
       if (this.isDestroyed()) return;
       switch (message[0]) {

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 
-/** Reads "#RGB", "#RRGGBB" and the runtime's "#AARRGGBB". */
+/** Reads a colour written as "#RGB", "#RRGGBB" or, as only Electron does, "#AARRGGBB". */
 export function parseWindowColor(text: string): Protocol.DOM.RGBA {
   const digits = text.match(/^#([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i)?.[1];
   if (!digits) throw new TypeError(`"${text}" is no window colour. Write it as "#RRGGBB" or "#AARRGGBB".`);

@@ -68,7 +68,7 @@ function PageQuestion({ dialog, answer }: AnswerProps<PageDialog>) {
   );
 }
 
-/** The answer that Escape gives. */
+/** Returns the answer that Escape gives to a dialog. */
 function refusal(dialog: DesktopDialog): DialogAnswer {
   if (dialog.kind === 'message') return { button: dialog.cancelButton };
   return dialog.kind === 'page' ? { accepted: false } : { paths: [] };

@@ -64,7 +64,7 @@ function useQuestionBeforeLeaving(): void {
   }, []);
 }
 
-/** Sends mouse and keyboard input on the layer to the desktop. The layer's corner is the point 0, 0. */
+/** Sends mouse and keyboard input on an element to the desktop. The element's corner is the point 0, 0. */
 function useInput(connection: DesktopConnection, layer: HTMLElement | null): void {
   useEffect(() => {
     if (!layer) return;

@@ -10,8 +10,8 @@ async function fetchRange(url: string, start: number, length: number): Promise<R
 }
 
 /**
- * Reads one of the helper's files in blocks. The library's own reader requests the whole rest of a file and cancels the
- * request later, when ten times as much has been sent.
+ * Reads a media file from the export helper in blocks. The library's own reader requests the whole rest of a file and
+ * cancels the request later, when ten times as much has been sent.
  */
 export function createBlockSource(url: string): Source {
   const blocks = new Map<number, Promise<ArrayBuffer>>();

@@ -1,4 +1,4 @@
-/** Sends a request to the helper, which has served this script. */
+/** Sends a request to the export helper, which has served this script. */
 export async function askHelper(route: string, body: BodyInit = ''): Promise<Response> {
   const response = await fetch(route, { method: 'POST', body });
   if (!response.ok) throw new Error(await response.text());

@@ -15,14 +15,14 @@ async function createFile(name: string): Promise<SyncAccessHandle> {
 }
 
 /**
- * Passes pictures to the helper in files of the browser's private file system. Uploads would take longer than drawing,
- * since they all pass through one thread of the browser.
+ * Passes pictures to the export helper in files of the browser's private file system. Uploads would take longer than
+ * drawing, since they all pass through one thread of the browser.
  */
 export class PixelWriter {
   private pixels: Uint8Array;
   private readonly frames: CanvasFrames;
   private isStored = false;
-  /** Settles when the helper has read the file. The next picture is drawn in the meantime. */
+  /** Settles when the export helper has read the file. The next picture is drawn in the meantime. */
   private handingOver: Promise<unknown> = Promise.resolve();
 
   private constructor(
@@ -60,7 +60,7 @@ export class PixelWriter {
     this.handingOver.catch(() => {});
   }
 
-  /** Waits until the helper has received every frame. */
+  /** Waits until the export helper has received every frame. */
   async finish(): Promise<void> {
     await this.handingOver;
   }

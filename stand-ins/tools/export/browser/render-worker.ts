@@ -1,4 +1,4 @@
-/** Renders ranges of frames until the helper has none left. */
+/** Renders ranges of an export's frames until none is left. */
 import { messageOf } from '#contracts/base/message-of';
 import { SceneRenderer } from '#export-engine/frames/scene-renderer';
 import { type FrameRange, planJob, type RenderJob } from '../render-job';
