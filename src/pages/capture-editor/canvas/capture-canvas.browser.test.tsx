@@ -313,7 +313,7 @@ test('a blur hides a picture that was there before it, and takes its presses', a
     return pressed;
   };
   expect(await readPressed([0.3, 0.4], [0.5, 0.4])).toEqual(['image', 'blur']);
-  // Draws a shape on the blur. It must be selectable, even where the blur also hides an image.
+  // Draws a shape on a blurred area. The shape must be selectable, even where the blur also hides an image.
   store.edit(addShapeOverlay('numbered', { x: 0.5, y: 0.45, width: 0.08, height: 0.1 }));
   store.edit(addBlurOverlay({ ...square, width: 0.05 }, 1));
   expect(await readPressed([0.54, 0.5], [0.3, 0.4], [0.22, 0.4], [0.45, 0.3])).toEqual([

@@ -16,7 +16,7 @@ interface CaptureFrameProps {
   metrics: CaptureCanvasMetrics;
   /** Part of the canvas that the canvas crop keeps, in page pixels. Null shows the whole canvas. */
   kept: { x: number; y: number; width: number; height: number } | null;
-  /** Elements above the layers. */
+  /** Elements drawn above the layers, such as the input layer of a tool. */
   children: ReactNode;
 }
 

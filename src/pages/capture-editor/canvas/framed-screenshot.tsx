@@ -22,7 +22,10 @@ interface FramedScreenshotProps {
   onLoad: (image: HTMLImageElement) => void;
 }
 
-/** The framed screenshot. Each part is an element, so that a slider never waits for the page to draw pixels. */
+/**
+ * The framed screenshot. Its parts are HTML elements instead of a drawing on a canvas, so that sliders take effect at
+ * once.
+ */
 export const FramedScreenshot = memo(function FramedScreenshot(props: FramedScreenshotProps) {
   const { url, pngSize, video, metrics, onLoad } = props;
   const [failedUrl, setFailedUrl] = useState<string | null>(null);

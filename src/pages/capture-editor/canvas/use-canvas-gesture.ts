@@ -35,7 +35,7 @@ export interface CanvasGesture {
   onEnd(last: GestureStep | null, isCancelled: boolean): void;
 }
 
-/** Returns the framed canvas of the stage that was pressed. */
+/** Returns the element of the framed canvas, for an event anywhere in the area around it. */
 export const findFrame = ({ currentTarget }: ReactPointerEvent): HTMLElement =>
   currentTarget.closest('[data-capture-stage]')!.querySelector('[data-capture-frame]')!;
 

@@ -32,7 +32,10 @@ export function createCaptureEditorHandle(launch: CaptureEditorLaunchData) {
     /** The user's start-up preset is only for screenshots that have no look of their own yet. */
     applyStartupPreset: !launch.manifest && launch.defaultSource !== 'area-capture-edit' && !launch.initialFrameStyle,
 
-    /** Whether the automatic crop for equal margins is available. Windows, screens and manual crops don't need one. */
+    /**
+     * Whether the automatic crop for equal margins is available. It is only for screenshots of a selected area that
+     * weren't cropped by hand.
+     */
     canBalance: ({ cropRegionSource }: CaptureManifest): boolean =>
       (launch.captureMode ?? 'area') === 'area' && cropRegionSource !== 'manual',
   };

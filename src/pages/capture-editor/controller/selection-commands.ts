@@ -37,7 +37,10 @@ import {
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import type { EditorContext } from './editor-context';
 
-/** Returns the undo group of an edit. Equal edits join one undo step only while the selection stays the same. */
+/**
+ * Returns a key for an edit. Successive edits with the same key join one undo step, but only while the selection stays
+ * the same.
+ */
 const selectionGroup = (name: string, selection: readonly CaptureLayerRef[]): string =>
   `${name}:${selection.map(({ kind, id }) => `${kind}:${id}`).join('|')}`;
 

@@ -19,7 +19,10 @@ interface CropMagnifierProps {
   image: HTMLImageElement | null;
 }
 
-/** Returns the PNG's pixel under a handle. On an edge, the pointer determines the position along the edge. */
+/**
+ * Returns the PNG's pixel under a crop handle. For a handle on an edge, the pointer determines the position along that
+ * edge.
+ */
 function findHandlePixel({ handle, crop, point, metrics }: CropMagnifierProps): Point {
   const sides = sidesOf(handle);
   const onCrop = handlePointOf(handle, crop);

@@ -103,8 +103,8 @@ export const deleteLayers = (document: CaptureManifest, refs: readonly CaptureLa
   );
 
 /**
- * Returns the scale of a new blur's mosaic cells, which is at least the screenshot's resolution. The stage enlarges
- * small screenshots: cells that hide a text there could be too small in the exported file.
+ * Returns the scale of a new blur's mosaic cells, which is at least the screenshot's resolution. Cells that hide a text
+ * on an enlarged display could otherwise be too small in the exported file.
  */
 export const chooseBlurScale = (pngDimensions: PngSize | null, scaleOfStage = 1): number =>
   normalizeRenderScale(Math.max(pngDimensions?.pixelsPerPoint ?? 1, scaleOfStage));
@@ -173,9 +173,9 @@ const mapBox = <Box extends Rectangle>(box: Box, { from, to }: CaptureFrameTrans
 export const CANVAS_CENTER: Point = { x: 0.5, y: 0.5 };
 
 /**
- * Returns the coordinates at which the user has placed a text. Its alignment determines a missing coordinate. New texts
- * are stored at the centre of the canvas: once one coordinate is aligned, a centre in the other one counts as aligned,
- * too, or a centred headline would move with the screenshot.
+ * Returns the coordinates at which the user has placed a text. A missing coordinate follows the text's alignment. If
+ * the only stored one is the canvas's centre, it counts as missing, too, or a centred headline would move with the
+ * screenshot.
  */
 export function findManualPosition({ positionX: x, positionY: y }: CaptureTextLayer): Partial<Point> {
   const [hasX, hasY] = [isFiniteNumber(x), isFiniteNumber(y)];

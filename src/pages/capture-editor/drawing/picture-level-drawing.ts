@@ -32,7 +32,10 @@ export function drawImageLayers(
   applyImageOverlaysToCanvasWithSources({ ctx: context, overlays, time: 0, sources, ...destination });
 }
 
-/** Draws blur layers as mosaics of the canvas's content. The context must be scaled as for `drawImageLayers`. */
+/**
+ * Draws blur layers as mosaics of the canvas's content. The context must be scaled to pixels of the canvas at export
+ * scale 1.
+ */
 export function drawBlurLayers(
   context: Context,
   overlays: readonly BlurOverlay[],

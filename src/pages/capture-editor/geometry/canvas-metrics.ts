@@ -65,6 +65,6 @@ export const showsBackground = ({ video }: ProjectSettings, { imageRect }: Captu
 /** Returns one scale for both axes, which differ slightly by rounding. */
 export const displayScaleOf = ({ scaleX, scaleY }: CanvasScale): number => Math.min(scaleX, scaleY);
 
-/** Returns the render scale for a new layer. It keeps the layer's lines as wide as they look at the present size. */
+/** Returns the scale that a new layer stores, so that its lines are exported as wide as they look on the screen now. */
 export const renderScaleOf = ({ naturalWidth, naturalHeight, width, height }: CaptureCanvasMetrics): number =>
   resolveCaptureOverlayRenderScale(naturalWidth, naturalHeight, width, height);

@@ -48,8 +48,8 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
 
   const { imageOverlays, blurOverlays, settings } = data;
   const levels = useMemo(() => stackPictures({ imageOverlays, blurOverlays }), [imageOverlays, blurOverlays]);
-  // Leaves out blurs that lie above all images. They don't change the picture under the mosaics, which then needn't be
-  // rendered again.
+  // If all blurs lie above all images, they don't affect the picture that their mosaics are made from. That picture
+  // then needn't be rendered again when a blur changes.
   const copiedBlurs = levels.length > 1 ? blurOverlays : NO_BLURS;
   const copiedLevels = useMemo(
     () => stackPictures({ imageOverlays, blurOverlays: copiedBlurs }),

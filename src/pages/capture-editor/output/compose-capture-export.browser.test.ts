@@ -158,7 +158,8 @@ test('a blur hides as much at every scale, up to its round corners', async () =>
   const composeAt = (scale: 1 | 3) => compose({}, { scale }, { pngPath: waves, blurOverlays: [blur] });
   const [single, triple] = [await composeAt(1), await composeAt(3)];
   let largestDifference = 0;
-  // Row 24 crosses the round corners, where the picture shows, and row 100 only the mosaic's cells.
+  // Checks a row at the blur's round corners, where the picture shows, and a row further down, which has only mosaic
+  // cells.
   for (const y of [24, 100]) {
     for (let x = 34; x < 266; x++) {
       const shade = single.channelsAt(x, y)[0]!;

@@ -16,7 +16,7 @@ interface CaptureAutosaveOptions {
   openedDocument: CaptureManifest | null;
   /** Null if there is no recovery session. Edits are then saved only in the screenshot's manifest file. */
   recoverySessionId: Promise<string | null>;
-  /** Called after each save that no caller waits for, with its error or null. */
+  /** Called after each save in the background, with its error or null. */
   onUnawaitedSave: (failure: Error | null) => void;
 }
 

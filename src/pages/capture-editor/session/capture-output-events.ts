@@ -9,8 +9,8 @@ export interface CaptureOutputEvents {
   /** Called when an output begins. Resolves to whether it has succeeded. The window closes only afterwards. */
   onOutputStarted(output: Promise<boolean>): void;
   /**
-   * Called before this picture may replace the PNG, so that a crash right after the replacement is recognised. An
-   * export calls it before its destination is known.
+   * Called before this picture may replace the PNG. After a crash, the editor then recognises that the PNG already
+   * contains the edits.
    */
   beforeReplacing(picture: Uint8Array): Promise<void>;
   /**

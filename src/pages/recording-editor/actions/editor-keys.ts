@@ -38,7 +38,7 @@ function getSelectedBlock(editor: Editor) {
   return block?.id ? { kind: block.kind, id: block.id } : null;
 }
 
-/** Runs the command of the first id that isn't null. */
+/** Runs the command that belongs to the first id that isn't null. */
 function runForFirstId(...commands: [id: string | null, run: (id: string) => unknown][]): boolean {
   for (const [id, run] of commands) {
     if (id === null) continue;

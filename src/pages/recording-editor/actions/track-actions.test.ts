@@ -159,7 +159,7 @@ describe('overlays', () => {
     const redrawn = { ...project().canvasCropRegion!, x: 0.3 };
     setCanvasCrop(redrawn);
     expect(project().canvasCropRegion).not.toHaveProperty('drawn');
-    // Moves the crop like an earlier version of the application, which keeps the field `drawn` without knowing it.
+    // Moves the crop as an earlier version of the application would, which leaves the field `drawn` unchanged.
     editor.edit((document) => ({ ...document, canvasCropRegion: redrawn }));
     setFrame({ padding: 0 });
     expect(start()).toBeCloseTo((0.3 - 0.25) / 0.5, 9);
@@ -964,7 +964,8 @@ test('a saved project opens with the plain background that it was saved with', (
   editor.setView({ savedBackground: opened.settings.background });
   look.replaceUnchosenSettings(settings);
   expect(project()).toBe(opened);
-  // Chooses the placeholder again, as applying the default preset does. The desktop's wallpaper may then replace it.
+  // Chooses the placeholder background again, as applying the default preset does. The desktop's wallpaper may then
+  // replace it.
   look.updateSettings({ background: { ...opened.settings.background } });
   look.replaceUnchosenSettings(settings);
   expect(project().settings.background).toEqual(settings.background);

@@ -48,10 +48,7 @@ const keepCameraEntries: Edit = (document) => {
 
 type Rule = (document: RecordingProjectState, previous: RecordingProjectState) => RecordingProjectState;
 
-/**
- * Keeps the strength of blurs when the canvas changes its size with the largest clip. Leaves out blurs over clips that
- * weren't measured before, because their strength is right already.
- */
+/** Keeps the strength of blurs when a larger or smaller clip changes the size of the canvas. */
 const keepBlursOnNewCanvas: Rule = (document, previous) => {
   if (getReferenceVideoDimensions(previous) === getReferenceVideoDimensions(document)) return document;
   const blurOverlays = previous.blurOverlays.filter(({ startTime }) => getClipDimensions(previous, startTime));

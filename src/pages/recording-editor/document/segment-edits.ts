@@ -191,10 +191,7 @@ export function deleteSegment(document: Project, id: string): Project {
   });
 }
 
-/**
- * Places segments one after another, starting at 0. Leaves room for trimmed footage, which the user can restore. Adds
- * the place of the footage in its file, which the new times no longer tell.
- */
+/** Places segments one after another, starting at 0. Leaves room for trimmed footage, which the user can restore. */
 function layEndToEnd(document: Project, segments: readonly VideoSegment[]): VideoSegment[] {
   let nextStart = 0;
   return segments.map((segment) => {

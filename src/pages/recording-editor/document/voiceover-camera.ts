@@ -193,8 +193,7 @@ export function updateVoiceoverCamera(
       clip,
       ranges.flatMap((range) => kept.flatMap((part) => intersect(part, range))),
     );
-  // Keeps a camera that may only have been hidden and shown again. Over a clip with another speed, its pieces don't
-  // join, so the comparison above doesn't recognise it.
+  // Keeps the camera's segments if they already show the frames that fit the voice.
   if (showSameFrames(cameras, layOutRanges(listRanges(ordered)))) return document;
 
   const looks = ordered.filter((camera, index) => index === 0 || !haveSameLook(document, camera, ordered[index - 1]!));

@@ -52,10 +52,7 @@ export interface Editor {
   beginDrag(): EndDrag;
   /** Ends the current drag and keeps its changes. The function that `beginDrag` has returned then does nothing. */
   finishDrag(): void;
-  /**
-   * Returns the state that cancelling the current drag would restore, or null. A save updates that state in place, like
-   * the undo steps.
-   */
+  /** Returns the state that cancelling the current drag would restore, or null. */
   getDragStart(): EditorHistorySnapshot | null;
   /** Adds a listener that is called before each drag starts. */
   onDrag(listener: () => void): () => void;

@@ -14,10 +14,7 @@ import type { EditorViewState } from './view-state';
 export const useEditorState = <Value>(editor: Editor, select: (state: EditorState) => Value): Value =>
   useSyncExternalStore(editor.subscribe, () => select(editor.getState()));
 
-/**
- * Like `useEditorState`, for selectors that build an object with fixed keys. Returns the same object until a field
- * changes.
- */
+/** Returns several values of the editor's state in one object, which stays the same until one of the values changes. */
 export function useShallowEditorState<Value extends object>(
   editor: Editor,
   select: (state: EditorState) => Value,

@@ -218,7 +218,7 @@ export function startPreviewSession(
     syncMedia();
     scheduleFrame();
     if (!isBeginning) return;
-    // Opened after the start of playback, which shouldn't wait for it.
+    // Opens the audio context only after playback has started, which shouldn't wait for it.
     latencyContext ??= new AudioContext({ latencyHint: 'playback' });
     // Ignores the error that occurs if the preview closes first.
     latencyContext.resume().catch(() => {});

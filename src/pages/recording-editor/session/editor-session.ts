@@ -76,7 +76,8 @@ export function createEditorSession(editor: Editor) {
     void checkpoints.flush();
     const findFailure = watchExportFailures();
     const answer = workspace.confirmDiscard();
-    // Shows the window with the question, because it may be covered or minimised when the application quits.
+    // Shows the window with the question about unsaved work, because it may be covered or minimised when the
+    // application quits.
     if (workspace.overlays.getState().answerDiscard) void offeredBridge().showEditorWindow?.();
     if (!(await answer)) return false;
     if (isPreparingExport()) {

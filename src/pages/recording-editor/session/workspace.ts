@@ -70,10 +70,7 @@ export function createWorkspace(editor: Editor) {
     ...cameraSegments.map(({ videoUrl }) => videoUrl),
   ];
 
-  /**
-   * Releases recordings that no undo step has on a track. Calls `releaseUnreachableUrls` only if there are any, because
-   * it is slow in long projects.
-   */
+  /** Releases voiceover recordings that no undo step uses any more. */
   function releaseUnusedRecordings(): void {
     for (const url of listClipUrls(editor.getDocument())) if (url.startsWith('blob:')) recordingUrls.add(url);
     if (recordingUrls.size === 0) return;

@@ -27,7 +27,7 @@ const measure = () =>
   Math.min(innerWidth, document.documentElement.clientWidth || innerWidth, screen.width || innerWidth) <
   NARROW_BELOW_PX;
 
-/** Cached until the window changes, because measuring causes a layout. */
+/** Whether the window is narrow. Cached until the window changes, because measuring causes a layout. */
 let isNarrow: boolean | undefined;
 
 function followWindowWidth(onChange: () => void): () => void {

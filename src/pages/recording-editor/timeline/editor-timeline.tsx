@@ -93,7 +93,7 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
               canAddZoom={canAddZoom}
               previewed={previewed}
             />
-            {/* Hidden during a trim, because the rows move below the line. */}
+            {/* Line under the pointer. Hidden during a trim, because the rows then move. */}
             <div ref={hover.line} className={styles.hoverLine} hidden={gesture?.kind === 'segment-trim'} />
             {!isEmpty && (
               <Playhead

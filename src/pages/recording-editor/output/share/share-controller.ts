@@ -64,8 +64,8 @@ export const getTrackedJob = ({ jobs, trackedJobId }: ShareState) =>
   jobs.find(({ jobId }) => jobId === trackedJobId) ?? null;
 
 /**
- * Returns whether the existing link allows comments, or null if that is unknown. The library doesn't list this setting.
- * Only the link's last job contains it, and is deleted after a day.
+ * Returns whether the existing link allows comments, or null if that is unknown. Only the link's last job contains this
+ * setting, and is deleted after a day.
  */
 export function getLinkCommentsMode({ jobs, existingLink }: ShareState): ShareFormValues['commentsMode'] | null {
   if (!existingLink) return 'enabled';
@@ -74,8 +74,8 @@ export function getLinkCommentsMode({ jobs, existingLink }: ShareState): ShareFo
 }
 
 /**
- * Returns the expiry that an update sets. The link may have been renewed for longer, which should be shortened as
- * little as possible.
+ * Returns for how many days a link stays valid after its video is replaced. A link that was renewed for longer should
+ * be shortened as little as possible.
  */
 const getUpdateExpiryDays = ({ expiresAtMs }: ExistingLink) =>
   expiresAtMs - Date.now() > 30 * DAY_MS + CLOCK_TOLERANCE_MS ? 90 : 30;
@@ -167,8 +167,8 @@ export function createShareController(
           }
         : null;
       store.update({ existingLink });
-      // Whether the displayed link no longer exists in the library. Compares the job that was shown before the request,
-      // because the reply lacks later links.
+      // Whether the displayed link no longer exists. Compares the job that was shown before the request, because the
+      // reply lacks links that were created later.
       const hasEnded = shownJob?.stage === 'ready' && shownJob.shareId !== share?.id;
       if (hasEnded && shownJob.jobId === store.getState().trackedJobId) showJob(null);
       return;

@@ -26,7 +26,7 @@ function approach(shown: number, target: number, seconds: number): number {
 
 /** Progress bar that moves smoothly towards the job's progress, and never backwards. */
 export function ShareProgressView({ job, onComplete }: { job: ShareJobSnapshot; onComplete: () => void }) {
-  // Progress before this view was opened. It says nothing about the speed.
+  // Progress before this view was opened, which isn't used to estimate the speed.
   const [donePercent] = useState(() => targetPercentOf(job));
   const [{ shown, elapsedSeconds }, setDisplay] = useState({ shown: 0, target: 0, elapsedSeconds: 0 });
   const tick = useEffectEvent((seconds: number) =>

@@ -18,7 +18,7 @@ export const isPreparingExport = (): boolean => preparations.size > 0;
 /** Tells the main process whether it may restart the application for an update. */
 const reportPreparation = () => offeredBridge().tellExportPreparation?.(isPreparingExport());
 
-/** Registers a step between the user's click and the start of the job in the main process. */
+/** Registers a step between the user's click and the start of an export or share in the main process. */
 export function trackPreparation<Result>(step: Promise<Result>): Promise<Result> {
   const end = () => {
     preparations.delete(step);
@@ -43,7 +43,7 @@ export function rememberExportFailure(error: AppUiError | null = null): void {
   lastFailure = { error };
 }
 
-/** Returns a function that returns the last failure since this call, or null. */
+/** Starts to watch for failures. The returned function returns the last failure since then, or null. */
 export function watchExportFailures(): () => ExportFailure | null {
   const before = lastFailure;
   return () => (lastFailure === before ? null : lastFailure);

@@ -24,8 +24,8 @@ interface ExportProgressDialogProps {
  */
 export function ExportProgressDialog({ settings, progress, secondsLeft, onCancel }: ExportProgressDialogProps) {
   const body = useRef<HTMLDivElement>(null);
-  // True once the user has cancelled, which returns the focus to the editor. After other exports, the next dialog needs
-  // the focus: in the editor, the focus would open a tooltip, which would then handle the dialog's Escape key.
+  // True once the user has cancelled the export. The focus then returns to the editor, and otherwise goes to the next
+  // dialog.
   const isCancelled = useRef(false);
   const cancel = () => {
     isCancelled.current = true;

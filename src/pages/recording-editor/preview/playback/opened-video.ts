@@ -3,12 +3,17 @@ export const PREVIEW_MEDIA_SETTINGS = { hidden: true, preload: 'auto', crossOrig
 
 let opened: HTMLVideoElement | null = null;
 
-/** Keeps the element that has read a new recording's length. It decodes the first frame while the page renders. */
+/**
+ * Keeps the video element that has read a new recording's length. It decodes the first frame while the page renders.
+ */
 export function keepOpenedVideo(video: HTMLVideoElement): void {
   opened = video;
 }
 
-/** Returns the kept element once, for the preview that will play it. */
+/**
+ * Returns the video element that was kept while a recording was opened. Later calls return null, because only one
+ * preview can play it.
+ */
 export function takeOpenedVideo(): HTMLVideoElement | null {
   const video = opened;
   opened = null;

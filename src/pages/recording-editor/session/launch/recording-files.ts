@@ -4,7 +4,7 @@ import { readJsonFile } from '../media/side-files';
 
 export type RecordingFiles = Awaited<ReturnType<typeof readRecordingFiles>>;
 
-/** Reads a cursor track or strokes. Returns null on failure, because the editor can do without them. */
+/** Reads a cursor track or freehand strokes. Returns null on failure, because the editor can do without them. */
 const readSideFile = (filePath: string | null) =>
   filePath ? readJsonFile(filePath, filePath).catch(() => null) : null;
 

@@ -48,8 +48,8 @@ export function keepWordsOf(
 }
 
 /**
- * Removes the parts of the cursor track and strokes that belong to other videos. Keeps those of trimmed footage, which
- * can be restored.
+ * Removes the parts of the cursor track and of the freehand strokes that belong to other videos. Keeps those of trimmed
+ * footage, which can be restored.
  */
 export function keepTracksOf(
   videos: ReadonlySet<number>,

@@ -32,7 +32,7 @@ interface PlannedAsset {
 
 export interface SavePlan {
   file: ProjectFile;
-  /** Content of the file that `cursorDataFilename` names. */
+  /** Cursor track, which is saved in a file of its own. */
   cursorData: CursorData | null;
   videoSourceOps: ProjectFileOperation[];
   waveformOps: ProjectFileOperation[];

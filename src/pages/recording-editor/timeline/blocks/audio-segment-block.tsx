@@ -9,7 +9,7 @@ import { BLOCK_RADIUS, BlockLabel, boxStyle, JOINED_RADIUS } from './block-parts
 import shared from './blocks.module.css';
 
 interface AudioSegmentBlockProps {
-  /** The segment. During a trim, with its current times. */
+  /** Segment of the block, with its current times during a trim. */
   segment: VideoSegment;
   number: number;
   left: number;

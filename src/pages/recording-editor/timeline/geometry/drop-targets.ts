@@ -6,7 +6,7 @@ const FILLER_DROP_SNAP_PX = 96;
 const CARD_REACH_PX = 32;
 
 export interface SegmentMoveTarget {
-  /** New index among the other segments. */
+  /** New index of the moved segment among the other segments. */
   toIndex: number;
   beforeFillerId?: string;
   afterFillerId?: string;

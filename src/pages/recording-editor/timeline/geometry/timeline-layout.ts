@@ -19,7 +19,10 @@ import type { ById } from '../../document/recording-project';
 /** Times that differ by less count as equal. */
 export const EPSILON = 0.0001;
 
-/** The segment that a time belongs to where two meet: the later for the start of a block, the earlier for its end. */
+/**
+ * Which of two adjacent segments a time at their border belongs to: the later for the start of a block, the earlier for
+ * its end.
+ */
 export type Tie = 'later' | 'earlier';
 
 /** Range of output time. */

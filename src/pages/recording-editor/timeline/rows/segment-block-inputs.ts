@@ -103,7 +103,7 @@ export function describeSegmentBlock(
   };
 }
 
-/** Returns where the trim handles' bars below overlays begin, in pixels of the content. */
+/** Returns where the bars of the trim handles below overlays begin, in pixels of the content. */
 export function listCoveredTrimBars(segments: readonly JoinedSegment[], row: RowState): number[] {
   const { scale, overlays } = row;
   const { contentWidth } = scale;

@@ -82,7 +82,7 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
         />
       )}
       {isEmpty && suggestions.length === 0 && <AddZoomAtCursor editor={editor} scale={scale} isEnabled={canAdd} />}
-      {/* A new key removes the outline at once when a zoom was added. It would show below the new block. */}
+      {/* A new key removes the outline at once when a zoom was added. It would otherwise show below the new block. */}
       <ZoomGhost key={zoomPoints.length} scale={scale} range={offeredRange} />
     </TrackRow>
   );

@@ -34,15 +34,17 @@ const TranscriptWord = memo(({ wordId, text, isPlayed, isMuted, isMarked, isDiss
 const spaceBefore = (previous: { kind: TranscriptTextPart['kind'] } | undefined) =>
   previous?.kind === 'word' ? ' ' : '';
 
-/** Moves the focus to the paragraph when a button was pressed with a key. The button disappears with its bar. */
+/**
+ * Moves the focus to the paragraph when a toolbar button was pressed with a key, because the button then disappears.
+ */
 function returnFocus({ currentTarget: slot }: MouseEvent): void {
   const pressed = slot.querySelector(':focus:not([aria-haspopup])');
   if (pressed) slot.parentElement?.querySelector('p')?.focus();
 }
 
 /**
- * Places a bar above its paragraph, and keeps it in view with any part of the selection, which may end some paragraphs
- * later.
+ * Places a toolbar above its paragraph, and keeps it in view with any part of the selection, which may end some
+ * paragraphs later.
  */
 const BarSlot = ({ children }: { children: ReactNode }) => (
   <div className={styles.barReach} onClickCapture={returnFocus}>
