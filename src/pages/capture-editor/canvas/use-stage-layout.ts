@@ -29,7 +29,7 @@ function useElementSize(element: RefObject<HTMLElement | null>): Size | null {
   return size;
 }
 
-/** Fits the framed screenshot into the stage. The results keep their identity until the layout changes. */
+/** Fits the framed screenshot into the available area. Returns the same objects until the layout changes. */
 export function useStageLayout(editor: CaptureEditorHandle, stage: RefObject<HTMLElement | null>) {
   const pngPath = useStore(editor.store, ({ data }) => data.pngPath);
   const sourceRevision = useStore(editor.store, ({ data }) => data.sourceRevision ?? 0);

@@ -19,7 +19,7 @@ export interface CaptureViewState {
   /** True right after the text tool has added a text. The text's panel then takes the focus for typing. */
   hasNewText: boolean;
   hasOcrText: boolean;
-  /** Layout of the canvas on the stage. Null until the stage has been measured. */
+  /** Size and layout of the canvas on the screen. Null until the available area has been measured. */
   metrics: CaptureCanvasMetrics | null;
   keepDrawingToolActive: boolean;
 }

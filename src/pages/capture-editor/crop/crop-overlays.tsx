@@ -95,7 +95,7 @@ function CropEditor({ editor, target, area, pixels, crop, metrics, image, onCrop
   );
 }
 
-/** Crop handles for the screenshot. The stage shows the whole PNG while they are open. */
+/** Crop handles for the screenshot. The whole PNG is visible while the handles are shown. */
 export function CaptureCropOverlay({ editor, metrics, image }: CropOverlayProps) {
   const crop = useStore(editor.store, ({ data }) => data.cropRegion ?? null);
   return (

@@ -45,7 +45,7 @@ const createNewDocument = (launch: CaptureEditorLaunchData, captureTimestamp: nu
 
 const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 
-/** Returns the export scale at which the document's output is as large as the PNG, or undefined if there is none. */
+/** Returns the export scale at which the exported picture is as large as the PNG, or undefined if there is none. */
 const findScaleOfOutput = (stored: CaptureManifest, pngSize: Size): number | undefined =>
   [1, stored.exportSettings.scale].find((scale) => {
     const frame = layoutCaptureFrame(stored.settings, resolveVisibleSource(stored), scale);

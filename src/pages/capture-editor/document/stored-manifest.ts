@@ -31,8 +31,8 @@ type Check<Value> = v.GenericSchema<unknown, Value>;
 type Checks<Fields> = { [Name in keyof Fields]: Check<Fields[Name] | (undefined extends Fields[Name] ? null : never)> };
 
 /**
- * Creates the schema of a record. Optional fields without a schema pass unchecked, because their readers normalise
- * them. Required fields need one, with a default if older versions didn't write them.
+ * Creates the schema of a record. Optional fields without a schema pass unchecked, because the code that reads them
+ * corrects invalid values. Required fields need a schema, with a default if older versions didn't write them.
  */
 const recordOf = <Fields>(checks: Checks<Fields>) =>
   v.looseObject(checks as v.ObjectEntries) as unknown as Check<Fields>;

@@ -41,8 +41,7 @@ function castShadow(
   addRoundedRectangle(outside, growRectangle(frame, -SOFT_EDGE_PX), radius - SOFT_EDGE_PX);
   context.save();
   context.clip(outside, 'evenodd');
-  // Distance by which the shapes that cast the shadow are drawn left of the canvas. Within the canvas, their corners
-  // could show.
+  // The shapes that cast the shadow are drawn this far left of the canvas, where they are invisible.
   const distance = 2 * context.canvas.width;
   context.shadowOffsetX = distance;
   for (const layer of layers) {

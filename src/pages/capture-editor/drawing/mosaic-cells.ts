@@ -10,9 +10,9 @@ function spanOfCell(index: number, count: number, start: number, length: number,
 }
 
 /**
- * Sets each pixel of `cells` to the mean colour of its part of the box, as it looks on the dark stage. The pixel is
- * opaque, unless its part of the box is empty. Shrinking the picture with a canvas instead would take longer than a
- * frame.
+ * Sets each pixel of `cells` to the mean colour of its part of the box, as seen on the editor's dark background. The
+ * pixel is opaque, unless its part of the box is empty. Shrinking the picture with a canvas instead would take longer
+ * than a frame.
  */
 export function averageIntoCells({ data, width, height }: Pixels, box: Rectangle, cells: Pixels): void {
   const spans = Array.from({ length: cells.width }, (_, at) => spanOfCell(at, cells.width, box.x, box.width, width));

@@ -20,7 +20,9 @@ function findPixelsUnder(boxes: readonly Rectangle[], canvas: Size): Rectangle {
   return { x, y, width: right - x, height: bottom - y };
 }
 
-/** Draws image layers. The context must be scaled to pixels of the canvas at scale 1, whose size is `natural`. */
+/**
+ * Draws image layers. The context must be scaled to pixels of the canvas at export scale 1, whose size is `natural`.
+ */
 export function drawImageLayers(
   context: Context,
   overlays: readonly ImageOverlay[],

@@ -19,7 +19,10 @@ export interface ShapePath {
   stroke?: { color: string; width: number; cap: 'round' | 'butt' } | null;
 }
 
-/** Drawing of a shape, in pixels of the canvas at scale 1. The stage renders it as SVG, an export on a canvas. */
+/**
+ * Drawing of a shape, in pixels of the canvas at export scale 1. The editor shows it as SVG, an export draws it on a
+ * canvas.
+ */
 export interface ShapePicture {
   paths: ShapePath[];
   /** SVG path of the line or outline that reacts to the pointer. */
@@ -91,7 +94,7 @@ export function describeShape(shape: ShapeOverlay, canvas: Size): ShapePicture |
   return { outline, lineWidth, paths: [{ path: outline, fill: shape.fillColor, stroke }] };
 }
 
-/** Draws a shape in pixels of the canvas at scale 1. For another size, scale the context. */
+/** Draws a shape in pixels of the canvas at export scale 1. For another size, scale the context. */
 export function drawShape(context: DrawingContext, shape: ShapeOverlay, canvas: Size): void {
   const picture = describeShape(shape, canvas);
   if (!picture) return;

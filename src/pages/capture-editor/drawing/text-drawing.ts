@@ -2,7 +2,7 @@ import type { DrawingContext } from '#render-model/base/canvas';
 import { fillRoundedRectangle } from '#render-model/base/rounded-rectangle';
 import type { CaptureTextLayout } from '../geometry/text-geometry';
 
-/** Draws a text layer in pixels of the canvas at scale 1. For another size, scale the context. */
+/** Draws a text layer in pixels of the canvas at export scale 1. For another size, scale the context. */
 export function drawTextLayout(context: DrawingContext, layout: CaptureTextLayout): void {
   context.save();
   if (layout.backgroundColor) {

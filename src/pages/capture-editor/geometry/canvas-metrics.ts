@@ -16,7 +16,7 @@ export interface CanvasScale {
   scaleY: number;
 }
 
-/** Layout of the framed canvas on the stage. `width` and `height` are its size on the screen, in whole page pixels. */
+/** Layout of the framed canvas on the screen. `width` and `height` are its size in whole page pixels. */
 export interface CaptureCanvasMetrics extends Size, CanvasScale {
   /** Width of the canvas at export scale 1. */
   naturalWidth: number;
@@ -28,7 +28,7 @@ export interface CaptureCanvasMetrics extends Size, CanvasScale {
   sourceCrop: Rectangle;
 }
 
-/** Scales the canvas to the largest size that fits the stage, even beyond its natural size. */
+/** Scales the canvas to the largest size that fits the available area, even beyond its natural size. */
 export function fitCanvasToStage(layout: CaptureFrameLayout, sourceCrop: Rectangle, stage: Size): CaptureCanvasMetrics {
   const scale = Math.min(
     Math.max(1, stage.width - STAGE_SIDE_MARGINS_PX) / layout.width,
@@ -62,7 +62,7 @@ export const naturalSizeOf = ({ naturalWidth, naturalHeight }: CaptureCanvasMetr
 export const showsBackground = ({ video }: ProjectSettings, { imageRect }: CaptureCanvasMetrics): boolean =>
   leavesRoomForBackground(video, { width: 1, height: 1, imageRect });
 
-/** Returns one scale for both axes, which differ slightly by rounding. */
+/** Returns a single display scale. The scales of the two axes differ slightly by rounding. */
 export const displayScaleOf = ({ scaleX, scaleY }: CanvasScale): number => Math.min(scaleX, scaleY);
 
 /** Returns the scale that a new layer stores, so that its lines are exported as wide as they look on the screen now. */

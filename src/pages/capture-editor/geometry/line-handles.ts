@@ -1,4 +1,4 @@
-/** Changes of a line or arrow by its three handles. */
+/** Functions that change a line or arrow when one of its three handles is used. */
 import type { Point, Size } from '#contracts/base/geometry';
 import { distanceBetween, mix } from '#render-model/base/vectors';
 import { addPoints, clampPoint, toPixels } from '#shared/boxes/unit-geometry.ts';
@@ -44,6 +44,6 @@ export function dragLineHandle(
   return { ...line, [handle]: dragged, [other]: altKey ? clampPoint(mix(dragged, middle, 2)) : line[other] };
 }
 
-/** Switches between a smooth curve and a corner. The handle stays in place. */
+/** Switches a bent line between a smooth curve and a corner. The handle stays in place. */
 export const toggleCurveMode = (line: Line): Line =>
   bendLineThrough({ ...line, mode: line.mode === 'corner' ? 'smooth' : 'corner' }, resolveCurveHandlePoint(line));

@@ -48,7 +48,10 @@ export const resolveTextDisplay = ({ text }: Pick<CaptureTextLayer, 'text'>): st
 
 const readLength = (value: number, fallback: number) => (isFiniteNumber(value) ? Math.max(0, value) : fallback);
 
-/** Limits the centre of a block so that the block stays inside the room. A block that is too large is centred. */
+/**
+ * Limits the centre of a text block so that the block stays inside the available space. A block that is too large is
+ * centred.
+ */
 const clampCenter = (center: number, size: number, room: number): number =>
   size > room ? room / 2 : clamp(center, size / 2, room - size / 2);
 
@@ -56,7 +59,9 @@ function placeBlock(size: number, room: number, position: number | undefined, al
   return clampCenter((isFiniteNumber(position) ? position : alignmentShare) * room, size, room) - size / 2;
 }
 
-/** Lays out a text on the canvas at scale 1. Exports scale the drawing, so that lines break at the same words. */
+/**
+ * Lays out a text on the canvas at export scale 1. Exports scale the drawing, so that lines break at the same words.
+ */
 export function layoutTextOverlay(layer: CaptureTextLayer, canvas: Size): CaptureTextLayout {
   const defaults = DEFAULT_CAPTURE_TEXT_LAYER;
   const hasBackground = layer.backgroundEnabled === true;

@@ -18,7 +18,10 @@ import { useLayerGestures } from './use-layer-gestures';
 const HIT_SPACE = 1000;
 const DOT_TARGET_RADIUS = 8;
 
-/** Enlarges the bounds of the points by the width of the ink, up to the canvas's edges. All are fractions. */
+/**
+ * Enlarges the bounds of a freehand drawing by the width of its line, up to the canvas's edges. All values are
+ * fractions of the canvas.
+ */
 function addInkMargin(bounds: Rectangle, { brush, sourceWidth, sourceHeight }: AnnotationDocument, frame: Size) {
   const scale = Math.min(frame.width / (sourceWidth || frame.width), frame.height / (sourceHeight || frame.height));
   const radius = (brush ?? DEFAULT_ANNOTATION_BRUSH).radius * 0.85 * Math.max(0.05, scale);

@@ -33,7 +33,7 @@ export function BoundingBoxEditor({
   function handleKey(event: KeyboardEvent<HTMLElement>): void {
     if (event.key === 'Escape') event.currentTarget.blur();
     const stepPx = event.altKey ? null : readArrowStep(event);
-    // Leaves several selected layers to the editor's own shortcuts, which move them together.
+    // Does nothing for several selected layers, which the editor's own shortcuts move together.
     if (!stepPx || !selected || !interactive || editor.store.getState().selectedLayers.length > 1) return;
     event.preventDefault();
     const step = toFractions(stepPx, metrics);

@@ -41,7 +41,7 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
   const selection = useStore(editor.store, (state) => state.selectedLayers);
   const cropMode = useStore(editor.view, (view) => view.cropMode);
   const interactive = useStore(editor.store, (state) => state.activeTool === 'pointer' && cropMode === null);
-  // Removes the crop while the user edits it, because the stage then shows the whole PNG.
+  // Removes the crop while the user edits it, because the editor then shows the whole PNG.
   const data = useMemo(() => (cropMode === 'screenshot' ? cropScreenshot(stored, null) : stored), [stored, cropMode]);
   const [preview] = useState(() => createStore(NO_GESTURE));
   const scope = useMemo(() => ({ editor, metrics, preview, interactive }), [editor, metrics, preview, interactive]);

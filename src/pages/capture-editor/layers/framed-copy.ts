@@ -25,8 +25,8 @@ function createPicturesReader() {
 }
 
 /**
- * Creates a renderer for the pictures that blur layers pixelate. The stage shows the frame as separate elements, so a
- * worker draws them into pictures at the size on the screen. Wait for a result before the next call.
+ * Creates a renderer for the pictures that blur layers pixelate. The editor shows the frame as HTML elements, so a
+ * worker draws the frame again at its size on the screen. Wait for a result before the next call.
  */
 export function createFramedCopyRenderer() {
   const readScreenshot = createLastFileReader();

@@ -22,7 +22,7 @@ export interface FramedCopyRequest {
   wallpaper: PictureFile | null;
 }
 
-/** Longest side of a decoded picture. A mosaic needs no more detail than the stage can show. */
+/** Longest side of a decoded picture. A mosaic needs no more detail than the screen can show. */
 const LONGEST_SCREENSHOT_SIDE_PX = 1600;
 
 const decodeWallpaper = createLastFileDecoder();

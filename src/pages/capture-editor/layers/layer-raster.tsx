@@ -8,9 +8,11 @@ export const getPixelRatio = (): number => Math.max(1, window.devicePixelRatio);
 
 interface LayerRasterProps extends ComponentProps<'canvas'> {
   metrics: CaptureCanvasMetrics;
-  /** Area that `draw` may touch, in pixels of the canvas at scale 1. Only this area is kept in memory. */
+  /** Area that `draw` may touch, in pixels of the canvas at export scale 1. Only this area is kept in memory. */
   bounds: Rectangle;
-  /** Paints the layer, in pixels of the canvas at scale 1. Only a new function, area or scale causes a call. */
+  /**
+   * Paints the layer, in pixels of the canvas at export scale 1. Called again only for a new function, area or scale.
+   */
   draw: (context: CanvasRenderingContext2D) => void;
 }
 

@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 import { MARKER_FONT_FAMILY, MARKER_FONT_WEIGHT, MARKER_TEXT_COLOR, type ShapePicture } from '../drawing/shape-drawing';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 
-/** SVG element that covers the frame. Its coordinates are pixels of the canvas at scale 1. */
+/** SVG element that covers the frame. Its coordinates are pixels of the canvas at export scale 1. */
 export function CanvasSvg({ metrics, ...rest }: ComponentProps<'svg'> & { metrics: CaptureCanvasMetrics }) {
   return (
     <svg

@@ -6,8 +6,8 @@ import { createFramedCopyRenderer, type FramedCopyInputs } from './framed-copy';
 const WARM_UP_DELAY_MS = 300;
 
 /**
- * Returns the latest pictures of the framed screenshot, one for each level of blurs. They are rendered one after the
- * other, and outdated requests are skipped. While there is no blur, the pictures are prepared after a pause.
+ * Returns the pictures from which the mosaics of blurs are made, one for each level of images and blurs. They are
+ * rendered one after the other, and outdated requests are skipped.
  */
 export function useFramedCopies({ url, settings, metrics, levels }: FramedCopyInputs, isNeeded: boolean): Pixels[] {
   const [{ render, stop }] = useState(createFramedCopyRenderer);

@@ -135,7 +135,7 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
     if (press.button !== 0) return;
     const { selectedLayers } = editor.store.getState();
     const isSelected = containsLayerRef(selectedLayers, refOf(layer));
-    // Leaves a press outside the canvas to the stage, because a layer's parts there are cropped away and invisible.
+    // Ignores a press outside the canvas, because a layer's parts there are cropped away and invisible.
     if (!isSelected && !isUnitPoint(locatePress(press))) return;
     const isGroup = !press.shiftKey && selectedLayers.length > 1 && isSelected;
     const frame = findFrame(press);

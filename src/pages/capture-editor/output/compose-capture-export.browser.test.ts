@@ -195,7 +195,7 @@ test('the stretched shadow of a large frame is that of a small one, without seam
   const shadow = { enabled: true, size: 30, opacity: 100 };
   const frame = { padding: 60, borderRadius: 10, shadow };
   const large = await compose(frame, { includeBackground: false }, { pngPath: await paint(900, 700, () => RED) });
-  // Picture that is too flat for stretching a smaller shadow, so its shadow is drawn in full size.
+  // Picture so flat that its shadow is drawn in full size, and not stretched from a smaller one.
   const flat = await compose(frame, { includeBackground: false }, { pngPath: await paint(900, 130, () => RED) });
   const below = (picture: typeof flat, x: number) => picture.channelsAt(x, picture.size[1]! - 55)[3]!;
   expect(below(large, 500)).toBeGreaterThan(20);

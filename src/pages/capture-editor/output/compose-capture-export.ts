@@ -52,7 +52,7 @@ function createCanvas({ width, height }: Size, failure: string, releases: (() =>
   return context;
 }
 
-/** Adds the automatic crop with equal margins if the stage hasn't computed it yet. */
+/** Adds the automatic crop with equal margins if the editor hasn't computed it yet. */
 async function completeBalance(document: CaptureManifest, source: ImageBitmap): Promise<CaptureManifest> {
   const crop = awaitsBalancedCrop(document) ? await computeBalancedCrop(document, source) : null;
   return crop ? applyBalancedCrop(document, crop) : document;
@@ -114,8 +114,8 @@ const UPPER_LAYERS: Record<
 };
 
 /**
- * Draws all layers. They are laid out on the canvas at scale 1, as on the stage, so that at every export scale texts
- * wrap at the same words and blurs hide as much.
+ * Draws all layers. They are laid out on the canvas at export scale 1, as in the editor, so that at every export scale
+ * texts wrap at the same words and blurs hide as much.
  */
 function drawLayers(
   context: Context,

@@ -126,7 +126,9 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
       if (id === activePresetId) setActivePresetId(null);
     },
 
-    /** Adds the desktop's wallpaper to the built-in preset. It arrives late, but belongs to the initial look. */
+    /**
+     * Adds the desktop's wallpaper to the built-in preset. The wallpaper arrives late, but belongs to the initial look.
+     */
     addWallpaperToBuiltIn({ background }: Partial<ProjectSettings>) {
       if (background && isPlaceholderBackground(builtIn.settings.background)) {
         setBuiltIn({ ...builtIn, settings: { ...builtIn.settings, background } });

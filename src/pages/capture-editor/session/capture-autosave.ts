@@ -59,7 +59,8 @@ export function createCaptureAutosave({
     if (document === savedDocument) return true;
     savedDocument = null;
     isUnchangedSinceOpening = false;
-    // Writes both, even if one fails. The other is then the only copy of the edits.
+    // Writes both the manifest file and the checkpoint, even if one fails. The other is then the only copy of the
+    // edits.
     const [manifest, checkpoint] = await Promise.allSettled([
       saveManifest(document, reason),
       writeCheckpoint(document),

@@ -6,7 +6,10 @@ export interface CaptureOutputEvents {
   onProjectSafe(document: CaptureManifest): void;
   /** Called after this document was copied. The picture may replace the screenshot's file on closing. */
   onCopied(pngData: Uint8Array, document: CaptureManifest): void;
-  /** Called when an output begins. Resolves to whether it has succeeded. The window closes only afterwards. */
+  /**
+   * Called when a copy, save or export begins. The promise resolves to whether it has succeeded. The window closes only
+   * afterwards.
+   */
   onOutputStarted(output: Promise<boolean>): void;
   /**
    * Called before this picture may replace the PNG. After a crash, the editor then recognises that the PNG already

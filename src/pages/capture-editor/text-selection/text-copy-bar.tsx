@@ -19,7 +19,7 @@ const buttons = {
 
 type CopyScope = 'selected' | 'regions';
 
-/** Animates its width when the content changes. */
+/** Container that animates its width when its content changes. */
 function AnimatedWidth({ children }: { children: ReactNode }) {
   const content = useRef<HTMLSpanElement>(null);
   const width = useMeasuredWidth(content);

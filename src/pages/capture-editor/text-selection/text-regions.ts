@@ -1,4 +1,4 @@
-/** Recognised words that the stage shows: selecting them with a gesture, and joining them into text. */
+/** Recognised words on the screenshot: selecting them with a gesture, and joining them into text. */
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { OcrTextRegion } from '#contracts/capture/screenshot';
 import { hasArea } from '#render-model/base/rounded-rectangle';

@@ -94,7 +94,9 @@ function bindRules<Slot extends PropertiesSlot>(editor: Editor, rules: PropertyR
     hasCopied: () => editor.getView()[rules.slot] !== null,
     hasChanges: (id: string) => rules.hasChanges(editor.getDocument(), id),
     reset: (id: string) => editor.edit((document) => rules.reset(document, id)),
-    /** Copies the block's properties. The next Paste inserts them instead of an item that was cut before. */
+    /**
+     * Copies the block's properties. The next Paste then applies them, and doesn't insert an item that was cut earlier.
+     */
     copy: (id: string) =>
       editor.setView({ [rules.slot]: rules.read(editor.getDocument(), id), copiedTimelineItem: null }),
     /** Applies the copied properties to a block. Returns false if no properties of this kind were copied. */

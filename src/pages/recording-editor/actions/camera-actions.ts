@@ -5,7 +5,7 @@ import type { Editor } from '../editor/editor';
 import { withCaptionSettingsClosed } from './select-item';
 
 export function createCameraActions(editor: Editor) {
-  /** Corner radius of each camera segment before it filled the screen, by id. */
+  /** Corner radius that each camera segment had before it filled the screen, by id. */
   const bubbleRadii = new Map<string, number>();
   const isHidden = (id: string) => editor.getDocument().hiddenCameraSegmentIds.includes(id);
   const setHidden = (id: string, hidden: boolean) =>

@@ -562,7 +562,8 @@ describe('overlays', () => {
       [0, 3],
       [15.5, 16],
     ]);
-    // With a fade, the hidden content would be visible for a moment beside the cut.
+    // The parts of a divided blur mustn't fade. Otherwise the hidden content would be visible for a moment beside the
+    // cut.
     expect(project().blurOverlays).toMatchObject([{ id, animationStyle: 'none' }, { animationStyle: 'none' }]);
     segments.split(2);
     addCard(1);

@@ -57,9 +57,8 @@ export const convertHiddenAudioRow = (document: Project): Project =>
     : document;
 
 /**
- * Removes a voiceover with its camera. After the last one, the recording's sound is played again with default settings,
- * because the track's settings belonged to the voiceovers. A silent recording loses its audio row, unless another
- * voiceover is being recorded.
+ * Removes a voiceover with its camera. After the last voiceover, the recording's own sound is played again, with
+ * default settings.
  */
 export function removeVoiceover(document: Project, id: string, isRecording: boolean): Project {
   const voiceoverSegments = removeById(document.voiceoverSegments, id);

@@ -36,8 +36,8 @@ function createScaleFinder(
     const size = document.sourceDimensions[getSegmentSourceIndex(clip)] ?? unmeasured;
     const shown = applyCropToCanvasReferenceDimensions(size, document.cropRegion) ?? size;
     const padding = getOwn(document.segmentPaddingById, clip.id) ?? video.padding;
-    // While the user drags the padding, there may be no room for the video. With the width 1, the next padding can
-    // restore the size of the cells.
+    // While the user drags the padding, there may be no room for the video. The width 1 instead of 0 allows the next
+    // padding to restore the size of the cells.
     const { width } = computeExportVideoLayout(shown, canvas, video, padding) ?? { width: 1 };
     return (getPixelsPerPoint(clip) * width) / shown.width;
   });

@@ -49,7 +49,10 @@ export function getPreviousCameraSettings(document: Project, id: string): Camera
   return previous ? getCameraSettings(document, previous.id) : null;
 }
 
-/** Changes the settings of a camera. `rememberedRadius` is used when the camera stops filling the screen. */
+/**
+ * Changes the settings of a camera. `rememberedRadius` is the corner radius for a camera that no longer fills the
+ * screen.
+ */
 export function updateCameraSettings(
   document: Project,
   id: string,
@@ -120,7 +123,7 @@ export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId:
       : null,
   );
 
-/** Returns the parts of a camera segment outside a range. All of them have its id. */
+/** Returns the parts of a camera segment outside a range. All parts keep the segment's id. */
 export function cutOutOfCamera(camera: CameraSegment, range: Span<VideoTime>): CameraSegment[] {
   if (!spansOverlap(camera, range)) return [camera];
   return [

@@ -15,7 +15,9 @@ import { addZoom } from './zoom-edits';
 
 export interface CopiedTitleCard {
   card: FillerBlock;
-  /** Id of the layer that was selected when the card was copied. The pasted card selects the same layer. */
+  /**
+   * Id of the title card's layer that was selected when the card was copied. The pasted card selects the same layer.
+   */
   preferredLayer: string;
 }
 

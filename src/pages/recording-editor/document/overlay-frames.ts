@@ -1,5 +1,6 @@
 /*
- * The box of an overlay is in fractions of its frame. That is the cropped picture of the clip where the overlay begins.
+ * An overlay's frame is the cropped picture of the clip where the overlay begins. The overlay's box is stored in
+ * fractions of this frame.
  */
 import type { Size } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';

@@ -12,7 +12,9 @@ import { type ById, SEGMENT_MARKS, SEGMENT_SETTINGS, type SegmentEntries } from 
 export const inheritSettings = <Value>(settings: ById<Value>, parentIds: ReadonlyMap<string, string>): ById<Value> =>
   merge(settings, Object.fromEntries([...parentIds].map(([id, parentId]) => [id, getOwn(settings, parentId)])));
 
-/** Marks new items whose originals are marked. `parentIds` maps each new id to the original one. */
+/**
+ * Adds the ids of new items to a list if it contains their originals. `parentIds` maps each new id to the original one.
+ */
 export function inheritMarks(ids: readonly string[], parentIds: ReadonlyMap<string, string>): readonly string[] {
   const marked = new Set(ids);
   const heirs = [...parentIds].filter(([, parentId]) => marked.has(parentId)).map(([id]) => id);
@@ -45,17 +47,17 @@ export const pickEntries = (entries: SegmentEntries, ids: ReadonlySet<string>): 
     (marks) => keepMembers(marks, ids),
   );
 
-/** Returns settings with the new ids of their items, without those of other items. */
+/** Returns settings by the new ids of their items. Leaves out all other items. */
 export const renameSettings = <Value>(settings: ById<Value>, newIds: ReadonlyMap<string, string>): ById<Value> =>
   Object.fromEntries(
     Object.entries(settings).flatMap(([id, value]) => (newIds.has(id) ? [[newIds.get(id), value]] : [])),
   );
 
-/** Returns marks with the new ids of their items, without those of other items. */
+/** Returns a list of ids with the new ids of the items. Leaves out all other items. */
 export const renameMarks = (ids: readonly string[], newIds: ReadonlyMap<string, string>): string[] =>
   ids.flatMap((id) => newIds.get(id) ?? []);
 
-/** Returns settings and marks with the new ids of their clips. */
+/** Returns the settings and marks of clips by the new ids of the clips. */
 export const renameEntries = (entries: SegmentEntries, newIds: ReadonlyMap<string, string>): SegmentEntries =>
   changeEntries(
     entries,
@@ -63,7 +65,7 @@ export const renameEntries = (entries: SegmentEntries, newIds: ReadonlyMap<strin
     (ids) => renameMarks(ids, newIds),
   );
 
-/** Joins the settings and marks of different clips. */
+/** Combines the settings and marks of two groups of clips. */
 export const uniteEntries = (one: SegmentEntries, other: SegmentEntries): SegmentEntries =>
   Object.fromEntries([
     ...SEGMENT_SETTINGS.map((key) => [key, { ...one[key], ...other[key] }]),

@@ -238,7 +238,7 @@ function joinSplitTakes(cameras: readonly CameraSegment[], settingsById: ById<Ca
 
 /**
  * Returns the visible camera track, sorted by time. Cameras of voiceovers cover the others, which are cut around them.
- * The pieces have the same ids each time, because exports are compared by the whole content of their scene.
+ * The pieces get the same ids each time, because two exports of an unchanged project must have equal data.
  */
 export const getShownCameras = derive(
   ['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'],

@@ -20,8 +20,8 @@ export function getShownMoment(document: Project, time: OutputTime): ShownMoment
   }
   const last = maps.sortedSegments.at(-1);
   const secondsPastEnd = last ? time - maps.videoToTimelineTime(last.endTime) : 0;
-  // Keeps the distance from the end for a voiceover that cuts have left behind the end of the video. The voiceover
-  // returns with the footage.
+  // After cuts, a voiceover may lie behind the end of the video. It keeps its distance from the end, so that it returns
+  // with the footage.
   return last && secondsPastEnd > 0
     ? { videoTime: last.endTime + secondsPastEnd * getSegmentSpeed(last) }
     : { videoTime: skipCut(document, maps.timelineToSourceTime(time)) };
@@ -53,8 +53,8 @@ export const isWaitingForPrevious = (document: Project, clip: VoiceoverSegment):
   isPlacedBefore(document, clip, clip.startTime);
 
 /**
- * Keeps the order of voiceovers when one of them begins later. Clips that wait behind it would overtake it, so they are
- * placed at its new start.
+ * Keeps the order of voiceovers when one of them begins later. Those that wait for its end are placed at its new start,
+ * or they would overtake it.
  */
 export const delayWaitingVoiceovers = (document: Project, behind: VoiceoverSegment, startTime: OutputTime): Project =>
   merge(document, {

@@ -41,8 +41,8 @@ export interface Editor {
   /** Adds a listener for changes of the document, the selection or the view. Returns a function that removes it. */
   subscribe(listener: () => void): () => void;
   /**
-   * Applies an edit, then makes the document consistent. Returns whether the document changed. With `isFromDragStart`,
-   * the edit replaces all earlier edits of the current drag.
+   * Applies an edit to the document, and updates all that depends on the changed parts. Returns whether the document
+   * changed. With `isFromDragStart`, the edit replaces all earlier edits of the current drag.
    */
   edit(change: Edit, options?: { history?: HistoryMode; isFromDragStart?: boolean }): boolean;
   /**
@@ -59,13 +59,9 @@ export interface Editor {
   /**
    * Adds to the document what it still lacks: text in a focused field, an animated transcript cut, and the pending trim
    * of the inspector. Must be called before saves and exports, and before commands that move or replace clips.
-   * Selecting something else applies a trim by itself.
    */
   finishPendingWork(): void;
-  /**
-   * Registers a function that `finishPendingWork` also calls. The transcript registers one that applies an animated
-   * cut.
-   */
+  /** Registers a function that `finishPendingWork` also calls, such as one that applies an animated transcript cut. */
   registerPendingWork(finish: () => void): void;
   /** Returns the document with the pending trim applied. The trim itself stays pending. */
   addPendingTrim(document: RecordingProjectState): RecordingProjectState;

@@ -11,7 +11,9 @@ import { createSampleRecording, SAMPLE_WAVEFORM } from './sample-recording';
 
 type Stage = (editor: Editor, actions: EditorActions, session: EditorSession) => void;
 
-/** Picture of the whole editor, with a recording that `stage` has edited. Null shows an empty editor. */
+/**
+ * Picture of the whole editor for the gallery. `stage` edits the sample recording first. Null shows an empty editor.
+ */
 export const page = (
   stage: Stage | null,
   { hasCamera = false, ...picture }: Partial<Picture> & { hasCamera?: boolean } = {},

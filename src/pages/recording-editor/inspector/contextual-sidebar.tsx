@@ -47,7 +47,7 @@ export const ContextualSidebar = memo(function ContextualSidebar({ editor, subti
   const hasVideo = useDocument(editor, ({ videoSrc }) => videoSrc !== null);
   const hasModes = useDocument(editor, canTranscribe);
   const mode = useView(editor, (view) => view.sidebarMode);
-  // Collapsed rows of the list. Stored here to outlive the list while another panel is visible.
+  // Collapsed rows of the layers list. Stored here, because the list is removed while another panel is visible.
   const [folds] = useState(createFolds);
 
   function renderContent() {

@@ -2,7 +2,10 @@ import { useEffect } from 'react';
 import type { Editor } from '../editor/editor';
 import { useView } from '../editor/use-editor-state';
 
-/** Whether the text in the settings was just added. Returns true only once, so that its field takes the focus. */
+/**
+ * Whether the open settings belong to a text that was just added. Returns true only once, so that the text field takes
+ * the focus.
+ */
 export function useHasNewText(editor: Editor): boolean {
   const hasNewText = useView(editor, (view) => view.hasNewText);
   useEffect(() => {

@@ -80,8 +80,7 @@ export function ExportControl({ editor, session }: ExportControlProps) {
         <ExportSuccessDialog
           filePath={phase.filePath}
           metaParts={describeExportSettings(phase.settings)}
-          // Offers to save the project only if it is still the exported one. The user may have opened another in the
-          // meantime.
+          // Offers to save the project only if the exported project is still open.
           onSaveProject={
             phase.unsavedProjectId === projectId && hasPageBridge()
               ? () => session.saveFromExportDialog(phase.filePath)

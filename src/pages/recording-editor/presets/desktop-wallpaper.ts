@@ -15,8 +15,8 @@ async function completeBackground(editor: Editor, history: EditHistory): Promise
   if (!isPlaceholderBackground(lacking) || lacking === editor.getView().savedBackground) return;
   const background = await completeDesktopPicture(lacking);
   if (getBackground() === lacking) getActions(editor).look.replaceUnchosenSettings({ background });
-  // If the background has changed since, completes it only in the undo steps, so that undo restores the wallpaper
-  // instead of its placeholder.
+  // If the background has changed since, replaces the placeholder only in the undo steps, so that undo restores the
+  // wallpaper.
   else history.completeBackground(lacking, background);
 }
 
@@ -29,5 +29,8 @@ export function followDesktopWallpaper(editor: Editor, history: EditHistory): vo
   );
 }
 
-/** Waits until a placeholder background is replaced. Needed before saving, or the file would have only its colour. */
+/**
+ * Waits until a placeholder background is replaced. Otherwise a saved project would contain the placeholder's colour
+ * instead of the wallpaper.
+ */
 export const waitForBackground = async (editor: Editor): Promise<void> => completions.get(editor);

@@ -50,7 +50,7 @@ test.each<[string, string[], boolean]>([
     if (step === 'edit') segments.split(5);
   }
   expect(project().settings.video.padding).toBe(isApplied ? 8 : 64);
-  // The history restarts, so that undo can't restore the look before the preset.
+  // The undo history restarts, so that undo can't restore the look before the preset.
   expect(restarts).toBe(isApplied && steps.at(-1) === 'offer' ? 1 : 0);
 });
 

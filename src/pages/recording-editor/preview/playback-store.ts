@@ -7,11 +7,13 @@ export const PREVIEW_FRAME_MS = 1000 / 30;
 const LATE_REPORT_SECONDS = 0.01;
 
 export interface PlaybackSnapshot {
-  /** Video time. During a title card, the time of the cut at which the card stands. */
+  /** Playhead position in video time. During a title card, this is the time of the cut at which the card stands. */
   readonly currentTime: VideoTime;
   readonly isPlaying: boolean;
   readonly isInFillerPeriod: boolean;
-  /** Output time. Only this position is valid during a title card. */
+  /**
+   * Playhead position in output time (the time of the finished video). Only this position is valid during a title card.
+   */
   readonly seekTimelinePos: OutputTime;
 }
 

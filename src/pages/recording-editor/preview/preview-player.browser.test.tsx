@@ -31,7 +31,7 @@ const near = (value: number) => expect.closeTo(value, 2);
 
 beforeEach(() => page.viewport(1040, 620));
 
-/** Shows a preview whose video fills a stage of 960 × 540 pixels. */
+/** Shows a preview whose video fills an area of 960 × 540 pixels. */
 async function show(pieces: Partial<RecordingProjectState>, arrange: (editor: Editor) => void = () => {}) {
   const video = { ...DEFAULT_PROJECT_SETTINGS.video, padding: 0, borderRadius: 0 };
   const editor = await createSampleEditor({ settings: { ...DEFAULT_PROJECT_SETTINGS, video }, ...pieces });
@@ -208,7 +208,7 @@ test('a picture that reaches out of the video takes no clicks beside it', async 
   const picture = button('Image overlay').element();
   const { left, top, height } = canvas().getBoundingClientRect();
   const isHitAt = (x: number) => document.elementFromPoint(left + x, top + height / 2) === picture;
-  // The video begins 57 pixels from the edge of the stage.
+  // The video begins 57 pixels from the edge of the preview.
   expect([40, 70].map(isHitAt)).toEqual([false, true]);
 });
 

@@ -28,7 +28,7 @@ const UNSEEN_STEP_MS = 50;
 const PICTURE_WAIT_MS = 100;
 /** Time without movement after which the playhead counts as resting. */
 const REST_MS = 150;
-/** Fields with which the layers over the picture change the picture itself. */
+/** Fields of the editing layers' state that also change the drawn picture. */
 const DRAWN_EDITS = ['draft', 'typedLayerId', 'frozenOffsetSeconds'] as const;
 
 export interface PreviewReports {
@@ -131,7 +131,8 @@ export function startPreviewSession(
   function updatePictures(): void {
     const { position, isPlaying } = transport;
     const isRunning = position && !position.card && isPlaying;
-    // Opens both frames first. Converting one takes long enough for the other video to move on.
+    // Opens the frames of screen and camera first. Converting one of them takes long enough for the other video to move
+    // on.
     const [screenFrame, cameraFrame] = [openFrame(video), openFrame(camera)];
     // Ignores a frame from behind the segment's end, because a playing element continues between two steps, even past a
     // cut.
@@ -245,7 +246,7 @@ export function startPreviewSession(
     if (!compositor.isConverting) requestFrame();
   }
 
-  /** Called after a conversion. Takes a newer picture, which the media may have got during the conversion. */
+  /** Called after a conversion. Takes the picture again if a newer one has arrived in the meantime. */
   function onConverted(): void {
     if (listening.signal.aborted) return;
     updatePictures();

@@ -14,7 +14,7 @@ export interface StageGeometry extends Size {
   video: Rectangle;
 }
 
-/** State that the compositor shares with the layers over its picture. */
+/** State that the drawing of the preview shares with the editing layers over it. */
 interface StageState {
   geometry: StageGeometry | null;
   /** True once a complete frame was drawn. Earlier ones may lack the wallpaper. */

@@ -14,15 +14,15 @@ const keyOf = (filePath: string) => filePath.normalize();
 export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
   /** Document as it was last saved in its project. */
   let saved: RecordingProjectState | null = null;
-  /** Document that each exported or imported video shows, by the key of the file. */
+  /** Document that each exported or imported video shows, by the path of the video. */
   const videos = new Map<string, RecordingProjectState>();
-  /** Key of the user's file from which the open video was imported, or null for a recording. */
+  /** Path of the user's file from which the open video was imported, or null for a recording. */
   let importedKey: string | null = null;
 
   editor.onEdit(({ previous, next, history: step }) => {
     const imported = importedKey === null ? undefined : videos.get(importedKey);
     if (!imported || step !== 'none') return;
-    // Ignores edits of the user that make no undo step now, which are those during a drag, and Undo and Redo.
+    // Ignores edits that make no undo step now: those during a drag, and those by Undo and Redo.
     if (editor.getDragStart() || isUndoing()) return;
     // Finds the changes by the editor itself, such as adding the desktop's wallpaper. They don't count as unsaved work.
     const added = ADDED_PIECES.filter(

@@ -5,7 +5,7 @@ interface MediaDevice {
   label: string;
 }
 
-/** Part of the editor's view state that belongs to the session. */
+/** Part of the editor's view state about loading, undo, media files and recording devices. */
 export interface SessionViewState {
   readonly isOpeningMedia: boolean;
   /**
@@ -25,11 +25,14 @@ export interface SessionViewState {
   readonly recoveryMode: boolean;
   readonly isImportingProjectClip: boolean;
   readonly pendingWaveformJobCount: number;
-  /** Waveforms of the video's sound, by source index. */
+  /** Waveforms of the video's sound, by the index of the video file. */
   readonly audioWaveformStates: readonly WaveformState[];
   /** Waveforms of the voiceovers, by clip id. */
   readonly voiceoverWaveformStates: Readonly<Record<string, WaveformState>>;
-  /** URLs of the playback proxies, by source index. The preview plays these smaller copies instead of the videos. */
+  /**
+   * URLs of the playback proxies, by the index of the video file. The preview plays these smaller copies instead of the
+   * videos.
+   */
   readonly proxyUrls: readonly (string | undefined)[];
   readonly microphones: readonly MediaDevice[];
   readonly cameras: readonly MediaDevice[];

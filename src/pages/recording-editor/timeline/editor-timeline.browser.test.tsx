@@ -33,7 +33,7 @@ const part = (name: string) => document.querySelector(`[data-part="${name}"]`)!;
 const row = (name: string) => page.getByRole('region', { name: `${name} track` }).element();
 const widthOf = (element: Element) => element.getBoundingClientRect().width;
 const near = (value: number) => expect.closeTo(value, 1);
-/** Returns a point at this distance from the start of the content. In 20 s of video, a second is 50 px wide. */
+/** Returns a point at this distance from the start of the timeline. In 20 s of video, a second is 50 px wide. */
 const at = (offsetPx: number, element: Element): Point => ({ x: 20 + offsetPx, y: centreOf(element).y });
 
 beforeEach(async () => {
@@ -249,7 +249,7 @@ describe('segments', () => {
   });
 
   test('blocks of a crowded row that an edit only moves look as in a timeline that opens after it', async () => {
-    // The last segment is long and forms a group of its own.
+    // The last segment is long, so its block is rendered in a group of its own.
     const videoSegments = Array.from({ length: 81 }, (_, index) => ({
       ...item(`segment ${index}`, index / 8, index === 80 ? 20 : (index + 1) / 8),
       ...{ speed: 1, splitBoundaryLeft: `cut ${index}`, splitBoundaryRight: `cut ${index + 1}` },

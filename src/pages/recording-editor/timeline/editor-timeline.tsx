@@ -17,7 +17,7 @@ import { useTimelineHover } from './use-timeline-hover';
 import { useTimelineScene } from './use-timeline-scene';
 import { useTimelineViewport } from './use-timeline-viewport';
 
-/** Represents the segment or title card that the user carries with the pointer. */
+/** Small mark at the pointer that stands for the dragged segment or title card. */
 function DragPill({ gesture }: { gesture: Gesture | null }) {
   if (!gesture || !('pointer' in gesture)) return null;
   const { x, y } = gesture.pointer;

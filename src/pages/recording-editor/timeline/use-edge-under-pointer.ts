@@ -3,7 +3,7 @@ import { getSegmentBox, type TimelineScale, toPercent } from './geometry/timelin
 import type { SegmentTrimGesture } from './gestures/gesture';
 import type { GestureState } from './gestures/gesture-controller';
 
-/** Returns the distance of the dragged edge from the start of the content. */
+/** Returns the distance of the dragged edge from the start of the timeline. */
 function getEdgePx(scale: TimelineScale, { id, part }: SegmentTrimGesture): number {
   const placed = scale.layout.segmentsById.get(id);
   if (!placed) return 0;

@@ -25,7 +25,7 @@ export function useTimelineHover(editor: Editor, getScene: () => TimelineScene) 
     };
     return {
       cancel,
-      /** Switches hovering on again if a scrub has ended outside the timeline. */
+      /** Switches hovering on again if a drag of the playhead has ended outside the timeline. */
       enter: transport.endHover,
       move(event: MouseEvent) {
         const scene = getScene();

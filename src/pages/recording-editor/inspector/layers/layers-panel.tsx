@@ -31,7 +31,7 @@ interface LayersProps {
 
 const Rows = ({ render }: { render: () => ReactNode }) => render();
 
-/** Renders its rows only while they are visible, because a track may have hundreds. */
+/** Renders the rows of a track only while they are visible, because a track may have hundreds. */
 const Foldable = ({ isFolded, children }: { isFolded: boolean | undefined; children: () => ReactNode }) => (
   <Collapsible.Root open={!isFolded}>
     <Collapsible.Panel className={styles.foldable}>

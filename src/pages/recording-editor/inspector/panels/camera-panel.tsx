@@ -63,8 +63,8 @@ export function CameraSettingsPanel({ editor, id }: PanelProps) {
     hasSplits: document.cameraSegments.length > 1,
     isHidden: document.hiddenCameraSegmentIds.includes(id),
   }));
-  // Also offers the setting for a single hidden segment. It may have been hidden when there were others, and the user
-  // must be able to show it.
+  // Offers the visibility setting for a single camera segment, too, if the segment is hidden. The user must be able to
+  // show it again.
   const showsVisibility = hasSplits || isHidden;
   const fields: CameraFieldProps = { settings, onChange: (patch) => camera.updateSettings(id, patch) };
   return (

@@ -15,7 +15,7 @@ interface GridPoint extends Point {
 
 interface GridInput {
   canvas: Size;
-  /** Size after the crop. */
+  /** Size of the video after the crop. */
   video: Size;
   frame: Pick<FrameSettings, 'aspectRatio' | 'videoScale' | 'borderRadius' | 'padding'>;
   zoomLevel: number;
@@ -53,7 +53,7 @@ export function listGridPoints({ canvas, video, frame, zoomLevel }: GridInput): 
   return padding > 0 ? points : points.filter(({ row, column }) => isInner(row) && isInner(column));
 }
 
-/** Returns the nearest point. If several are equally near, the middle one comes first. */
+/** Returns the grid point nearest to a zoom's centre. If several are equally near, the middle one comes first. */
 export function findNearestGridPoint(points: readonly GridPoint[], center: Point): GridPoint {
   const distanceOf = ({ x, y }: Point) => Math.hypot(x - center.x, y - center.y);
   return points.reduce(

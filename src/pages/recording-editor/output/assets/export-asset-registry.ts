@@ -1,4 +1,4 @@
-/** Turns the media of a scene into files that another window or process can open. */
+/** Turns the media of an export into files that another window or process can open. */
 import { findNameStart } from '#contracts/base/find-name-start';
 import type { ExportAssetEntry } from '#contracts/export/export-job';
 import { throwIfAborted } from '#export-engine/abort';

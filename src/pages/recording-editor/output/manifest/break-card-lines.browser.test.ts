@@ -31,7 +31,7 @@ test('the manifest has the line breaks of a title card that is written without b
     measurer.font = `400 ${fontSize}px "Inter Variable", Inter, Arial, sans-serif`;
     const widths = lines.map((line) => measurer.measureText(line).width);
     expect(Math.max(...widths)).toBeLessThanOrEqual(width);
-    // Only the last line may be short.
+    // Only the last line of a text may be short.
     expect(Math.min(...widths.slice(0, -1))).toBeGreaterThan(width / 2);
     for (const line of lines) expect(line).toMatch(/^[^、。」].*[^「]$/);
   }

@@ -37,7 +37,6 @@ const SHARE_AUDIO = { targetBitrate: 128_000, targetSampleRate: 48_000 };
 /**
  * Returns a function that converts the times of items from the video track to the finished video, with its cuts, speeds
  * and title cards. Items that begin before the video keep their lead, so that they have faded in by the first frame.
- * Items that end just before a cut keep that gap at any speed.
  */
 const createSpanPlacer = (projection: Projection): PlaceSpans => {
   const findEntry = (time: VideoTime) =>

@@ -5,7 +5,7 @@ import {
   projectEffectTimeToOutputTimes,
 } from '#render-model/timeline/timeline-projection';
 
-/** Returns the part of a stroke that is visible in one segment, in output time. Null if there is none. */
+/** Returns the part of a freehand stroke that is visible in one segment, in output time. Null if there is none. */
 function projectStroke(
   { forceFadeStartedAt, ...stroke }: AnnotationStroke,
   entry: ExportTimelineProjectionEntry,
@@ -35,7 +35,7 @@ function projectStroke(
   };
 }
 
-/** Returns the strokes in output time. A stroke is repeated for each segment that shows it. */
+/** Returns the freehand strokes in output time. A stroke is repeated for each segment that shows it. */
 export function projectAnnotations(
   annotations: AnnotationDocument | null,
   projection: readonly ExportTimelineProjectionEntry[],

@@ -1,4 +1,4 @@
-/** Prepares exports while the user is editing, so that they start sooner. No result depends on this. */
+/** Prepares exports while the user is editing, so that they start sooner. Exports also work without this. */
 import { getOwn } from '#contracts/base/get-own';
 import { isActiveShareJob } from '#page-services/account/share-jobs';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
@@ -23,7 +23,7 @@ const listShownCameraSources = ({ cameraSegments, cameraSettingsById, hiddenCame
   ),
 ];
 
-/** In the application, only prepares the camera clips. Another window or the native helper runs the export there. */
+/** In the application, only prepares the camera clips, because another window or the native helper runs the export. */
 async function prepare(input: ExportInput, signal: AbortSignal): Promise<void> {
   const cameraSources = listShownCameraSources(input);
   if (hasPageBridge()) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ProgressMeter } from './progress-meter';
 
-/** Returns all readings of a meter that ticks ten times per second. */
+/** Returns all values of a progress meter that is updated ten times per second. */
 function watch(isNative: boolean, seconds: number, progressAt: (seconds: number) => number) {
   const meter = new ProgressMeter({ seconds: 30, isNative }, 0);
   return Array.from({ length: 10 * seconds + 1 }, (_, tick) => {

@@ -140,7 +140,7 @@ test('the form keeps its values until a link is ready with them', async () => {
   await trigger.click();
   await button('Private').click();
   const viewer = sheet.getByRole('textbox', { name: 'Add viewer email' });
-  // Mail programs copy addresses in this form.
+  // Mail programs copy addresses in angle brackets, with a comma behind them.
   await viewer.fill('<ada@example.org>,');
   await button('Add viewer').click();
   await viewer.fill('Ada@example.org.');

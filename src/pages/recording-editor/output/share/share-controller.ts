@@ -120,8 +120,8 @@ export function createShareController(
   const withPushedJobs = (jobs: ShareJobSnapshot[]) => store.getState().jobs.reduce(upsertShareJob, jobs);
 
   /**
-   * Shows the given job, or else the project's running one, which the user may have retried in the library. A second
-   * job beside it could end first, and the link would then show the older video.
+   * Shows the given job, or else the project's running one. If the user could start a second job beside it, the link
+   * might show the older video in the end.
    */
   function showJob(trackedJobId: string | null): void {
     const { jobs } = store.getState();
@@ -193,10 +193,7 @@ export function createShareController(
   return {
     store,
 
-    /**
-     * Starts to listen for updates. Returns a function that ends this, but not a running submission: the project may
-     * only have been saved as another one.
-     */
+    /** Starts to listen for updates. Returns a function that stops listening. A running submission continues. */
     connect(): () => void {
       isShown = true;
       const unsubscribe = bridge.onShareJobUpdate((job) => setJobs(upsertShareJob(store.getState().jobs, job)));

@@ -61,8 +61,8 @@ const countFeatures = (scene: ExportScene) => ({
 });
 
 /**
- * Chooses the engine for a scene, and logs the reason. The renderer exports scenes with a canvas crop, unless the
- * project is too large for it. Throws if only the native helper could export the scene, but isn't able to.
+ * Chooses the engine that exports a scene, and logs the reason. Throws if only the native helper could export the
+ * scene, but isn't able to.
  */
 export function chooseEngine(
   scene: ExportScene,

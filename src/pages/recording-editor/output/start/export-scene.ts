@@ -27,7 +27,7 @@ export function buildExportScene(input: ExportInput): ExportScene {
   };
 }
 
-/** Returns the size of the largest source after the crop. */
+/** Returns the size of the largest video file after the crop. */
 export const getCroppedReferenceSize = ({
   canvasReferenceDimensions,
   sourceVideoDimensions,
@@ -38,7 +38,9 @@ export const getCroppedReferenceSize = ({
     cropRegion,
   ) ?? UNKNOWN_SOURCE_SIZE;
 
-/** Returns the size of a segment's source after the crop, or that of the largest source if it isn't measured. */
+/**
+ * Returns the size of a segment's video after the crop, or that of the largest video if the segment's isn't measured.
+ */
 export const getCroppedSegmentSize = (scene: ExportScene, segment: VideoSegment): Size =>
   applyCropToCanvasReferenceDimensions(scene.sourceDimensions?.[getSegmentSourceIndex(segment)], scene.cropRegion) ??
   getCroppedReferenceSize(scene);

@@ -15,15 +15,15 @@ export interface PreparationOptions {
   onPrepareProgress?: ((fraction: number) => void) | undefined;
 }
 
-/** Request for a scene whose files are all on the disk. */
+/** Request for an export whose media files are all on the disk. */
 export type PreparedRequest = Pick<
   ExportStartRequest,
   'scene' | 'cursorDataJson' | 'assetManifest' | 'manifestPath' | 'qualityPlan' | 'durationMs'
 >;
 
 /**
- * Writes the files for an export or share, and passes them to the main process with `submit`. If anything fails, they
- * are deleted.
+ * Writes the files for an export or share, and passes them to the main process with `submit`. If anything fails, the
+ * files are deleted.
  */
 export async function prepareExport<Result>(
   input: ExportScene,

@@ -33,7 +33,7 @@ const withoutTransform = rememberFor((settings: ProjectSettings) =>
 export function createBackgroundSource(
   onReady: () => void,
 ): (settings: ProjectSettings, size: Size) => FoundBackground {
-  /** The last request that failed. Repeating it would fail again at every frame. */
+  /** The last request for a background that failed. Repeating it would fail again at every frame. */
   let failed: { key: string; wallpaper: HTMLImageElement | null } | null = null;
   let lastRaster: ImageBitmap | null = null;
   let applied: CanvasImageSource | null = null;

@@ -16,7 +16,7 @@ const earlier = createTestCanvas(screen.width, screen.height, '#00FF00').canvas;
 const blur = { id: 'blur', startTime: 0, endTime: 4, x: 0.2, y: 0.2, width: 0.3, height: 0.3 };
 const zoom = { id: 'zoom', startTime: 0, endTime: 4, zoomLevel: 1.7, mode: 'manual', centerX: 0.3, centerY: 0.6 };
 
-/** Draws the two frames of a scrub. The second comes from the worker or is converted at once. */
+/** Draws two frames, as while the user drags the playhead. The second comes from the worker or is converted at once. */
 async function scrub(pieces: object, way: 'convertNow' | 'convertInWorker') {
   const editor = await createSampleEditor(pieces as Partial<RecordingProjectState>);
   const inputs = readPreviewInputs(editor.getState());

@@ -40,8 +40,8 @@ const reuseIfEqual = <Value>(before: Value, after: Value): Value =>
   JSON.stringify(before) === JSON.stringify(after) ? before : after;
 
 /**
- * Inputs that don't decide whether a frame is drawn again, because edits elsewhere in the video change them, too. The
- * frame's description and caption are compared instead.
+ * Inputs that aren't compared to decide whether a frame must be drawn again, because edits elsewhere in the video
+ * change them, too.
  */
 const STAGED_KEYS: readonly string[] = [
   ...['document', 'maps', 'cursorData', 'subtitleCaptions'],

@@ -20,8 +20,8 @@ const NONE: readonly never[] = [];
 const uncrop = rememberFor((document: RecordingProjectState) => cropVideo(document, null));
 
 /**
- * Returns the data that describes a moment. Leaves out zooms while the video is being cropped, which needs the whole
- * picture.
+ * Returns the data for drawing one moment of the video. Leaves out zooms while the video is being cropped, which needs
+ * the whole picture.
  */
 export const toMomentScene = ({
   document,
@@ -50,7 +50,7 @@ export function describePreviewMoment(
   return { ...moment, snapCamera };
 }
 
-/** Returns those of the pictures that are loaded. Calls `onLoad` when another one has arrived. */
+/** Returns the pictures that are already loaded. Calls `onLoad` when another one has arrived. */
 export const loadPictures = (urls: readonly string[], onLoad: () => void): Map<string, CanvasImageSource> =>
   new Map(
     urls.flatMap((url) => {
@@ -67,8 +67,8 @@ export function describeScene(
 ): FrameScene {
   const { document, cropTarget } = inputs;
   const { isPlaying, background, onImageLoaded } = frame;
-  // Removes the fade of the selected overlay while paused. During playback, returns the document's own list, because
-  // mosaics cache their canvases by list.
+  // Removes the fade of the selected overlay while paused. During playback, returns the document's own list, so that
+  // mosaics can reuse their cached canvases.
   const shown = <Item extends Overlay>(overlays: readonly Item[], unfade: (overlay: Item) => Item): readonly Item[] => {
     const { selectedOverlayId } = inputs;
     return isPlaying || selectedOverlayId === null ? overlays : changeById(overlays, selectedOverlayId, unfade);
@@ -87,7 +87,7 @@ export function describeScene(
     cursorData: isCroppingVideo ? null : inputs.cursorData,
     cursorSettings: document.cursorSettings,
     annotationData: card ? null : document.annotationData,
-    // Also drawn below a title card, through which the video shows while the card fades.
+    // Blurs are also drawn below a title card, through which the video shows while the card fades.
     blurOverlays: getDrawnBlurs({
       blurOverlays: shown(placed.blurOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
       videoSegments: placed.videoSegments,

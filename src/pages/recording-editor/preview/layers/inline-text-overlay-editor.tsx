@@ -19,7 +19,7 @@ const NARROWEST_PX = 48;
 interface InlineTextOverlayEditorProps {
   editor: Editor;
   overlay: TextOverlay;
-  /** Area of the video on the stage. */
+  /** Area of the video in the preview. */
   frame: Rectangle;
   stageSize: Size;
   isSelected: boolean;

@@ -9,7 +9,7 @@ const TEXT_OVERLAY_HANDLES = { corners: [], edges: ['w', 'e'] } as const;
 
 interface OverlayFrameProps {
   label: string;
-  /** Area at rest, without the effect of an animation. */
+  /** Area of the box without the effect of an animation. */
   box: Rectangle;
   transform?: CSSProperties['transform'];
   /** Visible area, for a box that can extend beyond it. The box reacts to the pointer only there. */

@@ -1,4 +1,4 @@
-/** Snaps a dragged layer to the edges and centres of the stage and of other layers. All values are CSS pixels. */
+/** Snaps a dragged layer to the edges and centres of the canvas and of other layers. All values are CSS pixels. */
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';

@@ -50,7 +50,7 @@ export function ZoomCenterHandle(props: ZoomCenterProps) {
   const [held, setHeld] = useState<Point | null>(null);
   const center = clampPoint({ x: zoom.centerX, y: zoom.centerY });
   const spot = addPoints(video, toPixels(held ?? center, video));
-  // Keeps the handle on the stage. In an enlarged picture, the zoom's centre may lie outside.
+  // Keeps the zoom's handle inside the preview. In an enlarged picture, the zoom's centre may lie outside.
   const [left, top] = [clamp(spot.x, 0, geometry.width), clamp(spot.y, 0, geometry.height)];
 
   function onPointerDown(press: PointerEvent): void {

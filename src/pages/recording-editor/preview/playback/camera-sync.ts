@@ -76,8 +76,8 @@ export class CameraSync {
     const needsSeek = media.url !== target.url || hasFallenBack || Math.abs(drift) > MAX_DRIFT_SECONDS;
     if (needsSeek) media.jump(target);
     this.#lastDrift = needsSeek ? 0 : drift;
-    // Lead up to which the camera isn't paused. The screen's video, which has sound, starts later: waiting for it is
-    // quicker than another playback rate or a seek.
+    // Lead up to which the camera keeps playing. At a start, the camera waits for the screen's video, which has sound
+    // and starts later.
     const allowedLead = speed * (paused ? CAUGHT_UP_SECONDS : MAX_LEAD_SECONDS);
     if (this.#lastDrift > allowedLead) media.pause();
     else media.play(speed * getNudge(this.#lastDrift));

@@ -26,7 +26,7 @@ export interface MediaTarget {
 interface Slot<Media> {
   readonly element: Media;
   url: string | null;
-  /** Time to which the element was sent. Null while it plays. */
+  /** Time of the element's last seek. Null while the element plays. */
   soughtTime: SourceTime | null;
 }
 
@@ -70,8 +70,8 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
   }
 
   /**
-   * Whether the active element is ready. Also true if waiting wouldn't help: without a file, at its end, or after an
-   * error.
+   * Whether the active media element is ready. Also true if waiting wouldn't help: without a file, at its end, or after
+   * an error.
    */
   get isReady(): boolean {
     const { seeking, readyState, ended, error } = this.element;
@@ -105,7 +105,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     this.cue(isNear ? { url, time: soughtTime } : target);
   }
 
-  /** Sends the second element ahead to a time, where it waits for the next cut. */
+  /** Sends the second media element ahead to a time, where it waits for the next cut. */
   prepare(target: MediaTarget): void {
     this.#send(this.#standby, target);
   }
@@ -123,7 +123,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     if (!this.element.paused) this.element.pause();
   }
 
-  /** Resets elements whose files failed to load, so that the files are tried again. */
+  /** Resets media elements whose files failed to load, so that the files are tried again. */
   forgetFailures(): void {
     for (const slot of [this.#active, this.#standby]) if (slot.element.error) this.#empty(slot);
   }
@@ -152,7 +152,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     const { element } = slot;
     const isOpen = slot.url === url;
     if (isOpen && slot.soughtTime === time) return;
-    // Keeps the file of an element that has opened it before the pair was created.
+    // Doesn't set the URL again if the element had opened its file before this pair of elements was created.
     if (!isOpen && element.src !== url) element.src = url;
     if (isOpen && slot === this.#active) this.onSeek?.(Math.abs(time - element.currentTime));
     slot.url = url;

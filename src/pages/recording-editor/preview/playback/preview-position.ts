@@ -12,9 +12,9 @@ export const BOUNDARY_SECONDS = 0.002;
 /** Distance of a segment's last picture from its end. The frame at the very end is the first one that was cut away. */
 const LAST_PICTURE_SECONDS = 0.001;
 /**
- * Offset into a frame at which it is sought. The exact time of a frame can be rounded into the previous one. The offset
- * also lies between two ticks of an element's clock, which are 0.1 ms apart: a seek to exactly the time of a pause does
- * nothing, although the element may already show the next frame.
+ * Distance from a frame's start at which the frame is sought. The exact start can be rounded into the previous frame.
+ * The distance also lies between two ticks of an element's clock, which are 0.1 ms apart: a seek to exactly the time of
+ * a pause does nothing, although the element may already show the next frame.
  */
 export const INTO_FRAME_SECONDS = 0.00015;
 

@@ -175,7 +175,7 @@ export class PreviewTransport {
     const { currentTime, isInFillerPeriod, seekTimelinePos } = snapshot;
     this.#forgetFailures();
     this.#startRequestedMs = this.options.now();
-    // Makes the transport count as playing from here on, also for listeners of its first report.
+    // The preview counts as playing from here on, also for listeners of its first position report.
     this.#phase = { kind: 'held', sinceMs: this.#startRequestedMs };
     if (isInFillerPeriod && this.#resumeCards(seekTimelinePos)) return;
     // Looks for title cards at the playhead. The video time can be the same before and after them, so the output time

@@ -18,7 +18,10 @@ import { getFillerSlotInfo, type PreviewPosition } from './preview-position';
 /** Drift up to which sound isn't corrected, because a seek is audible. */
 const MAX_DRIFT_SECONDS = 0.2;
 const LONGEST_DELAY_SECONDS = 1;
-/** Time before a cut at which muting is scheduled. The next step may be this late, and removed sound would be heard. */
+/**
+ * Time before a cut at which muting is scheduled. The next step of playback may be this late, and removed sound would
+ * be heard.
+ */
 const MUTE_AHEAD_SECONDS = 0.1;
 
 /** A moment in a segment's own sound. `elapsed` counts seconds of the finished video since the sound began. */
@@ -94,7 +97,7 @@ export class SoundSync {
 
   constructor(
     readonly media: MediaPair,
-    /** Returns how many seconds sound takes to the loudspeaker. An element's clock tells what is heard. */
+    /** Returns how many seconds sound takes to the loudspeaker. */
     private readonly getLatency: () => number,
   ) {}
 

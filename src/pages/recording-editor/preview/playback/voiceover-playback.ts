@@ -10,7 +10,10 @@ import { CATCH_UP_FACTOR, isCatchingUp } from './media-element';
 const EDGE_SECONDS = 0.02;
 const MAX_DRIFT_SECONDS = 0.08;
 const REWOUND_SECONDS = 0.01;
-/** A larger delay since the last report comes from a seek or a new setting, not from slow playback. */
+/**
+ * If the voice falls behind by more than this between two reports, the cause is a seek or a new setting, not slow
+ * playback.
+ */
 const JUMP_SECONDS = 0.2;
 /** Longest time that the playhead stands still while picture and sound get ready. */
 const LONGEST_LEAD_SECONDS = 0.3;
@@ -65,8 +68,8 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   element.volume = clamp(lerp(settings.volume, settings.endVolume, faded) / 100, 0, 1);
   const rate = isLate ? CATCH_UP_FACTOR : 1;
   if (element.playbackRate !== rate) element.playbackRate = rate;
-  // Doesn't play a file that has ended, which would start again, although its clip may last longer. An error means that
-  // a pause came first, and the next report tries again.
+  // Doesn't play a file that has ended, because it would start again. Ignores errors, because the next position report
+  // tries again.
   if (element.paused && !element.ended) element.play().catch(() => {});
 }
 

@@ -92,7 +92,9 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
   });
   /** Whether Redo would restore a step that was undone before the pending trim was made. */
   const isRedoBlockedByTrim = () => trim.pending !== null && trim.after === getAdjacentSteps().after;
-  /** Whether a voiceover is being recorded. Undo would remove the voiceover before it, which Redo couldn't restore. */
+  /**
+   * Whether a voiceover is being recorded. Undo would then remove the previous voiceover, which Redo couldn't restore.
+   */
   const isVoiceoverRunning = () => editor.getView().voiceover.phase !== 'idle';
 
   return {

@@ -81,7 +81,8 @@ test('a proxy waits for the waveform, and its picture for the playback to stop',
   await vi.advanceTimersByTimeAsync(200);
   expect(editor.getView().proxyUrls).toEqual([expect.stringContaining('screen.mp4.proxy')]);
 
-  // Removes the proxy's URL, as the preview does when the file is gone from the cache.
+  // Removes the URL of a playback proxy (a smaller copy of a video), as the preview does when the file is gone from the
+  // cache.
   editor.setView({ proxyUrls: [undefined] });
   await vi.advanceTimersByTimeAsync(10_000);
   expect(bridge.callsOf('ensurePlaybackProxy')).toHaveLength(1);

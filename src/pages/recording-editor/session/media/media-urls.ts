@@ -73,7 +73,7 @@ export function listMediaReferences(holder: object): MediaReference[] {
   return references;
 }
 
-/** Returns each URL once, in the order of first use. */
+/** Returns the media URLs in an object, each once, in the order of first use. */
 export const listMediaUrls = (holder: object, kind?: MediaKind): string[] => [
   ...new Set(
     listMediaReferences(holder)

@@ -16,9 +16,11 @@ const SLOW_SEEKS = { leastDistanceSeconds: 2, leastSamples: 3, keptSamples: 20, 
 /** Creates the state of all jobs that make playback proxies (smaller copies of videos) for one loaded project. */
 const createLoad = (generation: number) => ({
   generation,
-  /** Request id of each running job, by source index. A save that moves the files doesn't change the index. */
+  /**
+   * Request id of each running job, by the index of the video. A save that moves the files doesn't change the index.
+   */
   jobs: new Map<number, string>(),
-  /** Indexes of the sources that already have a proxy, or whose job the user has cancelled. */
+  /** Indexes of the videos that already have a playback proxy, or whose job the user has cancelled. */
   settledIndexes: new Set<number>(),
   seekLatenciesMs: [] as number[],
 });

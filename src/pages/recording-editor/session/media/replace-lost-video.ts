@@ -3,7 +3,9 @@ import { RECORDING_OPEN_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { toPlaybackUrl } from './media-probes';
 
-/** Replaces a dropped video by the editor's own copy after the original has become unreadable. */
+/**
+ * Replaces a video that was dropped on the window by the editor's own copy, after the original has become unreadable.
+ */
 export async function replaceLostVideo({ editor, files, replaceUrls }: Workspace, lostUrl: string): Promise<void> {
   try {
     const { videoSources, videoSourcePaths } = await files.readDocumentWithFiles();

@@ -60,7 +60,7 @@ function listSoundFiles(document: RecordingProjectState) {
   return { sources, voiceovers };
 }
 
-/** Requests the waveforms of all sources and voiceovers from the main process, and passes them to the timeline. */
+/** Requests the waveforms of all videos and voiceovers from the main process, and passes them to the timeline. */
 export function loadWaveforms(editor: Editor): void {
   let load = createLoad(editor.getView().loadGeneration);
 

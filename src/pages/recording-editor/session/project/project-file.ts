@@ -9,7 +9,7 @@ type NamedPieces = 'projectName' | 'projectId' | 'savedAt' | 'recordingResolutio
 
 export interface ProjectFileContent extends Pick<RecordingProjectState, (typeof STORED_PIECES)[number] | NamedPieces> {
   videoSourceFilenames: readonly string[];
-  /** Names of the waveform files, by source index. */
+  /** Names of the waveform files, by the index of the video. */
   audioWaveformFilenames: readonly (string | null)[];
   /** Name of the camera video if all camera segments use the same one. */
   cameraVideoFilename: string | null;

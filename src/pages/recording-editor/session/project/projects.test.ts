@@ -567,7 +567,7 @@ test.each([
   change(recorded(own));
   await session.importProjectAsClip();
   expect(editor.getDocument().cursorSettings.enabled).toBe(isDrawn);
-  // Applies a preset, which turns the cursor on. This must not add a second one.
+  // Applies a preset, which turns the cursor on. This must not add a second cursor.
   editor.edit((document) => applyPreset(document, DEFAULT_RECORDING_PRESET));
   expect(editor.getDocument().cursorSettings.enabled).toBe(isDrawn);
 });

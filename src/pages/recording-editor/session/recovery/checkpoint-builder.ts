@@ -25,8 +25,8 @@ async function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBu
 }
 
 /**
- * Maps the given files to the files that they were copied from. Leaves out all others, because the session would store
- * every image that the checkpoint names.
+ * Maps the given files to the files that they were copied from. Leaves out all other files, because the recovery
+ * session would store every image that the checkpoint names.
  */
 function pickOriginals(originalPaths: ReadonlyMap<string, string>, filePaths: readonly string[]): ById<string> {
   const picked = new Map<string, string>();
@@ -42,7 +42,10 @@ export type CheckpointBuilder = ReturnType<typeof createCheckpointBuilder>;
 /** Creates the checkpoints of one recovery session. Each image, cursor track and transcript is written only once. */
 export function createCheckpointBuilder(sessionId: string) {
   const imageSidecars: RecoverySidecarCache = new Map();
-  /** Sidecar files of the last checkpoint. The session deletes those of earlier ones. */
+  /**
+   * Sidecar files (separate files for large parts) of the last checkpoint. The recovery session deletes those of
+   * earlier checkpoints.
+   */
   const jsonSidecars = new Map<object, string>();
 
   async function storeJson(value: object | null, extension: 'json' | 'gz'): Promise<string | undefined> {
@@ -58,7 +61,8 @@ export function createCheckpointBuilder(sessionId: string) {
 
   return {
     /**
-     * Returns the session's file for an image, or null, and forgets it. The page is about to release the image's URL.
+     * Returns the recovery session's file for an image, or null. Also forgets the image's URL, which the page is about
+     * to release.
      */
     async takeImageFile(url: string): Promise<string | null> {
       const sidecarUrl = await imageSidecars.get(url)?.catch(() => null);

@@ -21,8 +21,7 @@ export interface RecordingRecoveryCheckpoint {
   schemaVersion: typeof CHECKPOINT_SCHEMA_VERSION;
   kind: 'recording';
   /**
-   * Without the URLs of camera and voiceover clips. They contain a token of the media server, which is invalid after a
-   * restart.
+   * State without the URLs of camera and voiceover clips, because they contain a token that is invalid after a restart.
    */
   state: Omit<EditorHistorySnapshot, 'cursorData' | 'annotationData' | 'showSubtitles' | 'activeSubtitlePreset'>;
   projectName: string;
@@ -34,10 +33,10 @@ export interface RecordingRecoveryCheckpoint {
   voiceoverSourcePathsById: ById<string>;
   cameraSourcePathsById: ById<string>;
   media: Pick<RecordingProjectState, (typeof MEDIA_PIECES)[number]> & {
-    /** Path of the cursor track. Compressed with gzip, like the strokes: an hour's track has 20 MB of text. */
+    /** Path of the cursor track, which is compressed with gzip. An hour's track has 20 MB of text. */
     cursorSidecarPath?: string | undefined;
     annotationSidecarPath?: string | undefined;
-    /** Original of each file in a saved project, in case the project is missing. */
+    /** Path from which each file in a saved project was copied, in case the project is missing. */
     originalPaths: ById<string>;
   };
   /** Paths of the media files. The main process keeps temporary files among them until the session ends. */

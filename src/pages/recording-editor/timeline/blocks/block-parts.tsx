@@ -81,16 +81,21 @@ export function TrimRevealStrip({ side, trimmedPercent, visiblePercent, radius }
   );
 }
 
-/** Units in which the bars are drawn. Whole numbers are written and parsed several times as fast as fractions. */
+/**
+ * Units in which the bars of a row are drawn. Whole numbers are written and parsed several times as fast as fractions.
+ */
 const BAR_UNITS_PER_PERCENT = 1000;
 const toBarUnits = (percent: number) => Math.round(percent * BAR_UNITS_PER_PERCENT);
 
 const BARS_IN_PATH = 40;
-/** Tolerance for the position of bars. Within it, an edit moves a whole path of them, or nothing at all. */
+/**
+ * Tolerance for the position of bars. Within it, an edit doesn't draw the bars again, but moves them together or not at
+ * all.
+ */
 const POSITION_TOLERANCE_PX = 0.5;
 
 interface BarPath {
-  /** Positions at which the bars were drawn. `shift` is the path's movement since then. Both are in percent. */
+  /** Positions at which the bars were drawn, in percent. `shift` is how far all of them have moved since then. */
   boxes: readonly Box[];
   shift: number;
   d: string;

@@ -16,7 +16,7 @@ const SPLIT_OPENING_PX = 12;
 export interface VideoSegmentBlockProps {
   id: string;
   number: number;
-  /** Position in percent of the content, without the strip over the trimmed part. */
+  /** Position in percent of the timeline's width, without the strip over the trimmed part. */
   left: number;
   width: number;
   widthPx: number;
@@ -56,7 +56,7 @@ function getSegmentHandles({ widthPx, hideTrimHandles, isSelected, isLeftTrimmed
   return getTrimHandles(widthPx, isLeftTrimmed, isRightTrimmed);
 }
 
-/** Returns where the bars of the block's trim handles begin, in pixels of the content. */
+/** Returns where the bars of the block's trim handles begin, in pixels from the start of the timeline. */
 export function getTrimBars(block: VideoSegmentBlockProps, contentWidth: number): number[] {
   const handles = getSegmentHandles(block);
   if (!handles) return [];

@@ -13,8 +13,8 @@ const LABEL_WIDTH_PX = { full: 110, time: 52 };
 export type LabelMode = 'full' | 'time' | 'hidden';
 
 /**
- * Converts percent of the content to pixels. Returns infinity until the content is measured, so that the first render
- * shows complete labels.
+ * Converts percent of the timeline's width to pixels. Returns infinity until the width is measured, so that the first
+ * render shows complete labels.
  */
 export const percentToPixels = (percent: number, contentWidth: number): number =>
   contentWidth > 0 ? (Math.max(0, percent) / 100) * contentWidth : Number.POSITIVE_INFINITY;

@@ -22,7 +22,7 @@ export function findFillerDropSlot(scale: TimelineScale, offsetPx: number): numb
   return nearest <= pixelsToSeconds(scale, FILLER_DROP_SNAP_PX) ? distances.indexOf(nearest) : null;
 }
 
-/** Returns where a segment would land if it were dropped at a point of the content. */
+/** Returns where a segment would land if it were dropped at a point of the timeline. */
 export function getSegmentDropTarget(scale: TimelineScale, id: string, offsetPx: number): SegmentMoveTarget | null {
   const { segments, segmentsById, cards, effectiveDuration } = scale.layout;
   const moved = segmentsById.get(id);

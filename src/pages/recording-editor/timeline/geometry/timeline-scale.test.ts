@@ -42,7 +42,7 @@ test('zooms that meet in the recording follow their segments when those are swap
 });
 
 describe('while an edge that was trimmed before is dragged', () => {
-  // The 5 hidden seconds extend the timeline from 15 to 20 s.
+  // The 5 trimmed seconds, which are revealed during the drag, extend the timeline from 15 to 20 s.
   const segments = [item('a', 0, 5), item('b', 10, 15), item('c', 20, 25)];
   const axis = { duration: 25, timelineToSourceTime: (time: number) => time + 5 * Math.floor(time / 5) };
 

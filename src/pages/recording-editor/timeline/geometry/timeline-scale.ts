@@ -30,7 +30,7 @@ export interface TimelineScale {
   reveal: TrimGhostReveal | null;
 }
 
-/** A part of the content, in percent of its width. */
+/** A part of the timeline, in percent of its width. */
 export interface Box {
   left: number;
   width: number;
@@ -55,8 +55,8 @@ const getVisualDuration = ({ layout, reveal }: TimelineScale) =>
   layout.effectiveDuration + (reveal?.revealDuration ?? 0);
 
 /**
- * Converts seconds to percent of the timeline's width. A time must already include the revealed part of a trimmed
- * segment.
+ * Converts seconds to percent of the timeline's width. While trimmed footage is revealed, the time must include its
+ * length.
  */
 export function toPercent(scale: TimelineScale, seconds: number): number {
   const visualDuration = getVisualDuration(scale);
@@ -74,7 +74,7 @@ export function positionToBox(scale: TimelineScale, { start, end }: Position, is
 export const pixelsToSeconds = ({ layout, contentWidth }: TimelineScale, pixels: number): number =>
   contentWidth > 0 ? (pixels / contentWidth) * layout.effectiveDuration : 0;
 
-/** Converts a distance on the rows as they are drawn now, including the revealed part of a trimmed segment. */
+/** Converts a distance on the timeline to seconds. While trimmed footage is revealed, its length counts, too. */
 export const pixelsToShownSeconds = (scale: TimelineScale, pixels: number): number =>
   scale.contentWidth > 0 ? (pixels / scale.contentWidth) * getVisualDuration(scale) : 0;
 
@@ -166,11 +166,16 @@ interface VideoAxis {
   timelineToSourceTime: (time: OutputTime) => VideoTime;
 }
 
-/** Returns the output time at a fraction of the content. The revealed part of a trim has the time of its edge. */
+/**
+ * Returns the output time at a fraction of the timeline's width. The revealed part of a trim has the time of its edge.
+ */
 export const fractionToTimelineTime = (scale: TimelineScale, fraction: number): OutputTime =>
   unshiftTime(scale.reveal, fraction * getVisualDuration(scale));
 
-/** Returns the video time at a fraction of the content. Over the revealed part of a trim, this is the hidden video. */
+/**
+ * Returns the video time at a fraction of the timeline's width. Over the revealed part of a trim, this is the hidden
+ * video.
+ */
 export function fractionToSeekTime(scale: TimelineScale, axis: VideoAxis, fraction: number): VideoTime {
   const ghost = getTrimGhostGeometry(scale);
   const ghostTime = ghost?.timeAt(fraction * 100);
@@ -181,10 +186,7 @@ export function fractionToSeekTime(scale: TimelineScale, axis: VideoAxis, fracti
   return clamp(time, 0, axis.duration);
 }
 
-/**
- * Returns the options for seeking. Leaves out the output time over trimmed-away video, which has none. The time of its
- * edge may belong to a title card.
- */
+/** Returns the options for seeking. Leaves out the output time over trimmed-away video, which has none. */
 export function buildSeekOptions(
   { trim }: TimelineScale,
   time: VideoTime,

@@ -8,7 +8,7 @@ import { placeDroppedVoiceover } from './drag-ranges';
 import type { Gesture, SegmentTrimGesture, TimelineScene } from './gesture';
 
 /**
- * The trim of an edge this close to the end of the content must be confirmed first, because the edge is hard to drag
+ * The trim of an edge this close to the end of the timeline must be confirmed first, because the edge is hard to drag
  * out again.
  */
 const PENDING_TRIM_ROOM_PX = 120;

@@ -4,7 +4,7 @@ import { getActions } from '../../actions/editor-actions';
 import { buildSeekOptions, fractionToSeekTime, fractionToTimelineTime } from '../geometry/timeline-scale';
 import type { TimelineScene } from './gesture';
 
-/** Returns the distance of a window position from the left edge of the content. */
+/** Returns the distance of a window position from the start of the timeline. */
 export const clientXToOffset = ({ content }: TimelineScene, clientX: number): number =>
   clientX - (content?.getBoundingClientRect().left ?? 0);
 

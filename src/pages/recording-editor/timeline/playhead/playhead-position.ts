@@ -30,8 +30,8 @@ export function getPlayheadPosition(
     heldTrim.side === trim.side &&
     Math.abs(sourceCurrentTime - heldTrim.sourceTime) <= HELD_SLACK_SECONDS;
   if (isHeld) return { percent: edgePercent, ghostPercent: null };
-  // Whether the playhead is on the video. Footage that was trimmed from the very end also maps to a closing title card,
-  // but has a later video time.
+  // Whether the playhead is on the video, and not on a title card. Footage that was trimmed from the very end also maps
+  // to a closing title card, but has a later video time.
   const isVideo =
     !isOnCard(scale.layout, timelineTime) || sourceCurrentTime > scale.layout.segments.at(-1)!.segment.endTime;
   const percent =

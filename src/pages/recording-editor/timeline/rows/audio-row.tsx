@@ -149,8 +149,8 @@ export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: 
           heard.isMuted === before.isMuted &&
           heard.joinsLeft === before.joinsLeft &&
           heard.joinsRight === before.joinsRight &&
-          // Only blocks without a label count as equal, because captions above a label may move. A block may be a pixel
-          // wider.
+          // Blocks with a label never count as equal, because captions above the label may have to move. The sum allows
+          // for a block that is a pixel wider.
           getLabel(getSegmentBox(scale, heard.placed).width + 100 / contentWidth) === 'hidden'
         }
         describe={({ placed, isMuted, joinsLeft, joinsRight }, _index, { snap }) => {

@@ -54,7 +54,10 @@ function BlockGroup<Props extends object>({ Block, blocks, offset, isRaised }: B
   );
 }
 
-/** Start of a block's group in percent of the content, and the function that rounds its boxes to pixels. */
+/**
+ * Start of a block's group in percent of the timeline's width, and the function that rounds the group's boxes to
+ * pixels.
+ */
 export interface GroupPlace {
   origin: number;
   snap: (box: Box) => Box;
@@ -64,7 +67,7 @@ interface ShownGroup<Item, Props> {
   element: ReactElement<BlockGroupProps<Props>>;
   isBeingDragged: boolean;
   /**
-   * Items whose blocks the group contains. `reach` is the width that they took when the blocks' props were computed.
+   * Items whose blocks the group contains. `reach` is the width that the blocks took when their props were computed.
    */
   members: readonly Item[];
   reach: number;
@@ -74,7 +77,7 @@ interface BlockGroupsProps<Item, Props> {
   Block: ComponentType<Props>;
   items: readonly Item[];
   contentWidth: number;
-  /** Returns where an item's block begins, in percent of the content. */
+  /** Returns where an item's block begins, in percent of the timeline's width. */
   getLeft: (item: Item) => number;
   isRaised: (item: Item) => boolean;
   /** Whether the item's block is being dragged. */

@@ -31,7 +31,7 @@ export type JoinableCuts = Pick<ReadonlySet<string>, 'has'>;
 export const getPairKey = (left: PlacedSegment, right: PlacedSegment): string =>
   getCutKey(left.segment.id, right.segment.id);
 
-/** A segment with the corner radii of its block. Small ones show that it can be joined with its neighbour. */
+/** A segment with the corner radii of its block. Small radii show that the segment can be joined with its neighbour. */
 interface JoinedSegment {
   placed: PlacedSegment;
   leftRadius: string;
@@ -103,7 +103,7 @@ export function describeSegmentBlock(
   };
 }
 
-/** Returns where the bars of the trim handles below overlays begin, in pixels of the content. */
+/** Returns where the bars of the trim handles below overlays begin, in pixels from the start of the timeline. */
 export function listCoveredTrimBars(segments: readonly JoinedSegment[], row: RowState): number[] {
   const { scale, overlays } = row;
   const { contentWidth } = scale;

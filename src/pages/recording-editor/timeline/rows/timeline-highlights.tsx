@@ -16,7 +16,7 @@ import {
 import { useRenderMetric } from '../use-render-metric';
 import styles from './timeline-highlights.module.css';
 
-/** Distance beyond both ends of the content, so that the margins are darkened, too. */
+/** Distance beyond both ends of the timeline, so that the margins are darkened, too. */
 const OUTSIDE_PERCENT = 10;
 
 const outputBoxOf = (scale: TimelineScale, { timelineStart, timelineEnd }: OutputRange) =>

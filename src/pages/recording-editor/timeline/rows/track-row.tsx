@@ -10,7 +10,7 @@ const NAMES: Record<TrackType, string> = {
   camera: 'Camera track',
 };
 
-/** A row of the timeline. Its blocks are placed in percent of the content's width. */
+/** A row of the timeline. Its blocks are placed in percent of the timeline's width. */
 export function TrackRow({ track, children }: { track: TrackType; children: ReactNode }) {
   const { clickRow } = useTimelineInteractions();
   return (

@@ -86,8 +86,8 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
 
   const lastSlot = layout.segments.length;
   const segments = useMemo(() => joinEdges(layout, joinableCuts), [layout, joinableCuts]);
-  // True if title cards, overlays or the preview of a split can change the blocks. `isSame` doesn't compare this, so
-  // any change of the layout must count.
+  // True if title cards, overlays or the preview of a split can change the blocks. Any change of the layout must then
+  // count.
   const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || isSplitHovered;
   const cardBlocks = useMemo(
     () =>

@@ -22,7 +22,7 @@ interface Extras {
   trim?: ActiveTrim;
 }
 
-/** Creates a timeline whose content is 1000 px wide. */
+/** Creates a timeline that is 1000 px wide. */
 export const scaleOf = (segments: VideoSegment[], { cards = [], baselines = {}, trim }: Extras = {}) =>
   createTimelineScale(buildTimelineLayout(segments, cards, baselines), 1000, trim ?? null);
 

@@ -33,7 +33,7 @@ import { splitAtTimes } from './split-at-times';
 
 type Snapshot = ParagraphRecoverySnapshot;
 
-/** Moves a segment on the video track. Stores its times in the source file, which don't follow from the new times. */
+/** Moves a segment on the video track. Stores its times in the video file, which the new times no longer determine. */
 const shiftSegment = (segment: VideoSegment, seconds: number): VideoSegment => ({
   ...shiftSpan(segment, seconds),
   sourceIndex: getSegmentSourceIndex(segment),

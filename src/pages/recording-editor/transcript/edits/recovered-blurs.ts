@@ -1,6 +1,5 @@
 /*
- * Restores the blurred areas over a recovered paragraph. They normally wait in its gap, but the move of a clip closes
- * the gap.
+ * Restores the blurred areas over a recovered paragraph. Moving a clip may have closed the gap in which they were kept.
  */
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay } from '#contracts/project/overlays';

@@ -63,7 +63,8 @@ export function splitAtTimes(document: Project, cuts: readonly Cut[]): Project {
   );
   const newSlots = [0];
   for (const { length } of video.groups) newSlots.push(newSlots.at(-1)! + length);
-  // Divides the trim baseline of each split segment. The last piece has the id of the original segment.
+  // Divides the trim baseline (the longest range) of each split segment. The last piece has the id of the original
+  // segment.
   const baselines = video.groups
     .filter(({ length }) => length > 1)
     .flatMap((pieces) => divideTrimBaseline(getTrimBaseline(document, pieces.at(-1)!), pieces));

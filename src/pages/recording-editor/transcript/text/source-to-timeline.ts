@@ -12,7 +12,7 @@ import {
 } from '#render-model/timeline/segment-sources';
 
 export const EPSILON_SECONDS = 1e-9;
-/** Seconds that a word may lose to a cut, or that may lie between its parts. */
+/** Tolerance for a word at a cut: seconds that may be missing from the word, or lie between its parts. */
 const WORD_SLACK_SECONDS = 0.001;
 
 export interface VideoRange {
@@ -46,7 +46,7 @@ const getSegmentsBySource = rememberRecent((segments: readonly VideoSegment[]) =
   return bySource;
 });
 
-/** Returns the segments near a range of their source, sorted by source time. */
+/** Returns the segments near a range of their video file, sorted by their time in the file. */
 function getSegmentsNear({ sourceIndex, start, end }: TranscriptAnchor, segments: readonly VideoSegment[]) {
   const source = getSegmentsBySource(segments).get(sourceIndex);
   if (!source) return [];
@@ -84,7 +84,7 @@ const intersect = (anchor: TranscriptAnchor, segments: readonly VideoSegment[]) 
     }))
     .filter(({ start, end }) => end - start > EPSILON_SECONDS);
 
-/** Returns the parts of a source's range that are still in the video. */
+/** Returns the parts of a video file's range that are still in the edited video. */
 export const sourceRangeToTimelineRanges = (range: TranscriptAnchor, segments: readonly VideoSegment[]): VideoRange[] =>
   intersect(range, getSegmentsNear(range, segments)).map((piece) => sourceRangeToSegmentTimeline(piece, piece.segment));
 

@@ -95,7 +95,7 @@ function isMuted({ timelineStart, timelineEnd }: VideoRange, mutedRanges: readon
   return range !== undefined && range.timelineStart <= middle;
 }
 
-/** Whether `spoken` contains exactly the audible words. */
+/** Whether `spoken` contains exactly the words that aren't muted. */
 function areSpoken(
   spoken: readonly TranscriptWordPart[],
   words: readonly TranscriptWordPart[],

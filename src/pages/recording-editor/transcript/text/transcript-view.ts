@@ -89,7 +89,7 @@ export const getViewWords = rememberFor((view: TranscriptView) =>
   ([] as TranscriptWordPart[]).concat(...getTextRows(view).map(getRowWords)),
 );
 
-/** Returns a range of source times that contains all words of a paragraph, whatever their source. */
+/** Returns a range of source times that contains all words of a paragraph, even if they come from different files. */
 function getSourceSpan(segments: readonly TranscriptSegment[]): SourceSpan {
   const anchors = segments.flatMap(({ anchor, words = [] }) => [anchor, ...words.map((word) => word.anchor)]);
   return { start: Math.min(...anchors.map(({ start }) => start)), end: Math.max(...anchors.map(({ end }) => end)) };
@@ -174,7 +174,7 @@ function ellipsisBefore(segment: TranscriptSegment, measuredGap: number, prefix:
   return [{ kind: 'inline-ellipsis', id: `${prefix}:${segment.id}:${Math.round(gap * 1000)}` }];
 }
 
-/** Returns the seconds between two words that were cut out. Ignores rounding errors. */
+/** Returns how many seconds were cut out between two words. Ignores rounding errors. */
 function measureCut(start: VideoTime, end: VideoTime, videoSegments: readonly VideoSegment[]): number {
   if (end - start <= TIME_TOLERANCE_SECONDS) return 0;
   const seconds = end - start - measureFootage(start, end, videoSegments);
