@@ -40,7 +40,7 @@ test('a call becomes one message on its channel', () => {
     [() => pageBridge.authGetRuntimeConfig(true), ['auth:get-runtime-config', true]],
     [() => pageBridge.authGetRuntimeConfig(null as never), ['auth:get-runtime-config', null]],
     [() => pageBridge.getDefaultProjectPath('Recording'), ['get-default-project-path', 'Recording', null]],
-    // A button may pass its click event to a bridge method. The event can't be sent, so the method must drop it.
+    // Passes a click event to a bridge method, as a button may do. The event can't be sent, so the method must drop it.
     [() => (pageBridge.minimizeDock as (event: unknown) => unknown)({ click: () => {} }), ['minimize-dock']],
   ];
   for (const [call, message] of cases) {

@@ -28,8 +28,8 @@ test('a window may call what its bridge lists', () => {
       .filter((bridge) => !rolesOf(name as IncomingChannelName).includes(roleOfBridge[bridge]))
       .map((bridge) => `${bridge}: ${name}`),
   );
-  // The main bridge also lists these channels of the sign-in page and the export runner, but only their own windows may
-  // use them.
+  // Expects all channels that only the sign-in window or the window for exports may use, although the main bridge lists
+  // them, too.
   expect(refused.sort()).toEqual([
     'main: auth:check-email-domain',
     'main: auth:get-runtime-config',

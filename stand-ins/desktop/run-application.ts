@@ -29,7 +29,7 @@ function provideForImport(url: string, require: NodeJS.Require): void {
   try {
     if (require.resolve(MODULE_NAMES[0]!) === fileURLToPath(url)) return;
   } catch {
-    // The application has no package of this name.
+    // Ignores that the application has no package of this name.
   }
   const hook = `export async function resolve(specifier, context, next) {
     return ${JSON.stringify(MODULE_NAMES)}.includes(specifier) ? { url: ${JSON.stringify(url)}, shortCircuit: true } : next(specifier, context);

@@ -18,7 +18,7 @@ const normalize = (inputPath: string, outputPath: string, seconds: string) =>
 test('a camera recording is stretched to the time that it took', async () => {
   const cases = [
     ['camera.mp4', ['-c:v', 'libx264'], '1.123456'],
-    // Like a browser's recording: a stream without a known length.
+    // A video like a browser's recording: a stream without a known length.
     ['camera-vp9.webm', ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-live', '1'], '0.9'],
     ['camera-vp8.webm', ['-c:v', 'libvpx', '-live', '1'], '1.05'],
   ] as const;

@@ -275,7 +275,7 @@ test('the microphone is heard from the first picture to the last', async () => {
     ...['-v', 'error', '-i', filePath, '-t', '1.1', '-ac', '1', '-ar', '48000', '-f', 's16le', '-'],
   ]);
   const samples = Array.from({ length: bytes.length / 2 }, (_, index) => bytes.readInt16LE(2 * index));
-  // The samples after the first second: a tone of a tenth of a second, which fades in and out.
+  // Expects a tone of a tenth of a second, which fades in and out, after the first second.
   const tone = samples.slice(48_000).map(Math.abs);
   const middle = tone.reduce((sum, loudness, at) => sum + loudness * at, 0) / tone.reduce((sum, one) => sum + one, 0);
   expect(middle / 48_000).toBeCloseTo(0.05, 2);
@@ -361,7 +361,8 @@ test('a full disk ends the recording with an error and keeps the video', async (
 });
 
 test('a video stays as it was recorded when the disk has no room to finish it', async () => {
-  // Records a short video, where only the last write of the copy fails. This error is the easiest to miss.
+  // Records a short video, so that only the last write of its copy fails on the full disk. This error is the easiest to
+  // miss.
   await bench.paint(BLUE);
   await bench.showText('A short video');
   const { program, kept, video, readLastLine } = recordOnSmallDisk(

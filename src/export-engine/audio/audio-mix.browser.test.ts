@@ -99,7 +99,7 @@ test.each([
     const peaks = [0, 1].map((side) =>
       Math.max(...mix.getChannelData(side).subarray(0.1 * SAMPLE_RATE, 0.4 * SAMPLE_RATE)),
     );
-    // Allows a difference of 0.1, because the time-stretch can exceed the level by a few per cent.
+    // Allows the volume to differ by 0.1, because changing the speed can exceed it by a few per cent.
     for (const [side, peak] of peaks.entries())
       expect(Math.abs(peak - heard[side]!), `side ${side} at speed ${speed}`).toBeLessThan(0.1);
   }

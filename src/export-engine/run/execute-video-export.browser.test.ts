@@ -188,7 +188,8 @@ async function makeTranslucentVideoUrl(opacities: readonly number[]): Promise<st
   await output.start();
   for (const [frame, opacity] of opacities.entries()) {
     context.clearRect(0, 0, 64, 36);
-    // The file stores colours multiplied by their opacity, so at an opacity of 0.5 this grey becomes half as bright.
+    // Draws a translucent grey. The file stores colours multiplied by their opacity, so at an opacity of 0.5 this grey
+    // becomes half as bright.
     context.fillStyle = `rgb(128 128 128 / ${opacity})`;
     context.fillRect(0, 0, 64, 36);
     await source.add(frame / 30, 1 / 30);
@@ -241,7 +242,7 @@ test.each([{}, STREAMING])(
       options,
     );
     const frames = await readGrayVideo(video, 0.51, 0.4);
-    // Only the cursor is black, so a low value means that it was drawn.
+    // Expects dark frames. Only the cursor is black, so a low value means that it was drawn.
     expect(Math.max(...frames.slice(3))).toBeLessThan(FRAMES);
   },
 );

@@ -106,7 +106,7 @@ test('messages out of their order are refused, and the worker goes on', async ()
 });
 
 test('a session refuses a frame that already waits, and fails what waits at an abort or its end', async () => {
-  // A worker that never answers.
+  // Simulates an export worker that never answers.
   const worker = Object.assign(new EventTarget(), { postMessage() {} }) as unknown as Worker;
   const run = new AbortController();
   const [aborted, disposed] = [createStreamingWorkerSession(worker, run.signal), createStreamingWorkerSession(worker)];

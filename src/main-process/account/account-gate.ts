@@ -101,8 +101,8 @@ export class AccountGate implements AccountService {
       const { reason, message } = result;
       this.clearVerifiedAuthSession();
       if (reason === 'locked' || reason === 'invalid') this.store.clearSession();
-      // Reports an "expired" token as invalid. A token issued a moment ago can only seem expired because of a wrong
-      // clock or a repeated exchange.
+      // Reports an "expired" token of a new sign-in as invalid. A token issued a moment ago can only seem expired
+      // because of a wrong clock or a repeated exchange.
       return { ok: false, reason: reason === 'expired' ? 'invalid' : reason, message };
     }
     this.persistVerifiedSession(result.session);

@@ -56,7 +56,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(1);
   await wait;
   expect(failure).toBe('Auth lock timed out.');
-  // The page must get the lock again, although another request for it has timed out.
+  // Releases the lock, which the page must be able to get again, although another request for it has timed out.
   await page.release(token);
   expect(await page.acquire(0)).toMatchObject({ ok: true });
 });

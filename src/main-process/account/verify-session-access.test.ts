@@ -56,7 +56,7 @@ test('a good session comes back with what the backend knows of the account', asy
       access_status: 'active',
     },
   });
-  // All requests must use the user's access token, and none may refresh a token.
+  // Checks that all requests use the user's access token, and that none refreshes a token.
   const authorization = `Bearer ${accessToken}`;
   expect(received).toEqual([USER, ACCESS].map((call) => ({ call, key: 'public', authorization })));
 });

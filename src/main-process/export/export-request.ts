@@ -52,6 +52,6 @@ export async function assertExportStartRequest(
     outputTarget: { ...outputTarget, finalPath, tempPath },
     assetManifest: await rebuildAssetManifest(request.assetManifest, roots.tempAssetRoot),
   };
-  // The remaining fields aren't checked here. The engines fail if they are wrong.
+  // Leaves the remaining fields of the request unchecked, because the export simply fails if they are wrong.
   return trusted as unknown as ExportStartRequest;
 }

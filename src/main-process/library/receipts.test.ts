@@ -106,7 +106,7 @@ test('a screenshot that was renamed in the Finder comes back with its name, unle
   for (const name of ['marked.png', 'old.png']) renameSync(at(`Ticket ${name}`), at(name));
   expect((await receipts.list()).map(({ id }) => id)).toEqual(['marked.png']);
 
-  // Another screenshot takes the name of the missing one.
+  // Simulates another screenshot that takes the name of a missing one.
   rmSync(at('marked.png'));
   receipts.add(makeReceipt('other.png'));
   renameSync(at('other.png'), at('marked.png'));

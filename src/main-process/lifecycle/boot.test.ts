@@ -202,7 +202,7 @@ test.each([
   endWindows();
   expect(events.at(-1)).toBe('stay');
   if (isInUse) new BrowserWindow();
-  // A new window must stop the quit. Otherwise, a new editor would be closed immediately.
+  // Expects a new window to stop the quit, which would otherwise close a new editor immediately.
   expect(appState.isAppQuitting).toBe(!isInUse);
   deletions = null;
   finish();
@@ -287,7 +287,8 @@ test('a restart waits until the quit is certain, and is forgotten with one that 
   events.length = 0;
   restart('update');
   endWindows();
-  // The present quit must be stopped first, because the updater then starts its own, which would otherwise be ignored.
+  // Expects the present quit to be stopped first, because the updater then starts its own, which would otherwise be
+  // ignored.
   expect(events.at(-1)).toBe('stay');
   await vi.waitFor(() => expect(events.at(-1)).toBe('install the update'));
   endWindows();

@@ -26,7 +26,7 @@ function removeSocketFolder(profile: string): void {
     for (const name of ['SingletonSocket', 'SingletonCookie']) rmSync(path.join(folder, name), { force: true });
     rmdirSync(folder);
   } catch {
-    // The browser hasn't made the folder yet, or has deleted it.
+    // Ignores a missing folder, which the browser hasn't created yet or has already deleted.
   }
 }
 
@@ -41,7 +41,7 @@ export function removeProfileFolder(profile: string): void {
       rmSync(profile, { recursive: true, force: true, maxRetries: 1, retryDelay: 20 });
       return;
     } catch {
-      // Another start may delete the folder at the same time.
+      // Ignores errors, because another start may delete the folder at the same time.
     }
   }
 }

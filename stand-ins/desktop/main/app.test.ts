@@ -111,7 +111,7 @@ test('a start after a killed run stays, however long the machine takes to tell t
 test('a relaunch starts the application again with the same home', async () => {
   const sample = await startSample();
   const again = sample.outputWith('relaunched');
-  // Awaited at the end of the test, because the process's streams close only after the relaunched process has ended,
+  // Waited for at the end of the test, because the process's streams close only after the relaunched process has ended,
   // too.
   const end = sample.finish(({ electron: { app } }) => {
     process.env.SAMPLE_RELAUNCHED = '1';

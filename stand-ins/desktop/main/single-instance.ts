@@ -47,7 +47,7 @@ function removeLeftSocket(socket: string, leftInode: number): void {
     if (statSync(aside).ino === leftInode) rmSync(aside);
     else renameSync(aside, socket);
   } catch {
-    // Another launch has removed the socket first. The next try shows who holds it now.
+    // Ignores that another launch has removed the socket first. The next try shows who holds it now.
   }
 }
 

@@ -95,7 +95,7 @@ export async function runExport(paths: ExportPaths): Promise<never> {
       try {
         rmSync(file, { force: true });
       } catch {
-        // The export has failed because its folder is gone or read-only.
+        // Ignores errors, because the export has failed anyway if its folder is gone or read-only.
       }
     }
   };

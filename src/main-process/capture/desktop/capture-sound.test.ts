@@ -17,7 +17,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   folder = temporaryFolder();
   provideTool(folder, 'afplay', `echo "$*" >> '${folder}/played'`);
-  // Reloads the module, because it prepares each sound only once per run.
+  // Reloads the module for each test, because it prepares each sound only once.
   vi.resetModules();
   const { app, BrowserWindow, ipcMain } = await import('../../testing/electron-double');
   app.setPath('userData', folder);

@@ -44,7 +44,7 @@ beforeEach(async () => {
   app.setPath('userData', folder);
   app.setPath('home', folder);
   provideFinder();
-  // Shows the icons again, which an earlier test may have left hidden.
+  // Shows the desktop icons again, which an earlier test may have left hidden.
   await desktopIcons.setDesktopIconsHidden(false);
   rmSync(at('commands'), { force: true });
   return () => {

@@ -162,7 +162,8 @@ test('lost work counts as offered once the dock is in sight, and not while it wa
   captureDock.createDockWindow({ showOnReady: false });
   dock().emit('ready-to-show');
   expect(calls).not.toContain('offer lost work');
-  // The dock offers to restore lost work each time it is shown, because more work may have been lost since.
+  // Shows the dock in both ways. It must offer to restore lost work each time, because more work may have been lost
+  // since.
   for (const show of [captureDock.createDockWindow, captureDock.revealDockWindow]) {
     show();
     await eventsOfWindow();

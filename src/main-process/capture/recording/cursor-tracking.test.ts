@@ -98,7 +98,7 @@ test.each([
 });
 
 test('the cursor keeps its place in the video of a window that moves and gets another size', async () => {
-  // Picks a window that is smaller during the countdown than at the start of the video.
+  // Starts recording a window that was smaller when the user picked it.
   await start({ ...area, height: 100 });
   firstWindowBounds = area;
   const moved = { ...area, x: 1100, y: 250 };
@@ -106,7 +106,7 @@ test('the cursor keeps its place in the video of a window that moves and gets an
     [area, { x: 300, y: 150 }],
     [moved, { x: 1300, y: 350 }],
     [moved, { x: 300, y: 350 }],
-    // The window is now square, so it fills only the middle half of the video's width.
+    // Window and cursor after the window has become square, so that it fills only the middle half of the video's width.
     [
       { x: 0, y: 0, width: 800, height: 800 },
       { x: 400, y: 200 },
@@ -115,7 +115,7 @@ test('the cursor keeps its place in the video of a window that moves and gets an
       { x: 0, y: 0, width: 800, height: 800 },
       { x: 800, y: 800 },
     ],
-    // While the window isn't on screen, its last position counts.
+    // The window isn't on screen, so its last position counts.
     [null, { x: 400, y: 200 }],
   ];
   for (const [bounds, cursor] of cases) {
@@ -274,7 +274,7 @@ test('a pause lasts as long as in the video, however late its event comes', asyn
   vi.advanceTimersByTime(64);
   const track = times([...batches().flat(), ...(await stop())]);
   expect(track).toEqual([...track].sort((one, other) => one - other));
-  // Only one sample may come from the pause. The dock had received it before the pause was reported.
+  // Expects a single sample from the pause, which the dock had received before the pause was reported.
   expect(track.filter((time) => time > 200 && time < 220)).toEqual([208]);
   expect(track.at(-1)).toBeGreaterThan(200 + 64);
   expect(track.at(-1)).toBeLessThanOrEqual(200 + 20 + 64);

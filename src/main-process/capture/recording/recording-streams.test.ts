@@ -263,7 +263,7 @@ test('the sweep deletes recordings that nobody has written to for a day', async 
   const ages: Record<string, number> = {
     'voiceover-1.mp4': 25,
     'voiceover-2.mp4': 23,
-    // There was a long pause between the two parts of this recording.
+    // The two parts of this recording have a long pause in between.
     'voiceover-3-seg1.mp4': 30,
     'voiceover-3-seg2.mp4': 1,
     'voiceover-4.mp4': 25,

@@ -58,7 +58,7 @@ test('each recording that has reached no editor is offered once, with its parts,
     'recording-205000.webm': 'no video',
     'camera-205000.webm': silent,
     'sck-300000.mp4': silent,
-    // Belongs to a voiceover that was recorded a minute later.
+    // Camera file of a voiceover that was recorded a minute later.
     'camera-360000.mp4': silent,
   });
   await Promise.all([offerUnopenedRecordings(), offerUnopenedRecordings()]);

@@ -219,7 +219,7 @@ test('a folder that can’t be made leaves no selection lying over the screen', 
   const error = 'Lumarek can\'t save files in "Desktop". Choose another capture folder in the settings.';
   expect(await takeFrozen()).toEqual({ ok: false, error });
   expect(events).toEqual(['hide the dock', 'park the selection', 'hide the picker', 'show the dock']);
-  // Makes the default folder work, as when only the chosen folder is on a missing disk.
+  // Provides the default folder for screenshots, as when only the chosen folder is on a missing disk.
   app.setPath('desktop', path.join(folder, 'Desktop'));
   expect(await takeFrozen()).toMatchObject({ ok: true, dir: path.join(folder, 'Desktop') });
 });
@@ -275,7 +275,7 @@ test('a permission that has lapsed is noticed, and asked for again after two sec
   expect(await take({ mode: 'full-screen' })).toEqual(refusal);
   expect(shots()).toHaveLength(before);
 
-  // Still without the permission, a selection must disappear, because it would cover the system's dialog. The dock
+  // Without the permission to capture, a selection must disappear, because it would cover the system's dialog. The dock
   // stays.
   events = [];
   dock.show();

@@ -150,7 +150,7 @@ test.each([
   const [x, y, width, height] = expected ?? [];
   const applied = expected && { displayId: left.id, x, y, width, height };
   expect(await selected()).toEqual(applied);
-  // The dock already has its remembered areas. Only an area from the list of presets is reported.
+  // Expects a report only for areas from the list of presets. The dock already has the last used area.
   const isStored = 'presetIndex' in preset && preset.presetIndex === 2;
   expect(messagesToDock()).toEqual(applied && isStored ? [['area-rect-updated', applied]] : []);
 });
@@ -180,7 +180,7 @@ test('what is no longer shown as selected is not selected', async () => {
   tell('area-drawing-active', false);
   tell('area-selection-result', null);
   expect(await selected()).toBeNull();
-  // The overlay must follow the cursor again, because no area is selected any more.
+  // Moves the cursor to another display. The overlay must follow, because no area is selected any more.
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(right.bounds);
 });

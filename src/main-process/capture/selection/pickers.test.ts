@@ -53,7 +53,7 @@ beforeEach(() => {
   appWindows.dock = dock as never;
 });
 afterEach(async () => {
-  // Waits until the icons have been read, so that the next test doesn't get them.
+  // Waits until the icons have been read, so that the next test doesn't get those of this one.
   await request('get-window-icons');
   pickers.closeWindowSelectionOverlay();
   pickers.closeDisplaySelectionOverlay();

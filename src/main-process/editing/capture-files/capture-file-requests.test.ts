@@ -276,7 +276,7 @@ test('a project gets what was edited since its save, until a Save makes the scre
   const projectDir = path.join(folder, 'Documents/a.lumarek');
   dialog.answers.push({ canceled: false, filePath: projectDir });
   await ask('save-project', { manifestJson: JSON.stringify({ pngPath, turn: 1 }) });
-  // The project of an export must not replace the one that the user has chosen.
+  // Exports a picture after the user has chosen a project, which the automatic project of the export must not replace.
   appState.preferences = { ...appState.preferences, recordingProjectFolder: path.join(folder, 'Lumarek') };
   await saveExported('{}');
   expect(await complete(2)).toEqual({ ok: true, projectDir });

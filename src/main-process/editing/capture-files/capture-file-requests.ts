@@ -69,7 +69,7 @@ function readManifest({ manifestJson }: Payload): CaptureManifest {
     const manifest: unknown = JSON.parse(manifestJson);
     if (isJsonObject(manifest)) return manifest as unknown as CaptureManifest;
   } catch {
-    // Invalid JSON leads to the error below, like any other invalid value.
+    // Ignores invalid JSON here, because it leads to the error below, like any other invalid value.
   }
   throw new Error('Invalid capture manifest.');
 }

@@ -102,8 +102,7 @@ async function findUnnotedOwner(projectId: string, openedDir: string, limit: Abo
   const originals = holders.filter(
     ({ firstVideo }, index) => holders.findIndex((each) => each.firstVideo === firstVideo) === index,
   );
-  // Returns the latest project with this id. Older versions saved a second one, with new video names, for each exported
-  // video, and continued in it.
+  // Returns the latest project with this id. Older versions saved several with the same id.
   return originals.sort((one, other) => one.savedAt.localeCompare(other.savedAt)).at(-1)?.place ?? null;
 }
 

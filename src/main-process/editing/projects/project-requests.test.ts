@@ -83,8 +83,8 @@ test('a save goes over the own project, but not over one that is open elsewhere 
   };
   const showPanel = vi.spyOn(dialog, 'showSaveDialog');
   expect(await chooseFor(own)).toEqual({ canceled: false, projectDir: own.projectDir });
-  // The dialog must be attached to the editor's window. A separate dialog could end up behind the editor, which waits
-  // for the answer.
+  // Expects the dialog to be attached to the editor's window. A separate dialog could end up behind the editor, which
+  // waits for the answer.
   expect(showPanel).toHaveBeenCalledWith(BrowserWindow.fromWebContents(own.page), expect.anything());
   for (const [project, message] of [
     [other, '"Other.lumarek" is open in another window.'],
@@ -140,8 +140,7 @@ test('a project that was moved keeps its id, and with it its link; a copy gets o
   renameSync(at('A'), at('Moved'));
   expect([await openAndReadId('Moved'), await openAndReadId('Second copy')]).toEqual([id, secondId]);
 
-  // The project was moved if its stored place on a missing disk has the same name. If that has another name, this
-  // project is a copy.
+  // Simulates a project that was moved from a disk that is now missing. Its name there is the same, so it isn't a copy.
   noteProjectPlace(id, '/Volumes/Archive/Moved.lumarek');
   expect(await openAndReadId('Moved')).toBe(id);
   noteProjectPlace(id, '/Volumes/Archive/Original.lumarek');

@@ -95,7 +95,7 @@ test('a save right before a crash is still known as the own one', async () => {
   await save({ savedAt: 'Monday' });
   await save({ savedAt: 'Tuesday' }, { knownSavedAt: 'Monday' });
   const shownBefore = dialog.shown.length;
-  // Saves from a page that was restored from an older checkpoint.
+  // Saves from a page that was restored from older unsaved work and therefore knows an old save time.
   expect(await save({ savedAt: 'Wednesday' }, { knownSavedAt: 'Monday' })).toMatchObject({ success: true });
   // Simulates a crash before the save has replaced the file.
   const replaced = readFileSync(path.join(projectDir, 'project.json'));
@@ -121,7 +121,8 @@ test('a bundle holds exactly the files that its document names, and a caption is
     [`assets/${wallpaperFilename}`]: 'sky',
   });
 
-  // Undo may need the wallpaper again, so it is moved out of the bundle instead of being deleted.
+  // Saves without the wallpaper. Undo may need the file again, so it must be moved out of the project instead of being
+  // deleted.
   const wallpaperPath = first.assetPathsByDest.wallpaper!;
   const second = await saveVideo(first.videoSourcePaths[0]!, {}, { retainedPaths: [wallpaperPath] });
   expect(second.videoSourcePaths).toEqual(first.videoSourcePaths);

@@ -263,7 +263,7 @@ test('newer work in a synced project is replaced only after a question, which an
   expect(await saveProject('cancelled')).toEqual({ ok: false, cancelled: true });
   expect(readProject()).toBe('newer');
 
-  // After a crash, the next editor also detects the newer edits.
+  // Simulates a crash, after which the next editor must also detect the newer edits.
   await loseEditor();
   await open(path.join(projectDir, 'screenshot.png'));
   dialog.answers.push(CANCEL);

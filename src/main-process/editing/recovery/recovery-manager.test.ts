@@ -113,7 +113,7 @@ test('a sidecar is stored once under a harmless name, for as long as a checkpoin
 
   truncateSync(paths[2]!, 256 * 1024 * 1024);
   expect([await write('png', Uint8Array.of(2)), await write('png')]).toEqual([null, paths[0]]);
-  // The limit for pictures must leave room for other files, such as transcripts.
+  // Writes another kind of file, such as a transcript, for which the limit for pictures must leave room.
   const transcript = await write('json');
   const countFiles = () => readdirSync(at('sessions', id, 'sidecars')).length;
   await manager.writeCheckpoint(id, checkpoint(1, { paths, transcript }));
@@ -122,7 +122,7 @@ test('a sidecar is stored once under a harmless name, for as long as a checkpoin
   await manager.writeCheckpoint(id, checkpoint(3, { transcript }));
   expect(countFiles()).toBe(1);
 
-  // Undo may need pictures of the checkpoint that the page was opened with.
+  // Writes a picture and opens another page, whose Undo may still need the picture.
   const picture = await write('png', Uint8Array.of(2));
   await manager.writeCheckpoint(id, checkpoint(4, { picture }));
   manager.beginPage(id);
@@ -260,13 +260,14 @@ test.each([
   ['a share that is published later', true],
   ['a share that is published later', false],
 ])('%s that has outlived its editor has its recording, which goes if it succeeds: %s', async (what, hasSucceeded) => {
-  // If an export fails, its camera file must be kept, too, although exports read a copy of it.
+  // Files of a recording that is exported. If the export fails, both must be kept.
   const recording = [createRecordingFile('screen.mp4'), createRecordingFile('camera.mp4')];
   const release = holdMedia({ entries: [{ durableSource: recording[0] }] });
   const id = await begin(...recording);
   await manager.writeCheckpoint(id, checkpoint(1));
   const closing = manager.closeClean(id);
-  // The recording must stay protected while the export needs it. Otherwise, the dock would offer it as unopened.
+  // Expects the recording to stay protected while the export needs it. Otherwise, the dock would offer the recording
+  // again.
   expect(manager.getLeasedPaths()).toEqual(new Set(recording));
   await new Promise(setImmediate);
   manager.closeAllActiveCleanlySync();
@@ -398,7 +399,7 @@ test('a session that begins on a full disk is stored once there is space, and ta
   await manager.closeClean(await begin(discarded));
   expect([existsSync(kept), existsSync(discarded)]).toEqual([true, false]);
   await expect(manager.writeCheckpoint(id, checkpoint(1))).rejects.toThrow();
-  // A failure to store the work must be reported, since the caller deletes its own files after a success.
+  // Expects an error if the work can't be stored, since the caller deletes its own files after a success.
   await expect(manager.offer({ kind: 'recording', title: '', launchPayload: '{}' })).rejects.toThrow();
   expect(isStored).toBe(false);
 

@@ -29,7 +29,7 @@ interface OpenEditor {
 
 function findRecordingEditor(page: WebContents): OpenEditor | null {
   const launch = getRecordingLaunch(page);
-  // Empty editors need a session too, because the user may drop a video on them.
+  // Starts a recovery session for an empty editor, too, because the user may drop a video on it.
   return launch && { launchData: JSON.parse(launch.payload ?? '{}'), borrowedPaths: [], recovery: launch.recovery };
 }
 

@@ -193,7 +193,7 @@ export class RecoverySession {
           JSON.parse(checkpointJson);
           return { checkpointJson, generation };
         } catch {
-          // Tries the previous checkpoint, because this one is missing or damaged.
+          // Tries the previous stored copy, because this one is missing or damaged.
         }
       }
       return null;

@@ -16,7 +16,8 @@ function startWorker(): UtilityProcess {
   const settings: SpeechSettings = { baseFolder: getSpeechFolder(), archive: readModelArchive() };
   const script = path.join(import.meta.dirname, 'transcript-worker.js');
   const worker = utilityProcess.fork(script, [JSON.stringify(settings)], { serviceName: 'Lumarek Speech' });
-  // Only logged, because the worker's "exit" event fails the job. Without a listener, Electron would throw the error.
+  // Only logs the error, because the worker's "exit" event fails the transcription. Without a listener, Electron would
+  // throw the error.
   return worker.on('error', (type) => console.error('[transcript] The worker has failed:', type));
 }
 

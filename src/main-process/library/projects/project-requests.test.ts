@@ -193,7 +193,7 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
     for (const shade of shades.subarray(104)) expect(Math.abs(shade - 128)).toBeLessThan(30);
   }
 
-  // Crops the canvas to the white area, which ends where the lines begin.
+  // Shows only the white area of the picture, which ends where the lines begin.
   const unpadded = { video: { ...settings.video, padding: 0 } };
   const cropped = { ...recording, settings: unpadded, canvasCropRegion: { x: 0, y: 0, width: 1 / 3, height: 1 } };
   const croppedShot = { ...capture, canvasCropRegion: { x: 0, y: 0, width: 0.4, height: 1 } };
@@ -207,7 +207,7 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
   expect(await readShades('Plain', {}, 'screenshot.png')).toHaveLength(width);
   expect(await findPicture('Damaged', { 'manifest.json': '{' }, 'screenshot.png')).toBeNull();
 
-  // Each blur costs time and memory, so a project with too many gets no thumbnail.
+  // Creates too many blurs to draw. The project must get no thumbnail, because each blur costs time and memory.
   const blurOverlays = Array.from({ length: 1000 }, () => blur);
   const fullWalk = { 'project.json': JSON.stringify({ ...recording, blurOverlays }) };
   const fullShot = { 'manifest.json': JSON.stringify({ ...capture, blurOverlays }) };
@@ -220,7 +220,7 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
   await rename(path.join(home, 'Lumarek/Shot.lumarek'), 'Renamed');
   expect(readdirSync(thumbnails)).toHaveLength(2);
 
-  // The project is deleted in the Finder. The thumbnail of a project on a missing disk must be kept.
+  // Deletes a project in the Finder. Its thumbnail must be deleted, but not that of a project on a missing disk.
   rmSync(path.join(home, 'Lumarek/Strip.lumarek'), { recursive: true });
   savedProjects.record(path.join(home, 'Lumarek/Walk.lumarek'));
   renameSync(path.join(home, 'Lumarek'), path.join(home, 'taken out'));

@@ -82,7 +82,8 @@ export class ShareJobManager {
     } else if (!runningPipeline || job.shareId !== null || !isExportMeasured(job)) {
       this.inBackground(jobId, finishCancellation(run));
     }
-    // In all other cases, the running job notices the cancellation and removes what it has created.
+    // Does nothing in all other cases, because the running job notices the cancellation and removes what it has
+    // created.
   }
 
   /** Repeats the failed step. Exports can't be repeated, because their input files are deleted. */

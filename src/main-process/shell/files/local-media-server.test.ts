@@ -148,7 +148,7 @@ test('a file that becomes shorter while it is read breaks the connection', async
 test('callers share one start; after the quit a new server has another address and token', async () => {
   const before = getLocalMediaServerInfo();
   expect(await startLocalMediaServer()).toBe(before);
-  // The server must still work after both events, since a quit can be cancelled.
+  // Simulates a quit that is cancelled, after which the server must still work.
   for (const step of ['before-quit', 'will-quit']) app.emit(step);
   expect((await fetchMedia('root/notes')).status).toBe(200);
 

@@ -7,7 +7,7 @@ export function setAsideCorruptFile(filePath: string): string | null {
     renameSync(filePath, keptPath);
     return keptPath;
   } catch {
-    // The file is missing or can't be moved. A new file replaces it in both cases.
+    // Returns null if the damaged file is missing or can't be moved. A new file replaces it in both cases.
     return null;
   }
 }

@@ -190,7 +190,7 @@ test('settings that pages kept are taken over once', async () => {
   expect(answer).toEqual({ preferences: expected, importedIds: ['a', 'a', 'd'] });
   expect(stored()).toMatchObject({ values: expected, legacyImports: { a: true, d: true } });
 
-  // Simulates the next run, which must know what was imported and keep that in its next save.
+  // Simulates the next start of the application, which must still know what was imported.
   loadAppPreferences();
   await request('update', { exportPerformanceMode: 'auto' });
   await expect(request('import-legacy', [accepted])).resolves.toMatchObject({

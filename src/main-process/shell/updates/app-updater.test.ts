@@ -55,7 +55,7 @@ async function start({ isPackaged = true } = {}) {
     lifecycle: {
       restart(kind) {
         feed.asked.push(`restart for ${kind}`);
-        // Simulates a quit, which always calls this function.
+        // Simulates a quit, at which this function is always called.
         updater.recordDownloadedUpdateForNextLaunch();
         return true;
       },

@@ -57,7 +57,7 @@ function trackUpdateStage(stage: 'check_failed' | 'available' | 'downloaded' | '
     if (session?.access_status !== 'active' || !session.user_id) return;
     captureAnalyticsEvent(session.user_id, 'app_update_event', { stage });
   } catch {
-    // A session that can't be decrypted counts as missing.
+    // Treats a session that can't be decrypted as missing.
   }
 }
 

@@ -92,7 +92,7 @@ async function publishRelease(signingKey: KeyObject, requirements: object = {}):
     session: { fromPartition: () => null },
     net: { request: (options: http.RequestOptions) => http.request(options) },
   };
-  // Replaces the runtime for the update library, a separate package whose imports the test runner doesn't mock.
+  // Replaces Electron for the update library, a separate package whose imports the test runner doesn't mock.
   (Module as unknown as { _load: typeof loadModule })._load = (name, ...rest) =>
     name === 'electron' ? runtime : loadModule(name, ...rest);
 }

@@ -170,6 +170,6 @@ test('the live picture shows a change within a few frames', async () => {
     delaysMs.push(performance.now() - paintedMs);
   }
   stop();
-  // The fastest frame shows whether frames are delayed. Others may be slow on a busy machine.
+  // Checks only the fastest frame for a delay, because others may be slow on a busy machine.
   expect(Math.min(...delaysMs)).toBeLessThan(150);
 });

@@ -81,7 +81,7 @@ test('a window tells of being shown and hidden only as far as a person sees it',
     for (const step of steps) {
       events = [];
       step();
-      // Waits for two turns of the event loop, in which all events of the step arrive.
+      // Waits for two turns of the event loop, in which all events of the window arrive.
       for (let turn = 0; turn < 2; turn++) await new Promise((resolve) => setImmediate(resolve));
       heard.push(events.join());
     }
@@ -292,8 +292,8 @@ test('one window at a time has the focus, and its page knows', async () => {
     const logs: string[] = [];
     app.on('browser-window-blur', (_event, window) => logs.push(`blur ${window.id === first.id}`));
     ipcMain.handle('sync', () => {});
-    // Sends a request to the main process first. Messages arrive in order, so the page has got all focus events when
-    // the answer is there.
+    // Returns whether each page believes that it has the focus. Waits for an answer of the main process first, after
+    // which all focus events have arrived.
     const pageFocus = (window: typeof first) =>
       inPage(window, () => pageBridge.request('sync').then(() => document.hasFocus()));
     const state = async () => [
