@@ -19,8 +19,7 @@ await scenario('one-session', async (machine) => {
     return session;
   };
 
-  // Makes access tokens expire at once, as if the application was last used yesterday. Later ones are valid, but
-  // refreshed at each use.
+  // Makes access tokens expire at once, as if the application was last used yesterday.
   accounts.accessTokenSeconds = 0;
   const starting = machine.start();
   accounts.accessTokenSeconds = 60;

@@ -38,7 +38,7 @@ function timeRebuild(): number {
 }
 const rebuildMs = median(Array.from({ length: 21 }, timeRebuild));
 
-/** Runs in the main process and records its longest task since the last signal. */
+/** Runs in the main process and records its longest task since the last SIGUSR2 signal. */
 const WATCH_TASKS = (file: string) => `
   const usedMs = () => Object.values(process.cpuUsage()).reduce((sum, part) => sum + part / 1000, 0);
   let [longest, wall, used] = [0, performance.now(), usedMs()];

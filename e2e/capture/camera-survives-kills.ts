@@ -58,7 +58,8 @@ await scenario(
     machine.keep('offer.png', await lumarek.picture());
     const editor = await expectEditor(lumarek, () => dock.click(button('Continue Editing')));
     for (const text of ['Video', 'Camera', 'Audio']) await editor.waitFor({ text });
-    // Plays a little, because the camera starts a moment after the screen and has no picture at the beginning.
+    // Plays the recording for a moment, because the camera starts shortly after the screen and has no picture at the
+    // beginning.
     await editor.click(button('Play'));
     const canPlay = `[...document.querySelectorAll('video[src]')].filter(({ readyState }) => readyState >= 2).length >= 2`;
     await until('screen and camera to have a picture', async () => (await editor.evaluate(canPlay)) || undefined);

@@ -23,7 +23,7 @@ const ENCODER_START_MS = 1000;
 const left = { x: 200, y: 200 };
 const right = { x: 700, y: 200 };
 
-/** Returns the times in milliseconds at which a state starts or ends. */
+/** Returns the times in milliseconds at which the test `is` changes its result. */
 function changesOf<Sample>(
   samples: readonly Sample[],
   timeOf: (sample: Sample) => number,

@@ -8,7 +8,7 @@ import { DockRecorder } from '../support/dock-recorder';
 import { scenario } from '../support/scenario';
 import { onSmallDisk, takeOwnMounts } from '../support/small-disk';
 
-/** A small disk, because a busy machine takes few pictures, of up to 200 KB each. */
+/** Size of the disk. It is small, because a busy machine records few pictures, of up to 200 KB each. */
 const DISK_MIB = 2;
 
 /** Records a changing picture in the page until the disk is full. Returns the error and the video. */

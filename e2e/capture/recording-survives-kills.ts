@@ -80,10 +80,10 @@ async function killRecordings(machine: Machine, victims: Victim[]): Promise<void
     videos.push(filePath);
     if (victim === 'application') lumarek = await machine.start();
     if (victim !== 'recorder') dock = await (victim === 'page' ? reopenDock(lumarek) : waitForDock(lumarek));
-    // Waits for the stop that is still running, because it could end the next recording.
+    // Waits for the request to stop, which is still running and could end the next recording.
     else if (stopped) await stopped;
     else {
-      // Repeats the stop, which fails as long as the application hasn't noticed the recorder's end.
+      // Repeats the request to stop, which fails as long as the application hasn't noticed the recorder's end.
       const { videoPath } = await until('the video of the killed recorder', () => dock.request('sckStop'));
       assert.equal(videoPath, filePath);
     }

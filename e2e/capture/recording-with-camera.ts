@@ -57,7 +57,10 @@ interface Videos {
   seen: CameraPicture[];
 }
 
-/** Returns how late the camera is at the start and at the end of a segment, in milliseconds. */
+/**
+ * Returns how late the camera's picture is compared with the screen, at the start and at the end of a segment, in
+ * milliseconds.
+ */
 function measureLags(
   { screen, camera, seen }: Videos,
   { startTime, endTime, recordingStartTime }: CameraSegment,

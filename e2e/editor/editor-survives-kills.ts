@@ -93,8 +93,8 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
   let keptWithoutSave = 0;
 
   for (let round = 0; round < KILLS; round++) {
-    // Every fifth kill ends the whole application instead of the page, so that this happens at each moment, too. The
-    // last round is one of them, because the application's next launch deletes leftovers in the project.
+    // Every fifth kill ends the whole application instead of the page. The last round is one of them, because the
+    // application's next launch deletes leftovers in the project.
     const victim = round % 5 === 4 ? 'application' : 'page';
     const moment = MOMENTS[round % MOMENTS.length]!;
     const prompt = victim === 'page' ? lumarek.desktop.expectDialog(60_000) : null;

@@ -66,7 +66,7 @@ await scenario('project-round-trip', async (machine) => {
   ]);
   const digests = [recording.videoPath, cameraPath].map(digestOf);
 
-  // Saves, edits, saves again, and uses Save As.
+  // Saves a recording as a project, edits it, saves again, and uses Save As.
   const [walk, copy] = [inHome('Walk.lumarek'), inHome('Copy.lumarek')];
   let editor = await openEditor(lumarek, { ...recording, cameraPath });
   const first = await saveAs(lumarek, editor, walk, 'Save Project');
@@ -116,7 +116,7 @@ await scenario('project-round-trip', async (machine) => {
   });
   await untilBlocks(editor, 'Voiceover', 1);
   machine.keep('reopened.png', await editor.picture());
-  // Saved twice, because the second save reads the result of the first.
+  // Saves the project twice, because the second save reads the result of the first.
   for (let count = 0; count < 2; count++) {
     const { projectId, projectName, ...saved } = await save(editor, moved);
     assert.deepEqual(contentOf(saved), contentOf(laid));

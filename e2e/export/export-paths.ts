@@ -164,7 +164,7 @@ function checkSound({ tone, hasCard }: Exported): void {
   }
 }
 
-/** Compares squares of 4 pixels, which is enough to find another font or a misplaced cursor. */
+/** Compares two exports in squares of 4 pixels, which is enough to find another font or a misplaced cursor. */
 function checkAgreement(exported: Exported, reference: Exported, lastFrame: number): void {
   for (const frame of exported.frames.filter((each) => each <= lastFrame)) {
     const bubbleDiffers = exported.hasCamera !== reference.hasCamera && frame >= 90 && frame <= 105;

@@ -128,7 +128,7 @@ const requests: Record<
   [`exportStart({ ...${EXPORT}, assetManifest: ${ASSETS} })`]: 'takes its own temporary files',
 };
 
-/** Sends each request with this file and one of the page's own, and returns the answers in order. */
+/** Sends each request with the given file and one of the page's own, and returns the answers in order. */
 const HEAR = `(file, own) => Promise.all([${Object.keys(requests).map((call) => `() => pageBridge.${call}`)}]
   .map((ask) => ask().then((answer) => (answer?.ok === false ? answer.error : 'done'), ({ message }) => message)))`;
 
@@ -136,7 +136,7 @@ function holdsTheSecret(file: string): boolean {
   try {
     return readFileSync(file).includes(MARK);
   } catch (error) {
-    // The browser has renamed this temporary file during the search.
+    // The browser may rename its temporary files at any time.
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
     throw error;
   }

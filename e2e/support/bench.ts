@@ -14,7 +14,7 @@ export async function timeMs(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
-/** Measures several times and returns the median of each row. */
+/** Runs a benchmark several times and returns the median of each row in its table. */
 export async function medianRows(runs: number, measure: () => Promise<BenchRow[]>): Promise<BenchRow[]> {
   const tables: BenchRow[][] = [];
   for (let run = 0; run < runs; run++) tables.push(await measure());
@@ -56,7 +56,7 @@ export async function measureProcessorShare(machine: Machine, measuredMs: number
   return usedNs / 1e6 / measuredMs;
 }
 
-/** Prints the rows and ends the process, even if something is still open. */
+/** Prints the benchmark's results and ends the process, even if something is still open. */
 export function report(rows: BenchRow[]): never {
   console.log(JSON.stringify({ rows }));
   process.exit();

@@ -19,7 +19,7 @@ export class Listener {
     this.stopListening = listenTo(server, (samples) => this.chunks.push(samples));
   }
 
-  /** Returns the sound since the start. */
+  /** Returns the sound recorded so far. */
   heard(): Sound {
     const bytes = Buffer.concat(this.chunks);
     const samples = Float32Array.from(

@@ -72,7 +72,10 @@ export async function hasMargin(picture: Buffer, marginPx: number): Promise<bool
   return Math.abs((shown.width * expected.height) / (shown.height * expected.width) - 1) < 0.02;
 }
 
-/** Reads a letter for each place in a picture of any size. The margin is given for its original size. */
+/**
+ * Returns a letter for the content of each place in a picture of any size. The margin is given for the picture's
+ * original size.
+ */
 export async function readWordGrid(picture: Buffer, marginPx = 0): Promise<string> {
   const { width, height } = GRID_SIZE;
   const whole = withMargin(marginPx);

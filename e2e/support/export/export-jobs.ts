@@ -14,7 +14,7 @@ const EXPORT_LIMIT_MS = 240_000;
 const FOLLOW_JOBS = `{
   globalThis.exportUpdates = {};
   pageBridge.onExportJobUpdate((snapshot) => (exportUpdates[snapshot.jobId] ??= []).push(snapshot));
-  // Resolves when the job has reached this progress, or with null after a second. Polling more often would take more
+  // Resolves when the export has reached this progress, or with null after a second. Polling more often would take more
   // time than some exports.
   globalThis.waitForExport = (jobId, progress) => new Promise((resolve) => {
     const end = (snapshot) => (stop(), clearTimeout(timer), resolve(snapshot));
@@ -79,10 +79,10 @@ export class ExportJobs {
 
   listRunning = () => this.page.request('listExportJobs');
 
-  /** Returns all states of the job so far. */
+  /** Returns all states of the export so far. */
   updatesOf = (jobId: string) => this.page.evaluate(`exportUpdates['${jobId}']`) as Promise<ExportJobSnapshot[]>;
 
-  /** Waits until the job has reached this progress or has ended. */
+  /** Waits until the export has reached this progress or has ended. */
   untilProgress(jobId: string, progress: number): Promise<ExportJobSnapshot> {
     const probe = async () =>
       ((await this.page.evaluate(`waitForExport('${jobId}', ${progress})`)) as ExportJobSnapshot | null) ?? undefined;

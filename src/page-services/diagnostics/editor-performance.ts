@@ -15,7 +15,9 @@ type Collector = (measurement: EditorPerformanceMeasurement) => void;
 let collect: Collector | null = null;
 let nextOperationId = 1;
 
-/** Sends all samples to this collector, which replaces an earlier one. Returns a function that stops this. */
+/**
+ * Sends all performance samples to this collector, which replaces an earlier one. Returns a function that stops this.
+ */
 export function collectEditorPerformanceSamples(collector: Collector): () => void {
   collect = collector;
   return () => {

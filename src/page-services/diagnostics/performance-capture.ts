@@ -23,7 +23,7 @@ interface EditorPerformanceCaptureSession {
 }
 
 interface EditorPerformanceCaptureOptions {
-  /** Duration of the capture. With null, 0 or less, it runs until it is stopped. */
+  /** Duration of the performance measurement. With null, 0 or less, it runs until it is stopped. */
   durationMs?: number | null;
   /** True to download the report at the end. */
   autoDownload?: boolean;
@@ -45,7 +45,7 @@ function addSample(
   measurement: EditorPerformanceMeasurement,
   capturedAtMs?: number,
 ): void {
-  // Drops measurements that finish after the end of their capture.
+  // Drops a measurement that finishes after its performance diagnosis has ended.
   if (session !== capture) return;
   const { metric, details } = measurement;
   session.samples.push({
@@ -64,7 +64,10 @@ export function downloadReport(report: EditorPerformanceReport): void {
   setTimeout(() => URL.revokeObjectURL(link.href), DOWNLOAD_URL_LIFETIME_MS);
 }
 
-/** Starts a capture. A number is its duration in milliseconds. Returns false if another capture is running. */
+/**
+ * Starts to measure the editor's performance. A number is the duration in milliseconds. Returns false if a measurement
+ * is already running.
+ */
 export function startEditorPerformanceCapture(
   options: number | EditorPerformanceCaptureOptions = DEFAULT_DURATION_MS,
 ): boolean {
@@ -99,7 +102,7 @@ export function startEditorPerformanceCapture(
   return true;
 }
 
-/** Ends the capture without a report. */
+/** Ends the performance measurement without a report. */
 export function cancelEditorPerformanceCapture(): void {
   if (!capture) return;
   capture.stopMeasuring();
@@ -116,7 +119,7 @@ export function stopEditorPerformanceCapture(): EditorPerformanceReport | null {
 
 export const isEditorPerformanceCaptureActive = (): boolean => capture !== null;
 
-/** Calls the listener whenever a capture starts or ends. */
+/** Calls the listener whenever a performance measurement starts or ends. */
 export function subscribeEditorPerformanceCapture(listener: () => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);

@@ -92,7 +92,7 @@ const probeResources: Probe = (keep) => {
   return () => clearInterval(timer);
 };
 
-/** Starts all automatic measurements of a capture. */
+/** Starts all automatic measurements of a performance diagnosis. */
 export const startPerformanceProbes: Probe = (keep) => {
   const stops = [probeRecorder, probeFrames, probeLongTasks, probeResources].map((probe) => probe(keep));
   return () => {

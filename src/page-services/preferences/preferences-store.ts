@@ -73,7 +73,10 @@ export async function updateAppPreferences(patch: Partial<AppPreferences>): Prom
   return preferences;
 }
 
-/** Calls the listener at every change, including this page's own. Returns a function that unsubscribes. */
+/**
+ * Calls the listener at every change of the preferences, including this page's own. Returns a function that
+ * unsubscribes.
+ */
 export function subscribeAppPreferences(listener: (preferences: AppPreferences) => void): () => void {
   const bridge = offeredBridge();
   if (bridge.onAppPreferencesChanged) return bridge.onAppPreferencesChanged(listener);

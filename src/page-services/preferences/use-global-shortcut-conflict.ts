@@ -18,7 +18,7 @@ export function useBlockedGlobalShortcuts() {
   useEffect(() => {
     const { getGlobalShortcutStatus, onGlobalShortcutStatusChanged } = offeredBridge();
     const stopFollowing = followEvents(getGlobalShortcutStatus, onGlobalShortcutStatusChanged, take);
-    // Checks again, because the person may have changed the system's settings in another window.
+    // Checks the shortcuts again, because the person may have changed the system's settings in another window.
     addEventListener('focus', recheck);
     return () => {
       stopFollowing();

@@ -74,7 +74,7 @@ export function useSignIn() {
         () => {},
       );
       subscriptions.push(bridge.onAuthCallbackCode((code) => void completeSignIn(() => exchangeCode(code), true)));
-      // Asks for a code that may have arrived before the subscription.
+      // Asks for a sign-in code that may have arrived before the subscription.
       bridge.authNotifyReady();
     }
     return () => {

@@ -24,7 +24,8 @@ export async function askForArea({ state }: Dock): Promise<void> {
 }
 
 /**
- * Opens the overlay to select the current target, if necessary, and closes all others. The last area is selected again.
+ * Opens the overlay to select a window or area, if necessary, and closes all other overlays. The last area is selected
+ * again.
  */
 export async function openSelection(dock: Dock, intent: DockIntent, isCurrent = () => true): Promise<void> {
   const { captureMode } = dock.state;

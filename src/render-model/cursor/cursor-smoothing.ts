@@ -173,8 +173,8 @@ class SpringAxis {
 }
 
 /**
- * Calculates the steps of a path from `first` up to `end`. The simulation starts earlier, so that the spring has the
- * right speed.
+ * Calculates the smoothed cursor's positions from `first` up to `end`. The simulation starts earlier, so that the
+ * spring has the right speed.
  */
 const simulateSteps = (
   cursorData: CursorData,

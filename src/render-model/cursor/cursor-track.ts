@@ -122,7 +122,7 @@ export const isInVideo = (
   outsideBounds !== true &&
   (!crop || (x >= crop.x && x <= crop.x + crop.width && y >= crop.y && y <= crop.y + crop.height));
 
-/** Reads positions of a path at times that are close together. With a crop, they are in fractions of it. */
+/** Reads cursor positions at times that are close together. With a crop, the positions are in fractions of the crop. */
 export class CursorPathReader {
   private index = 0;
 
@@ -170,5 +170,5 @@ export class CursorPathReader {
   }
 }
 
-/** Returns the position at a single time. */
+/** Returns the cursor's position at a single time. */
 export const readCursorPath = (path: CursorPath, time: number): Point => new CursorPathReader(path).read(time);

@@ -149,7 +149,7 @@ export const applyBlurOverlaysToCanvas = ({
 }: {
   ctx: DrawingContext;
   source: CanvasImageSource;
-  /** The overlays. Pass the same list for each frame, because results are cached by its identity. */
+  /** Areas of the video to blur. Pass the same list for each frame, because results are cached by its identity. */
   overlays: readonly BlurOverlay[];
   time: VideoTime;
   /** Left edge of the source's part that fills the target. */

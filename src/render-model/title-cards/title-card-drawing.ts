@@ -16,7 +16,7 @@ const LEAST_BLUR_PX = 0.05;
 /** Distance that a blur reaches, in multiples of its radius. */
 const BLUR_REACH = 3;
 
-/** Draws a layer at a time after its card's start and before its end. */
+/** Draws a layer of a title card at a time after the card's start and before its end. */
 type LayerPainter = (elapsed: number, remaining: number) => void;
 
 /** Fills a card with its uploaded picture, or else with its colour or gradient. */
@@ -96,7 +96,7 @@ const createImagePainter = (
     );
 };
 
-/** Prepares a layer for drawing. Returns null for an image whose picture is missing. */
+/** Prepares a title card's layer for drawing. Returns null for an image whose picture is missing. */
 export const createLayerPainter = (
   context: DrawingContext,
   layer: FillerLayer,

@@ -8,8 +8,8 @@ import { getWallpaperImage, UNDECODABLE_WALLPAPER } from './wallpaper-images';
 
 const MOST_CACHED_BYTES = 96 * 1024 * 1024;
 /**
- * Prefix for the slots of exports. Unlike the slots of surfaces on the screen, they are rendered even if nobody waits
- * for them any more.
+ * Prefix for the names of backgrounds that exports request. Unlike those on the screen, they are rendered even if
+ * nobody waits for them any more.
  */
 const EXPORT_SLOT_PREFIX = 'export:';
 const RENDER_FAILED = 'Wallpaper effects could not be rendered.';
@@ -166,7 +166,7 @@ const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
 const isWanted = (key: string, { slots }: RenderJob): boolean =>
   [...slots].some((slot) => slot.startsWith(EXPORT_SLOT_PREFIX) || currentKeys.get(slot) === key);
 
-/** Starts the oldest job and drops those that aren't needed any more. */
+/** Renders the oldest requested background, and drops requests that aren't needed any more. */
 const startNextJob = (): void => {
   if (isBusy) return;
   for (const [key, job] of jobs) {

@@ -205,8 +205,8 @@ class FollowSimulation {
   }
 
   /**
-   * Returns the range between two jumps of the cursor track around a time, and the part of it that affects the zoomed
-   * view.
+   * Returns the range between two jumps of the cursor track around a time, and the range of times that may affect the
+   * zoomed view.
    */
   private getSurroundings(moment: RecordingTimeMs): { span: Span; reach: Span } {
     const { cuts } = this.path;
