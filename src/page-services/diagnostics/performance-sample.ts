@@ -1,9 +1,9 @@
 import { isJsonObject } from '#contracts/base/json';
 import type { EditorPerformanceMeasurement } from './editor-performance';
 
-/** One measurement of a performance capture. */
+/** One measurement of a performance diagnosis. */
 export interface EditorPerformanceSample extends EditorPerformanceMeasurement {
-  /** Time since the capture started. Negative for phases of a recording that ran before. */
+  /** Time since the performance diagnosis started. Negative for phases of a recording that ran before. */
   atMs: number;
 }
 

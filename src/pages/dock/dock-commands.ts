@@ -105,7 +105,7 @@ const captureArea: CommandAction = async (dock) => {
 type AreaPresetCommand = Extract<DockShortcutCommand, `area-preset-${string}`>;
 const isAreaPreset = (command: DockShortcutCommand): command is AreaPresetCommand => command.startsWith('area-preset-');
 
-/** Selects a stored area for the current kind of capture. */
+/** Selects a stored area for a recording or a screenshot. */
 async function selectAreaPreset(dock: Dock, slot: number, { options, isCurrent }: CommandRun): Promise<void> {
   const preset = dock.state.areaPresets[slot - 1];
   if (dock.state.view !== 'controls' || !isUsableArea(preset)) return;

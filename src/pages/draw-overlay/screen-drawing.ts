@@ -164,7 +164,7 @@ export class ScreenDrawing {
     this.bridge.requestCloseDrawing().catch(this.close);
   };
 
-  /** Fades all strokes out and closes the window. */
+  /** Fades all pen strokes out and closes the window. */
   private finish = (): void => {
     if (this.isFinishing) return;
     this.isFinishing = true;

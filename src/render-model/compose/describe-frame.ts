@@ -9,7 +9,7 @@ import type { StagedFrame } from './stage-frame';
 
 /**
  * Describes how a frame draws its source picture. Frames with equal pictures and descriptions look identical. Returns
- * null while strokes or a caption are visible, because they change constantly.
+ * null while pen strokes or a caption are visible, because they change constantly.
  */
 export const describeFrame = (
   scene: FrameScene,

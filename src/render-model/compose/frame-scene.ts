@@ -19,7 +19,7 @@ export interface FrameScene {
    * are made.
    */
   layoutScale: number;
-  /** The recording's crop, which positions the cursor and strokes. The picture is cropped by `sourceRect`. */
+  /** The recording's crop, which positions the cursor and pen strokes. The picture is cropped by `sourceRect`. */
   cropRegion: CropRegion | null;
   cursorData: CursorData | null;
   cursorSettings: CursorSettings;

@@ -42,7 +42,7 @@ export const getCursorPreviewDataUrl = (style: string): string => {
 
 const fadeSurface = createReusableSurface({ keepsLargest: true });
 
-/** Draws a translucent glyph as a single picture. Drawn in layers, its outline would show through the shape. */
+/** Draws a translucent cursor as a single picture. Drawn in layers, its outline would show through the shape. */
 const drawFadedGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
   const scale = getTransformScale(context);
   const sidePx = Math.ceil((GLYPH_BOX + 2 * SHADOW_ROOM) * scale);

@@ -31,7 +31,7 @@ export const fadeIdleCursor = (
 ): CursorFrameState =>
   timeMs > startMs ? fadeTo(1 - easeOutCubic((timeMs + heldMs - startMs) / IDLE_FADE_MS), state) : state;
 
-/** For each sample, the index of the last sample with a movement or change. */
+/** For each sample of the cursor track, the index of the last one with a movement or change. */
 const getLastActivity = cacheForSamples((positions): Uint32Array => {
   const lastActivity = new Uint32Array(positions.length);
   for (let index = 1; index < positions.length; index++) {
@@ -74,7 +74,7 @@ interface BoundaryCrossing {
   isJump: boolean;
 }
 
-/** Indices of the first sample and of those at which the cursor leaves or enters the recorded area. */
+/** Indices of the cursor track's first sample and of those at which the cursor leaves or enters the recorded area. */
 const getCrossingIndexes = cacheForSamples((positions): number[] => {
   const indexes: number[] = [];
   let wasOutside: boolean | null = null;

@@ -13,7 +13,7 @@ const BOUNCE_SCALE = 1.02;
 interface PressIndex {
   starts: Float64Array;
   ends: Float64Array;
-  /** For each release, the time of the last sample with the button pressed. */
+  /** For each release of the mouse button, the time of the last sample with the button pressed. */
   lastPressedTimes: Float64Array;
 }
 

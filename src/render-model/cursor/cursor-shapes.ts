@@ -20,7 +20,7 @@ export type CursorGlyphKey =
 
 /** The shape of a cursor. Its path is relative to the hotspot, so that the hotspot is right in every style. */
 export interface CursorShape {
-  /** Position of the hotspot in the glyph's box. */
+  /** Position of the hotspot in the square in which the cursor is drawn. */
   hotspot: Point;
   path: string;
   /** Line width of an open path, or corner rounding of a closed one. */
@@ -37,7 +37,7 @@ export interface CursorShape {
   inset?: Point;
 }
 
-/** Side length of the square in which each glyph is drawn. */
+/** Side length of the square in which each cursor is drawn. */
 export const GLYPH_BOX = 34;
 
 const middle: Point = { x: 16, y: 16 };

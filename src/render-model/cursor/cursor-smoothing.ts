@@ -72,7 +72,7 @@ const removeRepeatedSamples = (positions: readonly CursorPoint[]): CursorPoint[]
   return kept;
 };
 
-/** The track without tremors and repeated samples, which the spring follows. */
+/** The cursor track without tremors and repeated samples. The smoothed cursor follows it on a spring. */
 const getSteadySamples = cacheForSamples((positions) => flattenSamples(removeRepeatedSamples(removeJitter(positions))));
 
 /** Makes the preset's spring faster for less smoothing, without changing how much it overshoots. */
@@ -233,8 +233,8 @@ const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorP
   const removed = earlier.cuts.filter((cut) => !cuts.includes(cut));
   const added = cuts.filter((cut) => !earlier.cuts.includes(cut));
   for (const cut of [...removed, ...added]) {
-    // Calculates the steps around a jump again, because it changes how the cursor track is interpolated between the
-    // neighbouring samples.
+    // Calculates the smoothed positions around a jump again, because it changes how the cursor track is interpolated
+    // between the neighbouring samples.
     const index = findLastAtOrBefore(steady.times, cut);
     const [from, to] = [steady.times[index - 1] ?? firstTime, steady.times[index + 1] ?? lastTime];
     const steps = [stepAt(from - 2 * PRESS_LOOK_AHEAD_MS), stepAt(to + FORGETTING_MS)] as const;
@@ -243,7 +243,9 @@ const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorP
   return path;
 };
 
-/** Returns the track with smoothed samples. They are created on the first access, since drawing uses the path. */
+/**
+ * Returns the cursor track with smoothed samples. They are created on the first access, since drawing uses the path.
+ */
 const replacePositions = (cursorData: CursorData, path: CursorPath): CursorData => {
   let positions: CursorPoint[] | undefined;
   const smoothed: CursorData = {
@@ -293,8 +295,8 @@ function simulateFromLast(cursorData: CursorData, key: string, spring: SpringCon
 }
 
 /**
- * Returns the smoothed track, or null if there is nothing to smooth. Call this for each frame, since the result may be
- * reused for another track.
+ * Returns the smoothed cursor track, or null if there is nothing to smooth. Call this for each frame, since the result
+ * may be reused for another track.
  */
 export const getSmoothedTrack = (
   cursorData: CursorData,
@@ -315,7 +317,7 @@ export const getSmoothedTrack = (
   return track;
 };
 
-/** Returns the track with smoothed positions, or the track itself without smoothing. */
+/** Returns the cursor track with smoothed positions, or the track itself without smoothing. */
 export const buildSpringSmoothedCursorData = (
   cursorData: CursorData,
   settings: Pick<CursorSettings, 'mode' | 'smoothing' | 'springPreset'>,

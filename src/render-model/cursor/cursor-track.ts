@@ -3,7 +3,9 @@ import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import { rememberFor } from '../base/remember';
 
-/** Positions over time in typed arrays: a track of one hour has more than 200,000 samples and is read constantly. */
+/**
+ * Cursor positions over time in typed arrays: a track of one hour has more than 200,000 samples and is read constantly.
+ */
 export interface CursorPath {
   readonly times: Float64Array;
   readonly xs: Float64Array;
@@ -27,7 +29,7 @@ const sanitizeSamples = rememberFor((samples: readonly CursorPoint[]): readonly 
   return isSound ? samples : samples.filter(isUsable).sort((a, b) => a.timestamp - b.timestamp);
 });
 
-/** Returns the samples sorted by time, without damaged ones. */
+/** Returns the samples of a cursor track sorted by time, without damaged ones. */
 export const getCursorPositions = ({ positions }: CursorData): readonly CursorPoint[] =>
   sanitizeSamples(positions ?? NO_SAMPLES);
 
@@ -63,7 +65,7 @@ export const flattenSamples = (positions: readonly CursorPoint[]): Omit<CursorPa
 const getFlatSamples = cacheForSamples(flattenSamples);
 const builtPaths = new WeakMap<CursorData, CursorPath>();
 
-/** Stores the path from which a track was made, so that it needn't be calculated from the samples. */
+/** Stores the path from which a cursor track was made, so that it needn't be calculated from the samples. */
 export const setCursorPath = (cursorData: CursorData, path: CursorPath): void => {
   builtPaths.set(cursorData, path);
 };
@@ -114,7 +116,7 @@ export const placeInCrop = ({ x, y }: Point, crop: CropRegion): Point => ({
   y: clamp((y - crop.y) / crop.height, 0, 1),
 });
 
-/** Whether a sample's position is visible in the video. It may be outside the recorded area or cropped away. */
+/** Whether a recorded cursor position is visible in the video. It may be outside the recorded area or cropped away. */
 export const isInVideo = (
   { x, y, outsideBounds }: Pick<CursorPoint, 'x' | 'y' | 'outsideBounds'>,
   crop: CropRegion | null,
@@ -131,7 +133,7 @@ export class CursorPathReader {
     private readonly crop: CropRegion | null = null,
   ) {}
 
-  /** Returns the position at a time, interpolated between samples unless the cursor track jumps there. */
+  /** Returns the cursor's position at a time, interpolated between samples unless the cursor track jumps there. */
   read(time: number, direction: ReadingDirection = 'forward'): Point {
     const point = this.writePositionTo({ x: 0.5, y: 0.5 }, time, direction);
     return this.crop ? placeInCrop(point, this.crop) : point;

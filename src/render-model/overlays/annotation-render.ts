@@ -132,7 +132,7 @@ const drawDot = (context: DrawingContext, { x, y }: Point, radius: number, color
   context.fill();
 };
 
-/** Draws the strokes as they looked at a time, unfinished ones up to that point. */
+/** Draws the pen strokes as they looked at a time, unfinished ones up to that point. */
 export const renderAnnotations = (
   context: DrawingContext,
   document: AnnotationDocument | null | undefined,

@@ -15,7 +15,7 @@ function forceFade(stroke: RecordedStroke, time: RecordingTimeMs): void {
 }
 
 /**
- * The strokes that a person draws on the live screen. The same data is shown on the screen and stored with the
+ * The pen strokes that a person draws on the live screen. The same data is shown on the screen and stored with the
  * recording.
  */
 export class AnnotationStrokes {
@@ -30,7 +30,7 @@ export class AnnotationStrokes {
     return stroke && isOpen(stroke) ? stroke : null;
   }
 
-  /** Keeps all strokes visible while the person is drawing. */
+  /** Keeps all pen strokes visible while the person is drawing. */
   holdVisible(time: RecordingTimeMs): void {
     for (const stroke of this.#strokes) {
       const { completedAt, forceFadeStartedAt } = stroke;
@@ -62,12 +62,12 @@ export class AnnotationStrokes {
     this.holdVisible(time);
   }
 
-  /** Ends strokes without a pen-up event, and fades them out. */
+  /** Ends pen strokes without a pen-up event, and fades them out. */
   fadeOpen(time: RecordingTimeMs): void {
     for (const stroke of this.#strokes) if (isOpen(stroke)) forceFade(stroke, time);
   }
 
-  /** Fades out all strokes when the drawing mode ends. */
+  /** Fades out all pen strokes when the drawing mode ends. */
   fadeAll(time: RecordingTimeMs): void {
     for (const stroke of this.#strokes) {
       const isStill = stroke.forceFadeStartedAt === undefined && getAnnotationStrokeOpacity(stroke, time) === 1;

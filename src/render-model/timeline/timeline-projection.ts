@@ -13,7 +13,9 @@ import {
 } from './segment-sources';
 import { getSegmentSpeed } from './timeline-time';
 
-/** Tolerance for rounding errors in the times of strokes and cuts. A time exactly at a cut belongs to both segments. */
+/**
+ * Tolerance for rounding errors in the times of pen strokes and cuts. A time exactly at a cut belongs to both segments.
+ */
 const EFFECT_TOLERANCE_SECONDS = 0.000001;
 
 /** Position of a segment on each time axis. "Effect" times are on the recording axis. */

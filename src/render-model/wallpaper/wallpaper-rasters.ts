@@ -15,14 +15,14 @@ const EXPORT_SLOT_PREFIX = 'export:';
 const RENDER_FAILED = 'Wallpaper effects could not be rendered.';
 
 interface WallpaperRasterRequest {
-  /** Name of the surface that shows the background. Only its latest request is rendered. */
+  /** Name of the place on the screen that shows the background. Only the latest request for each place is rendered. */
   slot: string;
   key: string;
   background: BackgroundSettings;
   width: number;
   height: number;
   wallpaper: HTMLImageElement | null;
-  /** True to return the surface's previous background until the new one is ready. */
+  /** True to return the previous background of the same place until the new one is ready. */
   allowStaleFallback?: boolean;
   onReady?: () => void;
   onError?: (message: string) => void;

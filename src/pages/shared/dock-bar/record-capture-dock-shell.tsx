@@ -31,7 +31,7 @@ export interface RecordCaptureDockShellProps extends DockDevices, DockSettings, 
   captureMode: CaptureMode;
   /** Called on every selection, even of the current mode. */
   onCaptureModeChange: (mode: CaptureMode) => void;
-  /** Whether keys can select the capture mode. */
+  /** Whether keys can select what to capture. */
   captureModeShortcutsEnabled?: boolean;
   onPrimaryAction: () => Promise<void>;
   mainButton?: Ref<HTMLButtonElement>;

@@ -6,7 +6,7 @@ import { captureTargets } from './capture-targets';
 const isTyping = ({ target }: KeyboardEvent) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
 
-/** Selects a capture mode by its key. `choose` returns whether it has used the key. */
+/** Lets a key select what to capture: a display, a window or an area. `choose` returns whether it has used the key. */
 export function useCaptureModeKeys(isEnabled: boolean, choose: (mode: CaptureMode) => boolean): void {
   const latestChoose = useRef(choose);
   useEffect(() => {

@@ -8,7 +8,7 @@ import { stacking } from '#ui-kit/stacking.ts';
 import styles from './settings-dialog.module.css';
 
 export interface DialogPlacementProps {
-  /** "dock" places the dialog above the capture dock's bar. */
+  /** "dock" places the dialog above the dock's bar. */
   placement?: 'center' | 'dock';
   dockBottomOffset?: number;
   maxWidth?: CSSProperties['maxWidth'];
