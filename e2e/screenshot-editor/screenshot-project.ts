@@ -162,7 +162,9 @@ async function makeStartupPreset(lumarek: Lumarek): Promise<void> {
   await window.click(button('Default'));
   assert.notEqual(await sizeOf(await copy(lumarek, editor)), '1822x1222');
   await window.click(button('Wide'));
-  assert.equal(await sizeOf(await copy(lumarek, editor)), '1822x1222');
+  // The preset imports the desktop's wallpaper before it changes the screenshot.
+  const isWide = async () => (await sizeOf(await copy(lumarek, editor))) === '1822x1222' || undefined;
+  await until('the preset to be applied', isWide);
   const countCalls = async () =>
     Number(
       await window.evaluate(
