@@ -17,7 +17,7 @@ export async function buildRuntime(folder) {
   await Promise.all([
     bundle({
       ...shared,
-      // Shares modules between all entry points, since they are loaded into the same process.
+      // Shares modules between all entry points, since they are loaded into a single process.
       splitting: true,
       entryPoints: ['run.ts', 'electron.ts', 'desktop-state.ts', 'programs/starter.ts', 'programs/utility-host.ts'].map(
         (name) => path.join(source, name),

@@ -25,7 +25,7 @@ const reloadScript = (port) => `{
 }`;
 
 function addReloadScript(port) {
-  // Makes the next ordinary build create the pages again, since these contain the reload script.
+  // Makes the next ordinary build create the pages again, since those of this build contain the reload script.
   forget('pages');
   writeFileSync(path.join(pagesFolder, 'reload.js'), reloadScript(port));
   for (const name of readdirSync(pagesFolder).filter((file) => file.endsWith('.html'))) {
@@ -33,7 +33,7 @@ function addReloadScript(port) {
   }
 }
 
-/** Starts watching. Returns a function that stops it. */
+/** Starts watching the pages' source files. Returns a function that stops this. */
 export async function watchPages() {
   const waitingPages = [];
   const server = createServer((_request, response) => waitingPages.push(response));

@@ -28,7 +28,7 @@ const QUALITIES = {
 };
 const THUMBNAIL = { width: 480, height: 270 };
 
-/** Runs in the page. Draws a scene in tiles and returns it in several sizes as base64. */
+/** Draws a wallpaper's scene in tiles and returns it in several sizes as base64. Runs in the browser's page. */
 async function render({ shader, colors, settings, seed, width, height, files }) {
   const canvas = new OffscreenCanvas(width, height);
   const gl = canvas.getContext('webgl2', { preserveDrawingBuffer: true });

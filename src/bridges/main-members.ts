@@ -56,7 +56,7 @@ export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDe
         send('editor:close-request-received', { token });
         send('editor:close-decision', { token, confirmed: await callback() });
       } catch (error) {
-        // Agrees to close after an error, so that the window doesn't stay open forever.
+        // Agrees to close the editor after an error, so that its window doesn't stay open forever.
         send('editor:close-decision', { token, confirmed: true, error: messageOf(error) });
       }
     }),

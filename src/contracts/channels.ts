@@ -81,7 +81,7 @@ export type RequestChannelName = Exclude<IncomingChannelName, EventChannelName>;
 export type SignatureOf<Channel extends { call: Call }> = NonNullable<Channel['call']['signature']>;
 /** The type of the handler's result for a request. */
 export type AnswerOf<Name extends RequestChannelName> = ReturnType<SignatureOf<IncomingChannels[Name]>>;
-/** The types of a push's arguments. */
+/** The types of the arguments of a message from the main process. */
 export type PayloadOf<Name extends PushChannelName> = Parameters<SignatureOf<PushChannels[Name]>>;
 
 /** Roles of the windows that may send this message. */

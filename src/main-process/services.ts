@@ -139,7 +139,7 @@ interface ExportService {
   isExportPreparedByPage(pageId: number): boolean;
   /** Resolves once no export or share needs the file. The result is false if any of them has failed. */
   untilExported(filePath: string): Promise<boolean>;
-  /** Whether the page is running an export that writes its video to this temporary file. */
+  /** Whether this page is rendering an export into this temporary file. */
   ownsOutput(sender: WebContents, temporaryPath: string): boolean;
   getNativeExportCapabilities(): Promise<NativeExportCapabilities>;
   /** Ends all exports. Otherwise, the native helper would continue after the application has quit. */

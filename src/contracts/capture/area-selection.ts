@@ -34,7 +34,7 @@ export type AreaOverlayMessage =
 
 /** Screenshot of a display, taken when the area selection opens, which the loupe magnifies. */
 export interface LoupeScreenshot {
-  /** Increases with each screenshot, so that a page can ignore events of an older one. */
+  /** Increases with each screenshot of the display, so that a page can ignore events of an older one. */
   generation: number;
   assetUrl: string;
   /** The display's size in points. */

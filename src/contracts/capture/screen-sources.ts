@@ -23,7 +23,7 @@ export interface DisplayInfo extends GlobalRectangle {
 }
 
 export interface WindowSelection {
-  /** Id of the window's capture source, if the picker found one. */
+  /** Id of the capture source that belongs to the window, if there is one. */
   sourceId: string | null;
   windowId: number;
   captureBounds: GlobalRectangle | null;

@@ -44,7 +44,7 @@ export interface IncomingChannel {
 /** A message from the main process to pages. */
 export interface PushChannel {
   /**
-   * Name of the `on…` method on `pageBridge` that subscribes to the push. Without one, only the bridge script handles
+   * Name of the `on…` method on `pageBridge` that listens to the message. Without one, only the bridge script handles
    * it.
    */
   readonly member?: string;

@@ -19,7 +19,7 @@ export interface LegacyPreference {
 
 export interface LegacyPreferencesImport {
   preferences: AppPreferences;
-  /** Ids of the preferences whose copies the page may delete now. */
+  /** Ids of the preferences that were imported, whose copies the page may delete now. */
   importedIds: string[];
 }
 

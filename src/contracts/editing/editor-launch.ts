@@ -37,7 +37,7 @@ export interface RecordingHandoff {
    */
   cameraStartOffsetSeconds?: number;
   /**
-   * Change of `cameraStartOffsetSeconds` after each pause, because screen and camera never pause at exactly the same
+   * Change of the offset between screen and camera after each pause, because they never pause at exactly the same
    * moment.
    */
   cameraPauseShiftsSeconds?: number[];

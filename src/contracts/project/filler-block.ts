@@ -56,7 +56,7 @@ export interface FillerBlock {
   id: string;
   /** Index of the segment that follows the title card; after the last segment, the number of segments. */
   sequenceIndex: number;
-  /** Order among cards in the same place. */
+  /** Order among title cards in the same place. */
   sequenceOrder?: number;
   /** Duration in seconds of the finished video. */
   duration: number;

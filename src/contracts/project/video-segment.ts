@@ -9,7 +9,7 @@ export interface VideoSegment {
   speed?: number;
   /** Index of the segment's video source; missing means the first. */
   sourceIndex?: number;
-  /** Start of the range that is read from the source; missing means the segment's own start time. */
+  /** Start of the segment in its media file; missing means the segment's own start time. */
   sourceStartTime?: SourceTime;
   sourceEndTime?: SourceTime;
   /** Start of the segment in recording time; missing means `startTime`. */

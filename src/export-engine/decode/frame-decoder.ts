@@ -19,7 +19,7 @@ const MAX_RECOVERIES = 8;
 const NOT_A_KEY_FRAME = "An EncodedVideoChunk was marked as type `key` but wasn't a key frame";
 const KEY_FRAME_REQUIRED = 'A key frame is required after configure() or flush()';
 
-/** Whether the decoder can't handle the source at all, so that another try would fail, too. */
+/** Whether a video can't be decoded at all, so that another try would fail, too. */
 export const isDecoderPoisonError = (failure: unknown): boolean =>
   failure instanceof Error &&
   ['non-recoverable keyframe metadata mismatch', 'decode recovery budget exceeded', NOT_A_KEY_FRAME].some((text) =>
@@ -48,7 +48,9 @@ export class FrameDecoder {
     this.decoder = this.createDecoder();
   }
 
-  /** Returns the frame with this timestamp, or the nearest one. The frame is closed by the next call. */
+  /**
+   * Returns the frame with this timestamp, or the nearest one. The caller must not use the frame after the next call.
+   */
   async decode(wantedUs: number): Promise<VideoFrame> {
     this.wantedUs = wantedUs;
     const keyIndex = this.table.findKeyframeIndex(wantedUs);

@@ -54,7 +54,9 @@ export class FramePainter {
     else this.draw(frame);
   }
 
-  /** Whether the frame has exactly the same pixels as the drawn one, which is common in screen recordings. */
+  /**
+   * Whether a frame has exactly the same pixels as the one that was drawn last, which is common in screen recordings.
+   */
   private async hasSamePixels(frame: VideoFrame): Promise<boolean> {
     const length = frame.format === 'I420' ? Math.ceil(frame.allocationSize() / Int32Array.BYTES_PER_ELEMENT) : 0;
     const planes = this.sparePlanes.length === length ? this.sparePlanes : new Int32Array(length);

@@ -44,7 +44,7 @@ export class CanvasFrames {
     return stride === this.width ? bytes.subarray(offset, offset + 1.5 * stride * this.height) : null;
   }
 
-  /** Returns the last picture as the frame with this index. The caller must close it. */
+  /** Returns the last picture that was read, as the video frame with this index. The caller must close the frame. */
   toVideoFrame(frameIndex: number): VideoFrame {
     if (!this.picture) throw new Error('No canvas has been read yet.');
     const { bytes, planeLayout } = this.picture.converter;

@@ -3,7 +3,7 @@ import type { ExportScene } from '#contracts/export/export-scene';
 import type { ExportMode } from '../runtime/performance-policy';
 import type { ExportOutputBridge, ExportOutputTarget } from './output-writer';
 
-/** The part of a scene that the engine needs. */
+/** The part of a scene that the export engine needs. */
 export type EngineScene = Omit<
   ExportScene,
   'architectureVersion' | 'exportPerformanceMode' | 'exportWorkerJobMode' | 'exportDecoderMode'
@@ -18,7 +18,7 @@ export interface ExportEngineOptions {
   decoderMode?: ExportScene['exportDecoderMode'];
   performanceMode?: ExportMode;
   workerJobMode?: ExportMode;
-  /** Only recorded in the telemetry, like the next field. */
+  /** Version of the export's architecture, recorded only in the telemetry. */
   architectureVersion?: string;
   engineSelectionTelemetry?: Record<string, unknown> | undefined;
   onTelemetrySummary?: (summary: ExportTelemetrySummary) => void;

@@ -21,10 +21,7 @@ export interface ExportMedia {
   /** Camera clips that aren't hidden, sorted. */
   cameraSegments: CameraSegment[];
   hasCameraOverlays: boolean;
-  /**
-   * URLs of the camera videos, by the source in the scene, like the next three maps. Media that failed to load are
-   * missing.
-   */
+  /** URLs of the camera videos, by their source in the scene. Media that failed to load are missing. */
   cameraUrls: Map<string, string>;
   cameraVideos: Map<string, HTMLVideoElement>;
   overlayImages: Map<string, HTMLImageElement>;

@@ -3,5 +3,5 @@ import type { CropRegion } from '#contracts/base/geometry';
 export const exportSourceKey = (source: string, crop: CropRegion | null): string =>
   `${source}::${crop ? [crop.x, crop.y, crop.width, crop.height].map((value) => value.toFixed(6)).join(':') : 'none'}`;
 
-/** Keys of sources that the frame decoder can't handle. */
+/** Keys of videos that the frame decoder can't handle. */
 export const decoderFailureMarks = new Set<string>();

@@ -29,7 +29,8 @@ export function resolveExportPerformancePolicy(mode: ExportMode) {
 export const toWorkerPerformanceTuning = (policy: ExportPerformancePolicy): WorkerPerformanceTuning => ({
   encodeQueueHighWatermark: policy.workerEncodeQueueHighWatermark,
   backpressureMaxWaitMs: policy.workerBackpressureMaxWaitMs,
-  // The page waits for an acknowledgement after this many frames, so a larger batch would never fill.
+  // Number of frames that the worker acknowledges together. The page waits after this many, so a larger batch would
+  // never fill.
   frameAckBatchSize: policy.workerMaxInFlightFrames,
 });
 

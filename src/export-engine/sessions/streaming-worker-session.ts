@@ -2,7 +2,7 @@ import { createAbortError } from '../abort';
 import { closeBitmaps, type FinishedVideo, type StreamedFrame, type WorkerInMessage } from '../worker/worker-protocol';
 import { listenToWorker, postToWorker, toWorkerFailure } from './worker-link';
 
-/** The awaited message: the acknowledgement of the frame with this index, or a message of this type. */
+/** What the page waits for: the acknowledgement of the frame with this index, or a message of this type. */
 type Awaited = number | 'init_ack' | 'done';
 
 export type StreamingWorkerSession = ReturnType<typeof createStreamingWorkerSession>;

@@ -44,7 +44,7 @@ const findBox = (data: DataView | undefined, [type, ...inside]: readonly string[
 interface PlayedStretch {
   start: SourceTime;
   end: SourceTime;
-  /** Difference between a time in the video and the picture's time in the file, relative to the first part. */
+  /** Difference in seconds between a time in the played video and in the file. */
   shiftSeconds: number;
 }
 

@@ -19,7 +19,9 @@ const NOT_INITIALIZED = 'Worker not initialized';
 class KeptBitmap {
   private bitmap: ImageBitmap | null = null;
 
-  /** Returns the frame's own picture, or the last one if the frame reuses it. Null if there is neither. */
+  /**
+   * Returns the picture that came with the frame, or the previous one if the frame reuses it. Null if there is neither.
+   */
   resolve({ bitmap, reusePreviousBitmap }: StreamedFrame): ImageBitmap | null {
     if (reusePreviousBitmap) {
       bitmap?.close();
@@ -37,7 +39,7 @@ class KeptBitmap {
   }
 }
 
-/** Composes and encodes frames that the page sends one by one. It keeps one set-up and at most one open file. */
+/** Composes and encodes frames that the page sends one by one, for at most one video file at a time. */
 export class StreamingMode {
   readonly acknowledgements: FrameAcknowledgements;
   private setup: InitMessage | null = null;

@@ -26,14 +26,14 @@ const isUsable = (session: StoredSession | null): session is StoredSession =>
  */
 export class AccountGate implements AccountService {
   private verifiedAuthSession: StoredSession | null = null;
-  /** Increases whenever a session ends. Asynchronous work compares it and drops its result after a change. */
+  /** Increases whenever a session ends, so that asynchronous work can drop an outdated result. */
   private authGeneration = 0;
   private isRevalidating = false;
   private pendingRevalidationAfterRefresh = false;
   private deferredRevalidationTimer: NodeJS.Timeout | null = null;
   /**
-   * True after one request to refresh the tokens. Prevents endless refreshes if the backend refuses the new tokens,
-   * too.
+   * True after one request to refresh the session's tokens. Prevents endless refreshes if the backend refuses the new
+   * tokens, too.
    */
   private hasAskedForRefresh = false;
   /** Names changed since the last verification began, whose answer may still contain the old ones. */
@@ -201,7 +201,7 @@ export class AccountGate implements AccountService {
     this.persistVerifiedSession({ ...verified, ...this.newestNames, access_token, refresh_token, expires_at });
   }
 
-  /** Returns the session with tokens that a page has stored during the verification, or null if there are none. */
+  /** Returns the session with newer tokens that a page has stored in the meantime, or null if there are none. */
   private findNewerTokens(checked: StoredSession): StoredSession | null {
     try {
       const freshest = this.loadFreshestSession();

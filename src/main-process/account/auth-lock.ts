@@ -17,7 +17,10 @@ interface Waiter {
  * page that already has the lock must wait, too.
  */
 export class AuthLock {
-  /** The page that has the lock. Each lock has a new token, so that a late release can't end the next one. */
+  /**
+   * The page that may refresh the session now. Each lock has a new token, so that a late release can't end the next
+   * lock.
+   */
   private holder: { pageId: number; token: string } | null = null;
   private queue: Waiter[] = [];
 

@@ -12,7 +12,7 @@ function openPage() {
   return {
     page,
     register: () => ipcMain.request(page, 'auth:refresh-register'),
-    /** Returns the events sent to the page since the last call. */
+    /** Returns the events that were sent to the page since the last call. */
     events: () => page.sent.splice(0).map(([, isOwner]) => isOwner),
   };
 }

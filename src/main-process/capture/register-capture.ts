@@ -22,7 +22,7 @@ import { registerAreaSelection } from './selection/area-selection-channels';
 import { registerPickers } from './selection/pickers';
 import { globalShortcuts, registerGlobalShortcutChannels } from './shortcuts/global-shortcuts';
 
-/** Provides the capture services to the other areas and registers the capture channels. */
+/** Registers the services and message channels for screenshots and recordings. */
 export function registerCapture(): void {
   provideServices({
     annotationRecording,

@@ -14,7 +14,7 @@ const createToken = () =>
     .toString(36)
     .padStart(8, '0')}`;
 
-/** Listens for a page's answers to one request. Returns a function that stops listening. */
+/** Listens for an editor's answers to one request. Returns a function that stops listening. */
 function listenForAnswer(
   page: WebContents,
   token: string,

@@ -53,14 +53,14 @@ export interface OwnProject {
 export interface OpenCapture {
   data: CaptureEditorLaunchData;
   manifestPath: string;
-  /** The edits stored in the file at `manifestPath`. */
+  /** The edits of the screenshot as they are stored on disk. */
   storedManifest: CaptureManifest | null;
   readonly recovery: RecoveredSession | null;
   /** Null before the first project save, and after a flattened picture has replaced the screenshot's file. */
   project: OwnProject | null;
   /** Content of the picture's file when it was opened or last replaced. Null if it couldn't be read. */
   picture: Buffer | null;
-  /** The original picture if the last export has replaced its file. It is saved in the project of that export. */
+  /** The original picture if the last export has replaced its file. Saved in the project of that export. */
   replacedByExport: Buffer | null;
   /** Runs one project save at a time, because each may first ask where to save, which affects the next one. */
   readonly enqueueProjectSave: SerialQueue;
@@ -221,7 +221,7 @@ export function registerCaptureEditor(): void {
   registerIpc('consume-pending-capture-data', async ({ sender }) => {
     const data = isActiveCaptureEditorSender(sender) ? openCapture?.data : null;
     if (!data) return null;
-    // Reads the unsaved edits of a page that has reloaded, so that it continues with them.
+    // Reads the unsaved edits of an editor's page that has reloaded, so that it continues with them.
     const session = await readSessionOfPage(sender.id);
     const manifest = session && (toRecoveredSession(session).checkpoint as CaptureManifest | null);
     if (!manifest) return data;

@@ -44,7 +44,7 @@ const OPENING_LIMIT_MS = 15_000;
 const STANDSTILL_LIMIT_MS = 5000;
 
 interface EditorOptions {
-  /** Whether the page shows its window itself, once it has opened its document. */
+  /** Whether the editor's page shows its window itself, once it has opened its document. */
   isShownByPage: boolean;
   /**
    * Whether everything the editor opens is saved already. Its window can then be closed without loss if the page hangs.
@@ -58,7 +58,7 @@ interface EditorOptions {
 const openEditors = new Map<BrowserWindow, EditorKind>();
 
 interface Closing {
-  /** Resolves with true once the window has closed or is hidden for good. */
+  /** Resolves with true once the editor's window has closed or is hidden for good. */
   hasClosed: Promise<boolean>;
   markHidden: () => void;
 }
@@ -72,7 +72,7 @@ interface Opening {
 }
 const openings = new WeakMap<BrowserWindow, Opening>();
 
-/** Closes the window without asking. Returns whether the editor had a recovery session. */
+/** Closes an editor without asking. Returns whether it had unsaved work that could be recovered. */
 function endEditor(window: BrowserWindow, end: EditorEnd): boolean {
   if (window.isDestroyed()) return false;
   const hadSession = services.editorRecovery.endSession(window.webContents.id, end);
@@ -262,7 +262,7 @@ function handleShown(window: BrowserWindow): void {
 export function showEditorWindow(window: BrowserWindow): void {
   window.show();
   window.focus();
-  // Called directly, because macOS emits "show" only once the window is really visible, which another Space or a locked
-  // screen can delay.
+  // Calls the handler directly, because macOS emits "show" only once the window is really visible, which another Space
+  // or a locked screen can delay.
   handleShown(window);
 }

@@ -17,7 +17,7 @@ interface Move {
   to: string;
 }
 
-/** Replaces a moved folder in a session's text, both in file paths and in URLs. */
+/** Replaces the path of a moved folder in a text, both in file paths and in URLs. */
 function replaceFolderPath(text: string, { from, to }: Move): string {
   const [oldUrl, newUrl] = [from, to].map((folder) => pathToFileURL(folder + path.sep).href);
   return text.replaceAll(oldUrl!, newUrl!).replaceAll(from + path.sep, to + path.sep);

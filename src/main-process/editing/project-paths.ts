@@ -52,8 +52,7 @@ export const readTextInFolder = async (folder: string, name: string): Promise<st
   readRegularTextFile(await assertPathWithinRoot(path.join(folder, name), folder, name));
 
 /**
- * Prevents saving a project over one of the other kind. The old files would remain, and one project would hide the
- * other.
+ * Prevents saving a recording's project over that of a screenshot, or the reverse. One project would hide the other.
  */
 export async function assertNoOtherBundleKind(folderPath: string, kind: EditorKind): Promise<void> {
   const found = await classifyBundle(folderPath);

@@ -21,14 +21,14 @@ interface RecordingLaunch {
   payload: string | null;
   recovery: RecoveredSession | null;
   isCollected: boolean;
-  /** True if the page has loaded without a video, for instance because the project can't be opened. */
+  /** True if the editor has loaded without a video, for instance because the project can't be opened. */
   isEmpty: boolean;
 }
 
-/** Launch data by page id. Several recordings can be open or opening at the same time. */
+/** What each editor's page has opened, by page id. Several recordings can be open or opening at the same time. */
 const launches = new Map<number, RecordingLaunch>();
 
-/** Returns what a page has opened, for its recovery session. */
+/** Returns which project or recording a page has opened. */
 export const getRecordingLaunch = (page: WebContents): Readonly<RecordingLaunch> | null =>
   launches.get(page.id) ?? null;
 
@@ -56,7 +56,7 @@ export function createEditorWindow(
   const pageId = page.id;
   const launch = { payload, recovery, isCollected: false, isEmpty: false };
   launches.set(pageId, launch);
-  // Provides the launch data again after a reload. Without them, the editor would be empty, and closing it would
+  // Tells the page again what to open after a reload. Otherwise, the editor would be empty, and closing it would
   // discard the recording.
   page.on('did-navigate', () => {
     launch.isCollected = false;
@@ -75,7 +75,7 @@ function readPath(payload: string | null, ...keys: string[]): string | null {
   }
 }
 
-/** Returns the project folder in an editor's launch data, or null if there is none. */
+/** Returns the folder of the project that an editor opens, or null if it opens none. */
 export const readProjectDir = (payload: string | null) => readPath(payload, 'projectDir');
 
 /** Returns the user's own path of the project or video that an editor was opened with. */
@@ -114,7 +114,7 @@ export async function closeEmptyEditors(): Promise<void> {
   );
 }
 
-/** Returns a page's launch data once after each load. After a reload, the data includes the unsaved edits. */
+/** Returns what an editor's page must open, once after each load. After a reload, this includes the unsaved edits. */
 async function consumePendingEditorData(page: WebContents): Promise<string | null> {
   const launch = launches.get(page.id);
   if (!launch || launch.isCollected) return null;

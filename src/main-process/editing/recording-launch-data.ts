@@ -1,4 +1,4 @@
-/** Checks the launch data of a recording editor and gives its page access to the files. */
+/** Checks which files a recording editor is asked to open, and gives its page access to them. */
 
 import { realpath } from 'node:fs/promises';
 import path from 'node:path';
@@ -35,7 +35,7 @@ export function normalizeDisplayDimensions(value: unknown): Size | null | undefi
 
 type Payload = Record<string, unknown>;
 
-/** Returns the recording's videos, under the dock's field names or those of launch data that was already checked. */
+/** Returns the paths of the recording's videos. The dock uses other field names than data that was already checked. */
 function listVideos({ videoPaths, videoPath, videoFilePaths, videoFilePath }: Payload): unknown[] {
   const listOf = (paths: unknown, single: unknown) => (Array.isArray(paths) ? paths : single ? [single] : []);
   const recorded = listOf(videoPaths, videoPath);
@@ -96,8 +96,7 @@ async function normalizeProject(value: unknown): Promise<string | null> {
 }
 
 /**
- * Checks launch data, which may have been checked before. Returns null if nothing can be opened. Throws if the disk is
- * full.
+ * Checks what a recording editor is asked to open. Returns null if nothing can be opened. Throws if the disk is full.
  */
 export async function normalizePendingEditorData(text: string): Promise<string | null> {
   try {

@@ -15,7 +15,7 @@ import { continueRecoverySession } from './recovery/reopen-editor';
 import { registerTranscriptRequests, transcripts } from './speech/transcript-requests';
 import { maintenance } from './sweeps';
 
-/** Provides the editing services to the other areas and registers the editing channels. */
+/** Registers the services and message channels for the editors. */
 export function registerEditing(): void {
   provideServices({
     derivedMedia: derivedMediaManager,

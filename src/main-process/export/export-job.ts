@@ -17,7 +17,7 @@ export interface ExportJobHandle {
 /** An engine that runs one job: a runner window or a helper process. */
 export interface EngineRun {
   readonly runnerWindow?: BrowserWindow;
-  /** Asks the engine to stop. Returns false if it can't receive the request. */
+  /** Asks the export engine to stop. Returns false if it can't receive the request. */
   requestStop(): boolean;
   /** Ends an export engine that hasn't followed the request to stop. */
   forceStop(): void;

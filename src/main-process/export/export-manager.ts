@@ -30,7 +30,7 @@ interface ExportStarter {
 interface ExportManagerOptions {
   broadcastUpdate(snapshot: ExportJobSnapshot): void;
   onExportCompleted(snapshot: ExportJobSnapshot): void;
-  /** Called when a job ends whose page has closed and can't show the result. */
+  /** Called when an export ends whose page has closed and can't show the result. */
   onEndWithoutPage(snapshot: ExportJobSnapshot): void;
 }
 
@@ -61,8 +61,7 @@ export class ExportManager {
   constructor(private readonly options: ExportManagerOptions) {}
 
   /**
-   * Starts a checked request without waiting for the engine. Failures are reported as updates after this function has
-   * returned.
+   * Starts an export without waiting for its engine. Failures are reported as updates after this function has returned.
    */
   startJob(request: ExportStartRequest, starter: ExportStarter = {}): { jobId: string } {
     const { tempPath, finalPath } = request.outputTarget;

@@ -22,7 +22,7 @@ interface ExportOutput {
 
 const outputs = new Map<string, ExportOutput>();
 
-/** Removes a page's output, so that its token is no longer valid. */
+/** Ends a page's access to the file that it writes. */
 function unregisterOutput(token: string, page: WebContents): ExportOutput | null {
   const output = outputs.get(token);
   if (output?.page !== page) return null;
@@ -47,7 +47,7 @@ async function openOutput(page: WebContents, value: unknown): Promise<string> {
   await mkdir(path.dirname(filePath), { recursive: true });
   const file = await open(filePath, OPEN_FLAGS);
   if (page.isDestroyed()) {
-    // Deletes the file here. The page has closed before its output was registered, so nothing else would do so.
+    // Deletes the file here, because the page has closed in the meantime and can't delete it.
     await discard({ file, filePath });
     throw new Error('Output does not belong to an active export.');
   }

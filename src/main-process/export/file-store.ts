@@ -45,7 +45,7 @@ async function promoteFile(tempPath: unknown, finalPath: unknown): Promise<void>
     const isOnOtherDisk = (error as NodeJS.ErrnoException).code === 'EXDEV';
     if (!isOnOtherDisk) throw error;
     await copyFileAtomic(from, to);
-    // Ignores errors, because the copy is complete and only the original is left over.
+    // Ignores that the original couldn't be deleted, because the copy is complete.
     await rm(from, { force: true }).catch(() => {});
   }
 }

@@ -12,7 +12,7 @@ import { holdMedia, isBeingExported, isExportUnfinished, untilExported } from '.
 import { getNativeExportCapabilities } from './native-capabilities';
 import { registerExportJobs } from './register-export-jobs';
 
-/** Provides the export services to the other areas and registers the export channels. */
+/** Registers the services and message channels for exports. */
 export function registerExport(): void {
   const manager = new ExportManager({
     broadcastUpdate: (snapshot) => sendToAllWindows('export:job-update', snapshot),

@@ -13,7 +13,7 @@ interface JsonListOptions<Item> {
 /** A list stored as a JSON file. It is read once, kept in memory, and written completely after each change. */
 export class JsonListFile<Item> {
   private list: readonly Item[] | null = null;
-  /** True if the file exists but couldn't be read. */
+  /** True if the file exists but couldn't be read, so that its content is unknown. */
   private isUnread = false;
 
   constructor(private readonly options: JsonListOptions<Item>) {}

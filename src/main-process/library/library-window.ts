@@ -11,7 +11,7 @@ function showLibrary(library: BrowserWindow): void {
   // and `focus` alone wouldn't bring the library in front of it.
   library.show();
   library.focus();
-  // Called after showing the window, because the icon can depend on visible windows.
+  // Updates the Dock icon after showing the window, because the icon can depend on visible windows.
   services.shell.ensureDockIcon('library-shown');
 }
 

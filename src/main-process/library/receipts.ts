@@ -52,7 +52,7 @@ function isOfFile(filePath: string): (receipt: DashboardReceipt) => boolean {
     (nameOf(receipt.filePath) === nameOf(filePath) && resolveRealPath(receipt.filePath) === resolveRealPath(filePath));
 }
 
-/** The list of recent files, the newest first. */
+/** The file with the list of recent files, the newest first. */
 const file = new JsonListFile({
   getFilePath: () => path.join(app.getPath('userData'), 'receipts.json'),
   isItem: isReceipt,
@@ -60,8 +60,8 @@ const file = new JsonListFile({
 });
 
 /**
- * Deletes thumbnails of entries that are no longer in the list. A screenshot is its own thumbnail and belongs to the
- * user, so it is kept.
+ * Deletes thumbnails of files that are no longer in the list of recent ones. A screenshot is its own thumbnail, so it
+ * is kept.
  */
 async function removeEvictedReceiptThumbnails(evicted: readonly DashboardReceipt[]): Promise<void> {
   const folder = getReceiptThumbnailDir();
@@ -138,7 +138,7 @@ export const receipts: ReceiptService = {
   ownsFile: (absolutePath) =>
     file.items.some(({ filePath, thumbnailPath }) => filePath === absolutePath || thumbnailPath === absolutePath),
   add(receipt) {
-    // Removes older entries of the same file, which an export may have replaced. Deleting either of two entries would
+    // Removes older items of the same file, which an export may have replaced. Deleting either of two items would
     // delete the file.
     const replaced = file.items.filter(isOfFile(receipt.filePath));
     const [older] = replaced;

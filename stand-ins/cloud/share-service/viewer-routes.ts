@@ -1,5 +1,6 @@
 /**
- * The page behind a link. A viewer of a private share confirms an e-mail address with a link from the local mailbox.
+ * The page behind a shared link. A viewer of a private share confirms an e-mail address with a link from the local
+ * mailbox.
  */
 import { randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';

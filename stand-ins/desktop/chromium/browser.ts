@@ -218,7 +218,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
       this.newPageProcess(before),
     ]);
     const session = this.pipe.session(sessionId);
-    // Prepares the page now, so that a window created in advance is ready for use.
+    // Prepares the page now, so that a window that was created in advance is ready for use.
     session.attempt('Page.enable');
     session.attempt('Page.setLifecycleEventsEnabled', { enabled: true });
     session.attempt('Page.setInterceptFileChooserDialog', { enabled: true });

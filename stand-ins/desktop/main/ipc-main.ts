@@ -30,7 +30,7 @@ class IpcMainChannels extends EventEmitter implements IpcMainPart {
     this.handlers.delete(channel);
   }
 
-  /** Answers a page's request. An error is worded as in the real runtime. */
+  /** Answers a page's request. An error has the same text as in the real Electron. */
   async answer(sender: WebContents, document: PageDocument, [, callId, channel, args]: PageCall) {
     try {
       const handler = this.handlers.get(channel);

@@ -21,7 +21,7 @@ export class PixelFiles {
 
   constructor(private readonly folder: string) {}
 
-  /** Reads the file's present picture. The next picture of the same worker overwrites the buffer. */
+  /** Reads the picture that a worker has written. The worker's next picture overwrites the buffer. */
   async read(id: string): Promise<Buffer> {
     const finding = this.found.get(id) ?? this.find(id);
     this.found.set(id, finding);

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
 
-/** Time limit for the copy. The application waits half a minute for the recorder. */
+/** Time limit for copying a finished recording. The application waits half a minute for the recorder. */
 const LIMIT_MS = 20_000;
 
 /**

@@ -29,7 +29,7 @@ export class WindowLayer {
   ) {
     const folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-layer-'));
     this.file = openSync(path.join(folder, 'layer'), 'w+');
-    // Deletes the folder at once, because this process and the recording program already have the file open.
+    // Deletes the folder at once, because the file stays usable as long as it is open.
     rmSync(folder, { recursive: true });
     this.size = toScreenPixels(system, area);
     ftruncateSync(this.file, HEAD_LENGTH + 2 * this.sideLength);

@@ -32,7 +32,7 @@ interface ListedWindow extends Rectangle {
   appIcon?: string;
 }
 
-/** A captured screen and the tools that use it, for the tests of one file. */
+/** An X screen and the tools that capture it, for the tests of one file. */
 export class ToolBench {
   readonly folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-tools-'));
   readonly systemFolder = path.join(this.folder, 'system');

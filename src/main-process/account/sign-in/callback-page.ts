@@ -6,8 +6,8 @@ const texts = {
 };
 
 /**
- * Returns the page that the user's browser shows at the end of a sign-in. It loads no other files, since the server may
- * have been closed.
+ * Returns the page that the user's browser shows at the end of a sign-in. The page needs no other files, since the
+ * server may have been closed.
  */
 export function authCallbackResponseHtml(success: boolean): string {
   const [heading, line] = success ? texts.success : texts.failure;

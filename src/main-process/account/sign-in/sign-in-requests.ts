@@ -38,7 +38,8 @@ async function handOverSession(
   if (!result.ok) return result;
   const window = appWindows.auth;
   appWindows.auth = null;
-  // Starts the application before the window closes. On systems other than macOS, closing the last window quits.
+  // Starts the application before the sign-in window closes. On systems other than macOS, closing the last window
+  // quits.
   services.lifecycle.bootAuthenticatedApp();
   window?.close();
   return result;

@@ -145,7 +145,7 @@ export function setDockKeyboardFocus(takesKeyboard: boolean): void {
   traceDock('keyboard-focus-applied', { takesKeyboard });
 }
 
-/** Resets the page's requests for mouse and keyboard input. */
+/** Forgets that the dock's page has asked for the mouse or the keyboard. */
 export function forgetDockInputRequests(): void {
   dockState.isHeldInteractive = false;
   dockState.takesKeyboard = false;

@@ -4,7 +4,7 @@ import { moveDockToDisplay } from './dock-placement';
 import { dockState, getDock } from './dock-state';
 
 const FOLLOW_INTERVAL_MS = 30;
-/** Time limit for a drag, in case the page fails to report its end. */
+/** Time limit for dragging the dock to another display, in case the page fails to report the end. */
 const LONGEST_DRAG_MS = 15_000;
 
 let timers: { follow: NodeJS.Timeout; limit: NodeJS.Timeout } | null = null;

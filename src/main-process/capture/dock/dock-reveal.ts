@@ -13,7 +13,7 @@ const SHORTCUT_FALLBACK_MS = 700;
 const ACTIVATION_FALLBACK_MS = 500;
 
 let revealTimer: NodeJS.Timeout | undefined;
-/** True while the page hasn't confirmed that it has drawn the requested view. */
+/** True while the dock's page hasn't confirmed that it has drawn the requested view. */
 let isRevealDue = false;
 
 /** Shows the dock's window without activating the application. */
@@ -80,8 +80,8 @@ function showTransparently(fallbackDelayMs: number): boolean {
   revealTimer = setTimeout(() => {
     traceDock('activation-reveal-fallback-fired', { fallbackDelayMs });
     revealDockWindow();
-    // Marks the page's confirmation as still pending. A late confirmation must not show the dock again if it has been
-    // hidden in the meantime.
+    // Marks the confirmation by the dock's page as still pending. A late one must not show the dock again if it has
+    // been hidden in the meantime.
     isRevealDue = true;
   }, fallbackDelayMs);
   return true;

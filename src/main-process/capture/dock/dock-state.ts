@@ -12,12 +12,9 @@ export const dockState = {
   displayId: null as number | null,
   /** Frame of the icons in the macOS Dock, in global points. Null while the Dock is hidden or isn't watched. */
   systemDockBounds: null as Rectangle | null,
-  /**
-   * Area of the window that the bar and its panels cover, as last reported by the page. The rest of the window is
-   * empty.
-   */
+  /** Area of the dock's window that the bar and its panels cover. The rest of the window is empty. */
   contentBounds: null as DockContentBounds | null,
-  /** The view that the page has last reported. */
+  /** The view that the dock's page has last reported. */
   surface: 'mode-picker' as DockShortcutSurface,
   /** False while the dock is click-through. */
   isMouseInteractive: false,
@@ -28,7 +25,7 @@ export const dockState = {
    * usual area.
    */
   isHeldInteractive: false,
-  /** True while the page needs the keyboard, for its shortcuts or a dialog. */
+  /** True while the dock's page needs the keyboard, for its shortcuts or a dialog. */
   takesKeyboard: false,
   /** True while the application is active. Kept here, because Electron only reports changes. */
   isApplicationActive: false,

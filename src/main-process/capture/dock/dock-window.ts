@@ -29,7 +29,7 @@ const ROUTE = '/dock';
  */
 const DOCK_SIZE = { width: 710, height: 500 };
 
-/** True after the page's process has crashed. The next command loads the page again. */
+/** True after the process of the dock's page has crashed. The next command loads the page again. */
 let isPageLost = false;
 
 export function applyDockCaptureProtection(): void {
@@ -47,7 +47,7 @@ function followWindow(dock: BrowserWindow): void {
     setImmediate(() => completePendingDockActivation('dock-window-show'));
   });
   dock.on('hide', () => {
-    // Ignores the event if the window is still visible. On macOS, "hide" also fires when another window covers it.
+    // Ignores the event if the dock is still visible. On macOS, "hide" also fires when another window covers it.
     if (!dock.isDestroyed() && dock.isVisible()) return;
     traceDock('dock-window-hide');
     releaseDockInput(dock);

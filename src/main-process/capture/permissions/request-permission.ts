@@ -18,8 +18,7 @@ async function requestMedium(medium: 'microphone' | 'camera', wantsSettings: boo
 async function requestAccessibility(): Promise<void> {
   if (systemPreferences.isTrustedAccessibilityClient(false)) return;
   const wasPrompted = appState.preferences.accessibilityPromptSeen;
-  // Asks the system every time, because that also adds the application to the list in the system's settings, which may
-  // have been reset.
+  // Asks the system every time, because this also adds the application to the list in the system's settings.
   systemPreferences.isTrustedAccessibilityClient(true);
   // Opens the settings if the system has already shown its prompt, because it does so only once.
   if (wasPrompted) await openSystemSettings('accessibility');

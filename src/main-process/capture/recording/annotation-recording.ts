@@ -62,7 +62,7 @@ async function startAnnotationRecording(windowId: number): Promise<void> {
 
   const windows = await windowBounds.getWindowBoundsForSession(true);
   if (activeAnnotationSession !== session) return;
-  // Uses the window's frame from the list only if the watcher hasn't reported a newer one.
+  // Uses the window's frame from the list of windows only if no newer one was reported.
   const listed = windows.find(({ id }) => id === windowId);
   if (session.window.latest === null && listed) session.window.record(listed, getAnnotationTimestamp(session));
   sendDrawTargetBounds();

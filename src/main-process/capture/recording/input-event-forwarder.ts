@@ -21,10 +21,7 @@ function startInputEventForwarder(): boolean {
   return true;
 }
 
-/**
- * Makes the helper trigger a click or a scroll. Returns whether the command was sent. The helper keeps running for the
- * next one.
- */
+/** Makes a native helper trigger a click or a scroll. Returns whether the command was sent. */
 export function forwardInputEvent(command: InputCommand): boolean {
   if (!startInputEventForwarder() || !helper?.stdin.writable) return false;
   helper.stdin.write(`${JSON.stringify(command)}\n`);

@@ -247,7 +247,7 @@ test.each([
   const video = new Uint8Array(await makeVideo('webm', { frameTimesMs: [0, 35, 81, 121] })).buffer;
   const token = await request('begin', { ...webm, kind: 'camera' });
   await request('append', token, video);
-  // The page has seen the last three frames, and one more that the recorder has dropped.
+  // Times that the page has seen: those of the last three frames, and one that the recorder has dropped.
   const pictureTimes = { startedAtEpochMs: 9990, takenAtEpochMs: [10035, 10060, 10081, 10121] };
   const { filePath, startedAtEpochMs } = await request('finish', { token, isCutShort, pictureTimes });
   expect(startedAtEpochMs).toBeCloseTo(10_000);

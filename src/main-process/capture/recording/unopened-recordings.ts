@@ -46,7 +46,7 @@ async function restoreRecordingDetails(
 
 async function offerRecording({ videoPaths, cameraPaths, journalPath }: UnopenedRecordingFiles): Promise<void> {
   const videoPath = videoPaths[0]!;
-  // Uses the last file, which is the original. A "-normalized" copy sorts before it and may be incomplete.
+  // Uses the last file, which is the original. A "-normalized" copy comes before it and may be incomplete.
   const cameraPath = cameraPaths.at(-1);
   await services.editorRecovery.offerRecording({
     videoPath,

@@ -3,7 +3,7 @@ import type { PictureTimes } from '#contracts/capture/recording';
 import { firstIndexWhere } from '#render-model/base/search';
 import { loadMediabunny, readVideo } from '../../read-video';
 
-/** Seconds of video to compare with the page's frame times. Encoders on busy machines start late. */
+/** Seconds of the recorded video whose frame times are compared with those that the page has seen. */
 const FIRST_SECONDS = 15;
 /** Largest difference between two times of the same frame. Two different frames are almost always further apart. */
 const SAME_PICTURE_MS = 0.5;

@@ -41,7 +41,7 @@ export interface PreviewedCapture {
 let generation = 0;
 let capture: PreviewedCapture | null = null;
 let position: CapturePreviewPayload['position'] = 'right';
-/** True once the page has subscribed to its messages. */
+/** True once the preview card's page can receive messages. */
 let isPageReady = false;
 /** True while the preview card shows "Copied" before it closes. Hovering no longer keeps the card open. */
 let isCopied = false;

@@ -29,7 +29,7 @@ let idleTimer: NodeJS.Timeout | undefined;
 export const getAreaOverlay = (): BrowserWindow | null =>
   isLiveWindow(appWindows.areaOverlay) ? appWindows.areaOverlay : null;
 
-/** Whether the page has subscribed to its messages. Earlier messages would be lost. */
+/** Whether the page of the area selection can receive messages. Earlier messages would be lost. */
 export const isAreaPageListening = (): boolean => isPageReady && getAreaOverlay()?.webContents.isLoading() === false;
 
 export function sendToAreaOverlay<Name extends PushChannelName>(channel: Name, ...payload: PayloadOf<Name>): void {
@@ -49,7 +49,7 @@ export function acceptAreaPage(): void {
 /** Returns a token for a message. The page returns the token once it has drawn the change. */
 export const nextToken = (): number => ++lastToken;
 
-/** Clears the page. Returns the token that the page returns once it has drawn the change. */
+/** Clears the page of the area selection. Returns a token that the page sends back once it has drawn the change. */
 export function resetAreaPage({ showInstructions = true } = {}): number {
   const token = nextToken();
   sendToAreaOverlay('area-message', { type: 'reset', token, showInstructions });
@@ -122,7 +122,7 @@ export function showAreaOverlay(overlay: BrowserWindow, { isActive, traceId, tok
   traceAreaCapture(traceId, 'overlay-shown-active');
 }
 
-/** Makes the overlay visible once its page has drawn the change that belongs to the token. */
+/** Makes the area selection's overlay visible once its page has drawn the change that belongs to the token. */
 export function revealAreaOverlay(token: unknown): void {
   if (!stagedReveal || stagedReveal.token !== token) return;
   const { traceId } = stagedReveal;

@@ -37,7 +37,7 @@ import {
 } from './area-selection';
 import { pickers } from './pickers';
 
-/** Whether the page draws a rule-of-thirds grid over the selection. */
+/** Whether a rule-of-thirds grid is drawn over the selected area. */
 let showsGrid = true;
 
 /** Returns the stored area sent by a page, or null if it is invalid. */

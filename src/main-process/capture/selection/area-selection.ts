@@ -63,7 +63,7 @@ let displayId: number | null = null;
 let selectedArea: DisplayArea | null = null;
 /** Whether the screenshot must leave out the desktop icons. */
 let excludesDesktopIcons = false;
-/** Preset that is shown as soon as the page can receive messages. */
+/** Stored area to select as soon as the overlay's page can receive messages. */
 let pendingPreset: { rect: DisplayRectangle; presetIndex: number } | null = null;
 let followTimer: NodeJS.Timeout | undefined;
 
@@ -208,8 +208,8 @@ function refitAreaOverlay(): void {
   const isGone = display.id !== displayId;
   if (!isGone && isDeepStrictEqual(overlay.getBounds(), display.bounds)) return;
   if (phase === 'locked') {
-    // Leaves the frame of a recorded area where it is if its display is gone, because the recording doesn't move to
-    // another display.
+    // Leaves the frame of a recorded area where it is if its display was disconnected, because the recording doesn't
+    // move to another display.
     if (!isGone) overlay.setBounds(display.bounds, false);
     return;
   }

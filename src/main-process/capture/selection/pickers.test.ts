@@ -36,7 +36,7 @@ const tell = (channel: string, ...args: unknown[]) => ipcMain.message(dock.webCo
 const overlays = () => BrowserWindow.getAllWindows().filter((window) => window !== dock);
 const takesMouse = (overlay: BrowserWindow) =>
   overlay.asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
-/** Returns one entry per run of the helper: for the window list or for the icons. */
+/** Returns what the native helper was called for: each time the window list or the icons. */
 const runs = () => readFileSync(path.join(folder, 'runs'), 'utf8').trim().split('\n');
 
 beforeEach(() => {

@@ -37,7 +37,7 @@ const takesKeyboard = (options: unknown) => isJsonObject(options) && options.tak
 
 function openWindowPicker(options: unknown): void {
   intent = isJsonObject(options) && options.intent === 'capture' ? 'capture' : 'record';
-  // Reads the windows and their icons in advance, so that they are usually ready when the page requests them.
+  // Reads the windows and their icons in advance, so that they are usually ready when the picker's page requests them.
   void windowBounds.getWindowBoundsForSession(true);
   prepareWindowIcons();
   windowPicker.open(takesKeyboard(options));

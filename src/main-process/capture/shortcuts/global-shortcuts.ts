@@ -71,7 +71,7 @@ async function refreshSystemScreenshotConflicts(): Promise<void> {
   const read = ++lastRead;
   const isCommandStyle = appState.preferences.globalShortcutStyle === 'command';
   const conflicts = isCommandStyle ? await readSystemScreenshotConflicts() : [];
-  // Ignores these settings if a more recent read has already finished.
+  // Ignores the system's settings if a more recent read has already finished.
   if (read < knownRead) return;
   knownRead = read;
   systemScreenshotConflicts = conflicts;

@@ -32,7 +32,7 @@ const imported = {
 
 type Neighbours = Services & typeof imported;
 
-/** Replaces members of other areas' services and of capture's own modules with test doubles. */
+/** Replaces services and modules around the tested code with test doubles. */
 export function replaceNeighbours(entries: { [Name in keyof Neighbours]?: Partial<Neighbours[Name]> }): void {
   providePartialServices(entries);
   for (const name of Object.keys(imported) as (keyof typeof imported)[]) {

@@ -319,7 +319,7 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
     filters: [EXPORT_FILTERS[format]],
   });
   if (chosenPath === null || (await warnOfLostWork('capture', chosenPath))) return CANCELLED;
-  // Looks up the real path, because macOS may spell the file's name differently than the user has typed it.
+  // Looks up the real path, because macOS may spell the file's name differently from what the user has typed.
   const place = await resolveRealPath(chosenPath);
   if (getBundleOfPng(place))
     throw new Error(`"${place}" belongs to a project, which keeps its picture without layers.`);

@@ -30,7 +30,7 @@ async function nameByContent(picturePath: string): Promise<string> {
   return `${hash.digest('hex').slice(0, 32)}-desktop-wallpaper.png`;
 }
 
-/** Returns the address of the wallpaper's picture, if there is one. A damaged file may have no settings. */
+/** Returns the address of the wallpaper behind a screenshot, if there is one. A damaged file may have no settings. */
 const getPictureUrl = (manifest: CaptureManifest): unknown => manifest.settings?.background?.wallpaperUploadUrl;
 
 function withPictureUrl(manifest: CaptureManifest, wallpaperUploadUrl: string): CaptureManifest {
@@ -44,7 +44,7 @@ export function getStoredWallpaper(manifest: CaptureManifest | null): string | n
   return typeof url === 'string' && storedName.test(url) ? url : null;
 }
 
-/** Copies the wallpaper into the folder, and returns a manifest that refers to the copy. */
+/** Copies the wallpaper behind a screenshot into the folder, and returns edits that refer to the copy. */
 export async function storeWallpaper(manifest: CaptureManifest, folder: string): Promise<CaptureManifest> {
   const [picturePath] = listTemporaryPictures(getPictureUrl(manifest));
   if (!picturePath) return manifest;

@@ -47,7 +47,7 @@ export class DerivedMediaQueue {
     });
   }
 
-  /** Cancels one job of a page, or all of them. Returns whether there was any. */
+  /** Cancels one of a page's media jobs, or all of them. Returns whether there was any. */
   cancel(senderId: number, requestId?: string): boolean {
     const matches = (job: DerivedMediaJob) =>
       job.senderId === senderId && (requestId ?? job.requestId) === job.requestId;

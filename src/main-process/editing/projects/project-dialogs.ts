@@ -16,7 +16,8 @@ const filters = [{ name: 'Lumarek Project', extensions: ['lumarek'] }];
 const PROJECT_OPEN_DIALOG_PROPERTIES: NonNullable<OpenDialogOptions['properties']> = ['openFile'];
 
 /**
- * Returns the window for the dialog. The dock isn't suitable: it never activates, so the macOS Dock icon would bounce.
+ * Returns the window to which a dialog is attached. The dock isn't suitable: it never activates, so the macOS Dock icon
+ * would bounce.
  */
 function getOpenProjectDialogParent(sender: WebContents): BrowserWindow | null {
   const window = BrowserWindow.fromWebContents(sender);

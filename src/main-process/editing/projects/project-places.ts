@@ -27,7 +27,9 @@ const file = new JsonListFile<ProjectPlace>({
   readFailure: '[project-places] failed to read the places of projects:',
 });
 
-/** Matches the id near the start of the file. Quotation marks within texts are escaped, so texts never match. */
+/**
+ * Matches the project's id near the start of its file. Quotation marks within texts are escaped, so texts never match.
+ */
 const idField = /("projectId":\s*")([^"\\]+)"/;
 const START_BYTES = 4096;
 
@@ -152,7 +154,7 @@ export async function separateFromOriginal(projectDir: string, projectJson: stri
   const newId = randomUUID();
   const ownJson = projectJson.replace(idField, (_field, start: string) => `${start}${newId}"`);
   try {
-    // Throws if the file is damaged, so that it isn't overwritten.
+    // Throws if the project's file is damaged, so that the file isn't overwritten.
     JSON.parse(ownJson);
     await writeFileAtomic(path.join(projectDir, PROJECT_FILE_NAME), ownJson);
     noteProjectPlace(newId, projectDir);

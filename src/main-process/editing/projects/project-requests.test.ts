@@ -129,7 +129,7 @@ test('a project that was moved keeps its id, and with it its link; a copy gets o
   const { id, at, write, copy, openAndReadId } = makeProjects();
   write('A');
   for (const name of ['Copy', 'Second copy']) copy('A', name);
-  // Simulates another machine, which has never opened the original.
+  // Simulates another machine, which has only opened the copy of a project.
   listed.push(at('Copy'));
 
   const copyId = await openAndReadId('Copy');

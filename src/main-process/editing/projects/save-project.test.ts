@@ -53,7 +53,7 @@ const saveVideo = (src: string, document = {}, request = {}) =>
     { videoSourceOps: [{ src, dest: 'video-0.mp4' }], ...request },
   );
 
-/** Returns the content of each file in the bundle by its path. */
+/** Returns the content of each file in the project by its path. */
 const readBundle = () =>
   Object.fromEntries(
     readdirSync(projectDir, { recursive: true, withFileTypes: true })

@@ -31,7 +31,7 @@ import { noteProjectPlace } from './project-places';
 import { StagingArea } from './staging-area';
 
 /**
- * Runs one save after another: if two pages save into one bundle, each would delete the other's new files as
+ * Runs one save after another: if two pages save into one project, each would delete the other's new files as
  * unreferenced.
  */
 const enqueueCommit = createSerialQueue();

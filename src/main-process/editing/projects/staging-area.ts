@@ -17,7 +17,7 @@ async function ensureOwnFolder(folder: string): Promise<void> {
     throw new Error(`"${folder}" is a link. Save the project under another name.`);
 }
 
-/** Hidden folder in a bundle, in which one page collects the files of a save. */
+/** Hidden folder in a project, in which one page collects the files of a save. */
 export class StagingArea {
   readonly folder: string;
   readonly assetsFolder: string;

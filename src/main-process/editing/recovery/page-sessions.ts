@@ -26,13 +26,13 @@ export function toRecoveredSession(launch: RecoveryLaunch): RecoveredSession {
   };
 }
 
-/** Returns launch data for what the page has last saved or opened. Returns null for a page without a session. */
+/** Returns what an editor's page has last saved or opened, or null if nothing is stored about the page. */
 export function getLaunchPayloadOfPage(pageId: number): string | null {
   const binding = editorRecoveryByPage.get(pageId);
   return binding ? editorRecoveryManager.getLaunchPayload(binding.sessionId) : null;
 }
 
-/** Returns what a page had stored before it reloaded. Returns null for a page without a session. */
+/** Returns the unsaved work that an editor's page had stored before it reloaded, or null if there is none. */
 export async function readSessionOfPage(pageId: number): Promise<RecoveryLaunch | null> {
   const binding = editorRecoveryByPage.get(pageId);
   return binding ? editorRecoveryManager.readLaunch(binding.sessionId) : null;
@@ -52,20 +52,20 @@ export function getOwnEditsOfPage(pageId: number): readonly string[] {
   return (binding && editorRecoveryManager.getOwnEdits(binding.sessionId)) ?? [];
 }
 
-/** Stores the hashes of the page's own edits for the editor that continues its session. */
+/** Stores the hashes of the editor's own edits, for the editor that continues its work after a crash. */
 export async function keepOwnEditsOfPage(pageId: number, ownEdits: string[]): Promise<void> {
   const binding = editorRecoveryByPage.get(pageId);
   if (binding) await editorRecoveryManager.keepOwnEdits(binding.sessionId, ownEdits);
 }
 
-/** Returns the edits that discarding the page's session would restore, or null if there are none. */
+/** Returns the edits that are restored if the user discards the work of this page, or null if there are none. */
 export async function readEditsToRestore(pageId: number, manifestPath: string): Promise<SavedEdits | null> {
   const binding = editorRecoveryByPage.get(pageId);
   const savedEdits = binding ? await editorRecoveryManager.readSavedEdits(binding.sessionId) : [];
   return savedEdits.find((edits) => edits.manifestPath === manifestPath) ?? null;
 }
 
-/** Makes a later recovery of the page's session open the project that was just saved. */
+/** Makes a recovery after a crash open the project that was just saved. */
 export async function rebaseSessionOfPage(pageId: number, launchData: object): Promise<void> {
   const binding = editorRecoveryByPage.get(pageId);
   if (binding) await editorRecoveryManager.rebase(binding.sessionId, JSON.stringify(launchData));

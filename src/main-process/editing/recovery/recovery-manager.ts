@@ -43,12 +43,12 @@ async function findLastChange(files: readonly string[]): Promise<number> {
   return Math.max(0, ...(await Promise.all(changesMs)));
 }
 
-/** Data with which an editor continues a session. */
+/** Data with which an editor continues unsaved work. */
 export interface RecoveryLaunch {
   sessionId: string;
   kind: EditorKind;
   title: string;
-  /** Opens the project that was last saved, or else the original recording. */
+  /** What to open, as JSON: the project that was last saved, or else the original recording. */
   launchPayload: string;
   originalLaunchPayload: string;
   checkpointJson: string | null;
@@ -78,9 +78,9 @@ const keepTemporaryPaths = (paths: string[]) => [...new Set(paths.filter(isLumar
 export class EditorRecoveryManager {
   private readonly sessions = new Map<string, RecoverySession>();
   private readonly listeners = new Set<() => void>();
-  /** Sessions that the user has chosen to continue. They aren't offered again while their editor opens. */
+  /** Unsaved work that the user has chosen to continue. It isn't offered again while its editor opens. */
   private readonly suppressed = new Set<string>();
-  /** Files of ended sessions that are being deleted or will be. */
+  /** Files that belonged to closed editors and are being deleted, or will be. */
   private readonly deletions = new Map<RecoverySession, readonly string[]>();
   /** Timers that end the offers, by session id. They aren't affected by changes of the system clock. */
   private readonly expiryTimers = new Map<string, NodeJS.Timeout>();
@@ -129,8 +129,8 @@ export class EditorRecoveryManager {
   }
 
   /**
-   * Creates a session for a new editor. If the disk is full, the session exists only in memory until the next
-   * checkpoint.
+   * Starts to keep the unsaved work of a new editor. If the disk is full, the work is only in memory until the next
+   * attempt to store it.
    */
   async createSession(details: NewSession): Promise<string> {
     const session = this.makeSession(details);
@@ -190,7 +190,7 @@ export class EditorRecoveryManager {
     for (const { manifest } of this.withStatus('active')) void this.markRecoverable(manifest.sessionId);
   }
 
-  /** Changes the launch data with which the session will be reopened, and the title under which it is offered. */
+  /** Changes what is opened when the unsaved work is continued, and the title under which the work is offered. */
   async rebase(sessionId: string, savedLaunchPayload: string, title?: string): Promise<void> {
     const changes = { savedLaunchPayload, updatedAtIso: toIso(Date.now()), ...(title && { title }) };
     await this.sessions.get(sessionId)?.update(changes);
@@ -230,7 +230,7 @@ export class EditorRecoveryManager {
     return this.summarizeLost().find(({ sessionId }) => !this.suppressed.has(sessionId)) ?? null;
   }
 
-  /** Lists lost sessions, latest first, including those whose editor is just opening. */
+  /** Lists unsaved work of lost editors, latest first, including work whose editor is just opening. */
   listRecoverable(kind: EditorKind): string[] {
     return this.summarizeLost().flatMap((summary) => (summary.kind === kind ? [summary.sessionId] : []));
   }
@@ -250,13 +250,13 @@ export class EditorRecoveryManager {
     return session?.manifest.status === 'recoverable' ? this.readLaunch(session.manifest.sessionId) : null;
   }
 
-  /** Returns the data with which the session would be reopened now, or null if the id is unknown. */
+  /** Returns what would be opened now to continue this unsaved work, or null if the id is unknown. */
   getLaunchPayload(sessionId: string): string | null {
     const manifest = this.sessions.get(sessionId)?.manifest;
     return manifest?.savedLaunchPayload ?? manifest?.launchPayload ?? null;
   }
 
-  /** Returns the session's present data, whatever its status. */
+  /** Returns everything that is stored about this unsaved work, whether its editor is open or lost. */
   async readLaunch(sessionId: string): Promise<RecoveryLaunch | null> {
     const session = this.sessions.get(sessionId);
     if (!session) return null;

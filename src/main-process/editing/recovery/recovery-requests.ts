@@ -77,7 +77,7 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
   return { kind, sessionId, generation: null };
 }
 
-/** Starts a page's session. A page that has reloaded continues its existing one. */
+/** Starts to keep the unsaved work of an editor's page. A page that has reloaded continues its existing work. */
 async function beginSession(page: WebContents, kind: unknown): Promise<{ sessionId: string }> {
   if (!isOneOf(EDITOR_KINDS, kind)) throw new Error('Invalid recovery editor kind.');
   const editor = kind === 'recording' ? findRecordingEditor(page) : findCaptureEditor(page);
@@ -118,7 +118,10 @@ function keepSession(pageId: number): void {
   if (binding) void manager.activate(binding.sessionId);
 }
 
-/** Checks a page's request for its own session. Returns the request's fields and its required text. */
+/**
+ * Checks that a request comes from the page to which the unsaved work belongs. Returns the request's fields and its
+ * required text.
+ */
 function readBoundRequest(page: WebContents, request: unknown, name: string, textField: string) {
   const fields = isJsonObject(request) ? request : {};
   const binding = editorRecoveryByPage.get(page.id);
@@ -163,8 +166,7 @@ export function registerRecoveryRequests(): void {
   );
   registerIpc('editor-recovery:checkpoint', ({ sender }, request) => {
     const { binding, text } = readBoundRequest(sender, request, 'checkpoint', 'checkpointJson');
-    // Confirms the checkpoint that the page was restored from, which evidently works. A later crash must not mark the
-    // newest checkpoint as faulty.
+    // Marks the stored work that the page was restored from as good. A later crash must not be blamed on it.
     binding.generation = null;
     return manager.writeCheckpoint(binding.sessionId, text);
   });

@@ -57,7 +57,10 @@ interface StoredCheckpoint {
   generation: RecoveryGeneration;
 }
 
-/** Manages the folder of one session. Writes run one after another, and stop once the session is deleted. */
+/**
+ * Manages the folder with the unsaved work of one editor. Writes run one after another, and stop once the folder is
+ * deleted.
+ */
 export class RecoverySession {
   private readonly enqueue = createSerialQueue();
   /**

@@ -80,7 +80,7 @@ async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession):
   return isOpen ? appWindows.captureEditor : null;
 }
 
-/** Opens an editor with a session's work. `pngPath` replaces the picture in the launch data. */
+/** Opens an editor with unsaved work. `pngPath` is the picture to open instead of the stored one. */
 async function reopenEditor(launch: RecoveryLaunch, pngPath?: string): Promise<BrowserWindow | null> {
   const { sessionId, kind } = launch;
   const saved = parseRecord(launch.launchPayload);
@@ -112,11 +112,11 @@ async function reopenEditor(launch: RecoveryLaunch, pngPath?: string): Promise<B
 
 interface LostWork {
   sessionId: string;
-  /** The picture to continue with: the original file, or its copy in the project. */
+  /** The picture with which to continue: the original file, or its copy in the project. */
   pngPath?: string;
 }
 
-/** Returns the paths that a user could open to continue a session's work. */
+/** Returns the paths that a user could open to continue this unsaved work. */
 function listOpenablePaths({ kind, launchPayload, checkpointJson }: RecoveryLaunch): unknown[] {
   if (kind === 'recording') return [readOpenedPlace(launchPayload)];
   return [parseRecord(launchPayload)?.pngPath, Object(parseRecord(checkpointJson ?? '')?.manifest).pngPath];

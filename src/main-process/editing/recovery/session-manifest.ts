@@ -41,10 +41,10 @@ const manifestSchema = v.pipe(
   })),
 );
 
-/** Content of a session's `session.json`. */
+/** Stored description of an editor's unsaved work. */
 export type RecoverySessionManifest = v.InferOutput<typeof manifestSchema>;
 
-/** Parses the text of a session's manifest. Returns null if it isn't valid in this version. */
+/** Parses the stored description of an editor's unsaved work. Returns null if it isn't valid in this version. */
 export function parseSessionManifest(text: string): RecoverySessionManifest | null {
   try {
     return v.parse(manifestSchema, JSON.parse(text));
@@ -55,17 +55,17 @@ export function parseSessionManifest(text: string): RecoverySessionManifest | nu
 
 export const toIso = (timeMs: number) => new Date(timeMs).toISOString();
 
-/** Returns when a session is deleted, if it is offered from the given time on. */
+/** Returns when unsaved work is deleted, if it is offered to the user from the given time on. */
 export const getOfferEnd = (offeredAtMs: number) => toIso(offeredAtMs + RECOVERY_RETENTION_MS);
 
 /**
- * Fields of a session after a crash. The one-day limit isn't set yet, because it starts when the next run offers the
+ * Describes unsaved work after a crash. The one-day limit isn't set yet, because it starts when the next run offers the
  * work.
  */
 export const describeCrash = (crashTimeMs: number) =>
   ({ status: 'recoverable', crashedAtIso: toIso(crashTimeMs), expiresAtIso: null }) as const;
 
-/** Estimates when an earlier run has crashed, from the last update of its session. */
+/** Estimates when an earlier run has crashed, from the last change of its unsaved work. */
 export const estimateCrashTime = ({ createdAtIso, updatedAtIso }: RecoverySessionManifest, nowMs: number) =>
   Math.min(nowMs, Math.max(Date.parse(createdAtIso) || 0, Date.parse(updatedAtIso) || 0));
 

@@ -52,8 +52,8 @@ async function install(
 }
 
 /**
- * Returns a function that installs the model if it is missing. After a failed download, it waits before contacting the
- * server again.
+ * Returns a function that installs the speech model if it is missing. After a failed download, it waits before
+ * contacting the server again.
  */
 export function createModelInstaller({ baseFolder, archive }: SpeechSettings, openRequest: OpenDownload) {
   let nextDownloadAttemptAt = 0;

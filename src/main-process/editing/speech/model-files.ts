@@ -16,7 +16,8 @@ export const MODEL_FILES = {
 const WORKING_NAME = /^parakeet-(download|extract)-/;
 
 /**
- * Whether the model is installed. Missing or truncated files make it count as missing, so that it is downloaded again.
+ * Whether the speech model is installed. Missing or truncated files make it count as missing, so that it is downloaded
+ * again.
  */
 export function isParakeetInstalled(baseFolder: string): boolean {
   try {

@@ -9,7 +9,7 @@ import { MODEL_FILES, MODEL_NAME } from './model-files';
 import { cutIntoPassages, joinPassages, type Wave } from './passages';
 import { MODEL_FAILED_TO_LOAD, NO_AUDIO_FILES, type ReportProgress, type SpeechSettings } from './worker-protocol';
 
-/** Shorter clips are skipped: they contain no words, and a few samples alone can crash the engine. */
+/** Shorter clips are skipped: they contain no words, and a few samples alone can crash the speech engine. */
 const SHORTEST_CLIP_SECONDS = 0.1;
 /**
  * Highest sample value that counts as silence: two steps at 16 bits. The engine normalises the volume and would
@@ -27,7 +27,7 @@ interface Recognizer {
   getResult(stream: Stream): Recognition;
 }
 
-/** Types for the used part of the engine, whose package has none. */
+/** Types for the used part of the speech engine, whose package has none. */
 interface SpeechEngine {
   OfflineRecognizer: new (configuration: object) => Recognizer;
   readWave(filePath: string, enableExternalBuffer: boolean): Wave;
@@ -114,7 +114,7 @@ export function createParakeetRunner(
     if (wavPaths.length === 0) throw new Error(NO_AUDIO_FILES);
     await downloadParakeet(report, signal);
     const clips: RecognizedClip[] = [];
-    /** Reports progress and lets the process handle messages, such as a cancel, since the engine blocks it. */
+    /** Reports progress and lets the process handle messages, such as a cancel, since the speech engine blocks it. */
     const reportClips = async (count: number) => {
       report({ phase: 'transcribing', percent: count / wavPaths.length });
       await setImmediate();

@@ -35,8 +35,8 @@ const assertReadable = (value: unknown, label: string) =>
 const workOfPages = new WeakMap<WebContents, { signal: AbortSignal; wavPaths: string[] }>();
 
 /**
- * Returns a page's abort signal and audio files. If the page ends before deleting its files, its work is aborted and
- * they are deleted here.
+ * Returns the abort signal and the audio files of a page's transcriptions. When the page ends, its work is aborted and
+ * its files are deleted.
  */
 function getWorkOfPage(page: WebContents) {
   const known = workOfPages.get(page);

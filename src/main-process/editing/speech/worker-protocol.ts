@@ -14,7 +14,7 @@ export interface ModelArchive {
 /** Settings that the worker receives as its only argument, in JSON. */
 export interface SpeechSettings {
   baseFolder: string;
-  /** The model's archive, or null in a build without its size and hash. */
+  /** Archive of the speech model, or null in a build without its size and hash. */
   archive: ModelArchive | null;
 }
 
@@ -22,7 +22,7 @@ export type WorkerOrder = { type: 'run'; wavPaths: readonly string[] } | { type:
 
 export type WorkerMessage =
   | { type: 'progress'; progress: TranscriptProgress }
-  /** Sent before and after loading the model. If the process ends in between, the model is damaged. */
+  /** Sent before and after loading the speech model. If the process ends in between, the model is damaged. */
   | { type: 'loading'; isLoading: boolean }
   /**
    * A `TranscriptResult` as JSON in UTF-8. Receiving an hour of words as objects or text would block the main process.

@@ -180,7 +180,7 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
   const cropRegion = { x: 0, y: 0, width: 0.75, height: 1 };
   const blur = { id: 'blur', x: 1 / 3, y: 0, width: 2 / 3, height: 1 };
   const recording = { videoSourceFilenames: ['a.png'], cropRegion, blurOverlays: [blur] };
-  // The frame has a width of 100 pixels on each side.
+  // Blur on the frame around the picture, which has a width of 100 pixels on each side.
   const onFrame = { ...blur, x: 0.4, y: 0, width: 0.4, height: 1 };
   const settings = { video: { padding: 100, aspectRatio: 'fit', borderRadius: 0, stroke: {}, shadow: {} } };
   const capture = { cropRegion, blurOverlays: [onFrame], settings };

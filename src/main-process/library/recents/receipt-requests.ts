@@ -58,8 +58,8 @@ async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<
   const thumbnailPath = receipt.thumbnailPath === receipt.filePath ? filePath : receipt.thumbnailPath;
   const renamed = { ...receipt, title, filePath, thumbnailPath };
   const note = () => {
-    // Adds the item again if it is gone: a library that read the list during the rename has missed the old file and
-    // removed the item.
+    // Adds the recent item again if it is gone. A library that read the list during the rename may have removed it as
+    // missing.
     if (!receipts.rename(receipt.id, { title, filePath, thumbnailPath })) receipts.add(renamed);
   };
   if (!(await renameWithoutReplacing(receipt.filePath, filePath, note))) {

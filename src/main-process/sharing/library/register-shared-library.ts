@@ -31,7 +31,7 @@ async function openShareInBrowser(library: LibraryService, serviceUrl: string, a
   await shell.openExternal(url.href);
 }
 
-/** Tells the other windows about a changed link. */
+/** Tells the other windows that a shared link has changed. */
 async function tellChange<Data>(
   { sender }: { sender: WebContents },
   change: Promise<LibraryResult<Data>>,

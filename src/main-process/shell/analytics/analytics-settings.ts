@@ -6,7 +6,7 @@ import { readEnvironmentSetting } from '../../environment-setting';
 export function readAnalyticsSettings(scriptsFolder?: string): { projectKey: string; serviceUrl: string } | null {
   const development = readDevelopmentSettings();
   const build = readBuildSettings('posthog-runtime-config.json', scriptsFolder);
-  // An empty value counts as a value and turns analytics off.
+  // Reads the key of the analytics project. An empty key turns analytics off.
   const projectKey =
     readEnvironmentSetting('POSTHOG_PROJECT_API_KEY') ??
     development.POSTHOG_PROJECT_API_KEY ??

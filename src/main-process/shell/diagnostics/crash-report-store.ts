@@ -58,7 +58,7 @@ export class CrashReportStore {
   private pending: CrashReportMetadata | null = null;
   private expiryTimer: NodeJS.Timeout | undefined;
   private readonly listeners = new Set<() => void>();
-  /** Makes changes to the files run one after another, since two editors can crash at the same moment. */
+  /** Changes the files of crash reports one after another, since two editors can crash at the same moment. */
   private lastChange: Promise<unknown> = Promise.resolve();
 
   /** Creates a report if the previous run didn't end cleanly, and marks this run as active. */

@@ -18,7 +18,7 @@ async function describeProcess(): Promise<Pick<CrashContext, 'memory' | 'diagnos
 
 const broadcastCrashReportStatus = () => sendToAllWindows('crash-report:status-changed', crashReportStore.getStatus());
 
-/** Opens the store, and reports a previous run that crashed. Must be called before any editor opens. */
+/** Prepares crash reports, and creates one if the previous run has crashed. Must be called before any editor opens. */
 export async function startCrashReports(): Promise<void> {
   crashReportStore.subscribe(broadcastCrashReportStatus);
   await crashReportStore.initialize(async () => ({

@@ -57,7 +57,8 @@ function parseEntry(line: string): DiagnosticEntry | null {
 }
 
 /**
- * Cached entries of each journal file, valid until the file changes. A performance capture requests them every second.
+ * Cached entries of each diagnostics file, valid until the file changes. A performance measurement requests them every
+ * second.
  */
 const parsedJournals = new Map<string, { version: string; entries: DiagnosticEntry[] }>();
 

@@ -23,7 +23,9 @@ export async function createTempAssetPath(suggestedName: string): Promise<string
   return path.join(folder, `${timedRandomPrefix()}-${sanitizeFilename(suggestedName)}`);
 }
 
-/** Deletes the file if writing fails, because an incomplete one would waste space on a full disk. */
+/**
+ * Writes a temporary file, and deletes it if writing fails, because an incomplete one would waste space on a full disk.
+ */
 async function writeWhole(assetPath: string, write: () => Promise<void>): Promise<string> {
   try {
     await write();

@@ -22,7 +22,7 @@ export function onPageEnd(page: WebContents, callback: (end: PageEnd) => void): 
   const handleClosed = handle('closed');
   const handleLost = handle('lost');
   page.once('destroyed', handleClosed);
-  // Added as the first listener, because another one could destroy the window, which would then look closed.
+  // Adds the listener as the first one, because another one could destroy the window, which would then look closed.
   page.prependOnceListener('render-process-gone', handleLost);
   page.once('did-navigate', handleLost);
   return stopListening;

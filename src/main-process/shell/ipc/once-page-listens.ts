@@ -1,6 +1,6 @@
 import type { WebContents } from 'electron';
 
-/** Time between the end of loading and the page's first subscription. */
+/** Time that a loaded page needs until it can receive messages. */
 const PAGE_START_MS = 50;
 
 /** Calls back once the page can receive messages. A message to a loading page would be lost. */

@@ -31,7 +31,7 @@ interface PresetCacheDocument {
   collections: Record<PresetKind, PresetCacheCollection>;
 }
 
-/** A page's new list, with the revision that it is based on. */
+/** A changed list of presets from a page, with the revision that it is based on. */
 interface PresetChange {
   kind: PresetKind;
   baseRevision: number;
@@ -112,7 +112,7 @@ export class PresetCacheStore {
     return readDocument(stored, this.userId);
   }
 
-  /** Writes the file before changing the memory, so that both stay the same if writing fails. */
+  /** Saves presets. Writes the file before changing the memory, so that both stay the same if writing fails. */
   private persist(kind: PresetKind, collection: PresetCacheCollection): PresetCacheSnapshot {
     const next = { ...this.document, collections: { ...this.document.collections, [kind]: collection } };
     writeFileAtomicSync(this.filePath, `${JSON.stringify(next, null, 2)}\n`);

@@ -20,7 +20,7 @@ function moveWindowToDisplay(window: BrowserWindow, display: Display): void {
   else window.setBounds(display.workArea);
 }
 
-/** Whether the window can be moved. Windows in full screen stay on their display. */
+/** Whether the window can be moved to another display. Windows in full screen stay on theirs. */
 const canMove = () => getMoveToDisplayTargetWindow()?.isFullScreen() !== true;
 
 /** Calls back when the menu item must be enabled or disabled. */

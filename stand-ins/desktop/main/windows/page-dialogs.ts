@@ -64,10 +64,7 @@ export async function chooseFiles(
   }
 }
 
-/**
- * Asks where to save a page's download, as the real runtime does. The saved file is also offered to the person's
- * browser.
- */
+/** Asks where to save a page's download, as Electron does. The saved file is also offered to the person's browser. */
 export async function saveDownload(windowId: number | null, name: string, temporaryPath: string): Promise<void> {
   try {
     const answer = await desktop.ask({

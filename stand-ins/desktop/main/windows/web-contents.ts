@@ -69,7 +69,7 @@ type WebContentsPart = Pick<
   | 'close'
 >;
 
-/** What a page's web contents use of the window that shows them. */
+/** What a page needs to know about the window that shows it. */
 export interface PageOwner {
   readonly id: number;
   isFocused(): boolean;
@@ -346,7 +346,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     this.emit(isFocused ? 'focus' : 'blur');
   }
 
-  /** Delays later messages until the page has noticed this change of its window. */
+  /** Delays later messages until the page has noticed a change of its window, such as another size. */
   windowChanges(change: Promise<unknown>): void {
     void this.connection.holdUntil(change);
   }
@@ -380,7 +380,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     this.isBusy = false;
     this.view.processGone();
     const details = { reason: GONE_REASONS[status] ?? 'crashed', exitCode };
-    // The application is informed first, so that the crash dump is on disk when the window hears of the crash.
+    // Informs the application first, so that the crash dump is on disk when the window hears of the crash.
     lifecycle.emit('pageGone', this, details);
     this.emit('render-process-gone', {}, details);
   }

@@ -39,7 +39,7 @@ function pointerQueue(connection: DesktopConnection) {
   };
 }
 
-/** Sends mouse input to the application's windows and to the captured screen. */
+/** Sends mouse input to the application's windows and to the X screen behind them. */
 export function passPointer(
   connection: DesktopConnection,
   toPoint: (event: MouseEvent) => Point,
