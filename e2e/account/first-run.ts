@@ -6,10 +6,7 @@ import { scenario } from '../support/scenario';
 
 const button = (name: string) => ({ role: 'button', name });
 
-/**
- * Takes a new user from the sign-in through the onboarding to the dock, with a browser that can only reach the desktop
- * page's port.
- */
+/** Takes a new user from the sign-in through the onboarding to the dock. */
 await scenario('first-run', async (machine) => {
   const lumarek = await machine.start({ isSignedOut: true });
   const { desktop } = lumarek;

@@ -36,8 +36,8 @@ await scenario('revoked-session', async (machine) => {
   const reopened = await ScreenshotEditor.find(next);
   assert.equal(await reopened.countLayers(), 1);
 
-  // Copies the picture before the account is signed out everywhere. The copy replaces the screenshot when the editor
-  // closes, so the layers in it must not be drawn again later.
+  // Copies the picture before the account is signed out everywhere. The copied picture replaces the screenshot when the
+  // editor closes, so its layers must not be drawn a second time later.
   await reopened.window.click({ role: 'button', name: 'Copy screenshot to clipboard' });
   await next.desktop.until('the copy', () => next.desktop.state.clipboard.image);
   accounts.revokeSignIns(id);

@@ -17,7 +17,7 @@ async function openAccount(desktop: RemoteDesktop, email: string): Promise<Remot
   return dock;
 }
 
-/** Tests signing out and in after "npm start", with a browser that can only reach the desktop page's port. */
+/** Tests signing out and in after "npm start". */
 await scenario('sign-in-at-the-desktop-page', async (machine) => {
   const start = npmStart(machine);
   const address = await start.address();

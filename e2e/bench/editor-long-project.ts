@@ -46,7 +46,7 @@ const lumarek = await machine.start();
 const { desktop } = lumarek;
 const dock = await lumarek.window('/dock');
 await dock.waitUntilShown();
-// Turned off, because slow seeks would start creating a proxy video during the measurement.
+// Turns optimised playback off, because slow seeks would start creating a proxy video during the measurement.
 await dock.request('updateAppPreferences', { optimizedPlaybackEnabled: false });
 const editor = await openEditor(lumarek, recording);
 await until('the first frame', async () => (await shownFrame(editor)) ?? undefined, 60_000);

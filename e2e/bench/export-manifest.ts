@@ -33,7 +33,7 @@ const recording = await makeLongRecording(machine, 60);
 const lumarek = await machine.start();
 const dock = await lumarek.window('/dock');
 await dock.waitUntilShown();
-// Turned off, because slow seeks would start creating a proxy video during the measurement.
+// Turns optimised playback off, because slow seeks would start creating a proxy video during the measurement.
 await dock.request('updateAppPreferences', { optimizedPlaybackEnabled: false });
 const editor = await openEditor(lumarek, recording);
 const folder = path.join(machine.home, 'Exports');

@@ -15,7 +15,7 @@ function keptBytesAfter(values: number): number {
   for (let value = 1; value <= values; value++) {
     buildSpringSmoothedCursorData(hour, normalizeCursorSettings({ smoothing: value / values }));
   }
-  // Repeated, because buffers found by a garbage collection are only freed later.
+  // Repeats the garbage collection, because buffers that it finds are only freed later.
   collectGarbage();
   collectGarbage();
   const { heapUsed, arrayBuffers } = process.memoryUsage();

@@ -11,7 +11,9 @@ const END = { x: AREA.x + AREA.width, y: AREA.y + AREA.height };
 /** Position and magnification of the loupe, in points. */
 const LOUPE = { x: END.x + 40, y: END.y - 40, magnification: 4 };
 
-/** A person presses the shortcut, selects an area with the loupe, and gets its picture on the card and on the disk. */
+/**
+ * A person presses the shortcut, selects an area with the loupe, and gets its picture in the preview and on the disk.
+ */
 await scenario(
   'area-screenshot',
   async (machine) => {

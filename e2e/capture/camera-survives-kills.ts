@@ -66,7 +66,7 @@ await scenario(
     machine.keep('editor.png', await lumarek.picture());
     await editor.close();
     await editor.click(button('Discard'));
-    // Discards the crashed page's recording, which the dock must offer next. Nothing may be left after it.
+    // Discards the crashed page's recording, which the dock must offer next. None of its files may remain.
     await dock.click(button('Discard Recovery'));
     await until('both recordings to be deleted', () => readdirSync(folder).length === 0 || undefined);
   },

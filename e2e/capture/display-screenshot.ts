@@ -8,7 +8,7 @@ import { screenshotsOnDisk } from '../support/screenshots-on-disk';
 const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
 const button = (name: string) => ({ role: 'button', name });
 
-/** A person takes a screenshot from the dock, copies it on its card, and opens the next one in the editor. */
+/** A person takes a screenshot from the dock, copies it from its preview, and opens the next one in the editor. */
 await scenario(
   'display-screenshot',
   async (machine) => {
@@ -24,7 +24,7 @@ await scenario(
     await dock.click(button('Capture'));
     const card = await lumarek.window('/capture-preview');
     await card.waitUntilShown();
-    // Moves the pointer onto the card, which would otherwise close by itself after some seconds.
+    // Moves the pointer onto the screenshot's preview, which would otherwise close by itself after some seconds.
     await card.hover(button('Copy'));
     assert.equal(dock.record.isShown, false);
     const [first] = screenshotsOnDisk(machine);

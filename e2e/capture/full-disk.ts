@@ -65,7 +65,7 @@ async function workOnFullDisk(machine: Machine): Promise<void> {
 
 await takeOwnMounts();
 /**
- * Checks that a full disk is reported, loses nothing, and that work continues once there is space, and that screenshots
+ * Checks that a full disk is reported and loses nothing, that work continues once there is space, and that screenshots
  * for a read-only disk go to the desktop.
  */
 await scenario('full-disk', (machine) => onSmallDisk(machine.home, 16, () => workOnFullDisk(machine)));

@@ -81,7 +81,7 @@ await scenario(
     await editor.click(button('Discard'));
     await dock.waitUntilShown();
 
-    // Removes all displays from the native recorder's view, so that the page records instead. Its pictures contain the
+    // Hides all displays from the native recorder, so that the page records instead. The page's pictures contain the
     // cursor.
     updateSystemState(machine.system, { displays: [] });
     await dock.click(button('Record'));

@@ -11,7 +11,7 @@ const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
 /** Area in which the Finder shows the desktop icons. */
 const ICONS = { x: 1488, y: 36, width: 104, height: 300 };
 
-/** A person takes screenshots of the display, a window and an area, and continues with them from the card. */
+/** A person takes screenshots of the display, a window and an area, and continues with them from their previews. */
 await scenario(
   'screenshots',
   async (machine) => {
@@ -29,13 +29,14 @@ await scenario(
     const screenPath = await take({ mode: 'full-screen' });
     const card = await lumarek.window('/capture-preview');
     await card.waitUntilShown();
-    // Keeps the pointer on the card, which would otherwise close while a busy machine compares the pictures.
+    // Keeps the pointer on the screenshot's preview, which would otherwise close while a busy machine compares the
+    // pictures.
     await card.hover({ css: 'article' });
     machine.keep('screen.png', readFileSync(screenPath));
     assert.ok(difference((await readPicture(screenPath)).pixels, grabPixels(machine, SCREEN)) < 0.001);
     assert.equal(dock.record.isShown, false);
     machine.keep('desktop.png', await lumarek.picture());
-    // The next screenshot must not contain the card, which is still visible.
+    // The next screenshot must not contain the preview of the previous one, which is still visible.
     assert.ok(difference(await takePixels({ mode: 'full-screen' }), grabPixels(machine, SCREEN)) < 0.001);
 
     const area = { x: 700, y: 60, width: 640, height: 480 };

@@ -8,7 +8,7 @@ const button = (name: string) => ({ role: 'button', name });
 const IN_TERMINAL = { x: 400, y: 500 };
 const MOTION_ENDS = 'Promise.all(document.getAnimations().map(({ finished }) => finished)).then(() => true)';
 
-/** A person selects a window, drags its screenshot from the card into another application, and deletes the file. */
+/** A person selects a window, drags its screenshot from the preview into another application, and deletes the file. */
 await scenario(
   'window-screenshot',
   async (machine) => {

@@ -146,8 +146,7 @@ await scenario('project-round-trip', async (machine) => {
   await untilBlocks(editor, 'Title card', 2);
   assert.deepEqual(contentOf(await saveAs(next, editor, copy)), contentOf(joined));
 
-  // Drops a video on an editor with unsaved work. The work may be replaced only after a confirmation, and no key must
-  // reach it before.
+  // Drops a video on an editor with unsaved work. The work may be replaced only after a confirmation.
   await chooseFromMenu(editor, 'Edit', 'Add Block');
   await dropFile(next, editor, ownVideo);
   await editor.waitFor({ role: 'button', name: 'Keep Editing' });

@@ -333,7 +333,7 @@ await scenario('export-paths', async (machine) => {
 
   const otherEncodings = {
     'b-frames.mov': ['-c:v', 'libx264', '-bf', '3', '-x264-params', 'b-adapt=0:scenecut=0', '-c:a', 'aac'],
-    // Encoded like a recording made by a page.
+    // Video encoded as the browser's own recorder does.
     'vp9.mp4': [
       '-c:v',
       'libvpx-vp9',

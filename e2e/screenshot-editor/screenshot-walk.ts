@@ -59,7 +59,7 @@ interface World {
   lumarek: Lumarek;
   items: Item[];
   open: OpenEditor | null;
-  /** Offers, the latest last. */
+  /** Offers to restore lost work, the latest last. */
   offers: Offer[];
   asksBeforeClosing: boolean;
   /** Counter that gives each new file its own name. */
@@ -139,7 +139,7 @@ function closeModel(world: World): void {
   world.open = null;
 }
 
-/** Whether closing must ask about edits. */
+/** Whether closing the editor must ask about unsaved edits. */
 const isAsked = ({ open, asksBeforeClosing }: World) =>
   open !== null && asksBeforeClosing && !lookAlike(open.edits, open.safe);
 

@@ -71,7 +71,7 @@ async function setUp() {
         startJob({ outputTarget }, onUpdate) {
           endExport = (end) => setImmediate(() => onUpdate(end as ExportJobSnapshot));
           writeFileSync(outputTarget.finalPath, world.video);
-          // An update without progress, as the helper sends it between two stages.
+          // A job update without progress, as the export helper sends it between two stages.
           setImmediate(() => onUpdate({ status: 'running' } as ExportJobSnapshot));
           if (world.exportEnd) endExport(world.exportEnd);
           return { jobId: 'export' };

@@ -111,8 +111,7 @@ await scenario('share', async (machine) => {
     await stranger.goto(backend.signIn.outbox[0]!.link);
     assert.deepEqual(await watch(stranger), [640, 360]);
 
-    // Opens the link as its owner, who must be signed in there even if the browser can only reach the desktop page's
-    // port.
+    // Opens the link in a browser, in which the link's owner must be signed in.
     const desktopPage = await openDesktopPage(browser, await lumarek.address);
     await editor.click(button('Open shared video'));
     const owner = await followToNewTab(desktopPage, 'button', 'Open in your browser');

@@ -12,7 +12,7 @@ const AREA = { x: 100, y: 100, width: 600, height: 400 };
 
 interface EditorAtWork {
   window: RemoteWindow;
-  /** Waits until the edit is present or undone. */
+  /** Waits until the edit that is undone and redone is present, or until it is gone. */
   untilEdited: (isEdited: boolean) => Promise<unknown>;
   choose: (entry: string) => Promise<void>;
   /** A number field in which somebody is typing. */

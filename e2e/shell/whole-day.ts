@@ -174,7 +174,10 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
   };
 }
 
-/** Goes from an empty machine to a shared link and back to the project, using only the desktop page. */
+/**
+ * Goes from an empty machine to a shared link and back to the project, using only a browser that shows the simulated
+ * desktop.
+ */
 await scenario(
   'whole-day',
   (machine) =>

@@ -195,7 +195,7 @@ export class Machine {
   /** Starts recording the application's sound. */
   listen = () => Listener.start(this.loudspeaker.server);
 
-  /** Saves a file for inspection. */
+  /** Saves a file, such as a screenshot, for inspection after the scenario. */
   keep(name: string, content: Buffer | string): void {
     const folder = path.join(projectFolder(), '.output/e2e', this.scenarioName);
     mkdirSync(folder, { recursive: true });

@@ -23,7 +23,7 @@ const ROW_TOP = 0.4;
 const ROW_HEIGHT = 0.1;
 const LEAST_CONTRAST = 100;
 
-/** Background colours by source. */
+/** Background colours of the numbered videos, one for each source. */
 export const SOURCE_COLORS = [
   [40, 90, 200],
   [200, 70, 40],
@@ -142,7 +142,7 @@ export async function readSound(file: string): Promise<Sound> {
 
 interface Tone {
   source: number;
-  /** Time in the source at which this tone starts. */
+  /** Time in the source video at which this tone starts. */
   sourceSeconds: number;
   /** Volume of the tone, 0.3 as recorded. */
   amplitude: number;

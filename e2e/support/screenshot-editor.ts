@@ -33,7 +33,7 @@ export class ScreenshotEditor {
     return new ScreenshotEditor(lumarek, window);
   }
 
-  /** Takes a screenshot of an area, or else of the display, and clicks "Edit" on its card. */
+  /** Takes a screenshot of an area, or else of the display, and clicks "Edit" in its preview. */
   static async take(lumarek: Lumarek, rect?: Rectangle): Promise<{ editor: ScreenshotEditor; file: string }> {
     const { card, file } = await takeScreenshot(lumarek, rect);
     await card.click({ role: 'button', name: 'Edit' });

@@ -15,7 +15,7 @@ const ZOOM = { everySeconds: 10, from: 3, to: 7, level: 2 };
 const svg = (width: number, height: number, content: string) =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`);
 
-/** Writes the video with sound. */
+/** Writes a video of a scrolling document, with sound. */
 export async function makeScreenRecording(folder: string, height = 1080, seconds = 60): Promise<string> {
   const [page, file] = [path.join(folder, 'page.png'), path.join(folder, 'screen.mp4')];
   const line = (row: number) =>

@@ -152,7 +152,7 @@ export const PANELS: Panel[] = [
       inTurn(click('Skip back'), press('Shift+ArrowRight')),
       [click('Split'), { count: 2 }, 'unseen'],
       inTurn(seek(1), click('Video 00:05'), see({ text: 'Clip Settings' })),
-      // Pressing Tab in the project's padding must not store it as the clip's own.
+      // Presses Tab in the project's padding, which must not store it as the clip's own padding.
       inTurn(click(within(RIGHT, 'Padding')), press('Tab')),
       [enter(RIGHT, 'Padding', 200), { padding: 200 }],
       [click('Reset to global'), { padding: undefined }, 'taken back'],

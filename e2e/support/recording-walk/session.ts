@@ -36,12 +36,12 @@ export const isSame = (one: unknown, other: unknown) => {
 };
 
 export interface ExpectedClip extends Clip {
-  /** Tolerance for the clip's end. */
+  /** Accepted difference between the expected and the actual end of a clip. */
   slack?: number;
 }
 
 interface Outcome {
-  /** Pieces of the document that the edit may change. */
+  /** Parts of the project that the edit may change. */
   pieces: Piece[];
   /** Clips that must play after the edit; by default the same as before it. */
   clips?: ExpectedClip[];

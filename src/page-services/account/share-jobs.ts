@@ -15,7 +15,7 @@ export const latestByUpdatedAt = (jobs: readonly ShareJobSnapshot[]): ShareJobSn
 
 export const isActiveShareJob = ({ stage }: ShareJobSnapshot): boolean => !isTerminalShareJobStage(stage);
 
-/** Finds the project's share that is still running. */
+/** Finds the upload of the project's share that is still running. */
 export const findActiveShareJob = (jobs: readonly ShareJobSnapshot[], projectId: string): ShareJobSnapshot | null =>
   latestByUpdatedAt(jobs.filter((job) => job.sourceProjectId === projectId && isActiveShareJob(job)));
 

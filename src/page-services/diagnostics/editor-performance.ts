@@ -29,7 +29,7 @@ export function recordEditorPerformanceSample(measurement: EditorPerformanceMeas
   collect?.(measurement);
 }
 
-/** Measures an asynchronous function, even if it fails. */
+/** Measures the duration of an asynchronous function, even if it fails. */
 export async function measureEditorPerformanceAsync<Result>(
   metric: string,
   work: () => Promise<Result>,

@@ -14,7 +14,7 @@ const DEFAULT_DURATION_MS = 15_000;
 const DOWNLOAD_URL_LIFETIME_MS = 1000;
 
 interface EditorPerformanceCaptureSession {
-  /** Start time on the page's monotonic clock. */
+  /** Start of the measurement on the page's monotonic clock. */
   startedAtMs: number;
   startedAt: Date;
   samples: EditorPerformanceSample[];

@@ -9,7 +9,7 @@ export const RECORDING_STREAM_SLICE_BYTES = 16 * 1024 * 1024;
 
 type MediaStreamToDiskOptions = RecordingStreamStart & Omit<RecordingStreamEnd, 'token'>;
 
-/** Sends the media in pieces, one at a time. */
+/** Appends media to a recording in the main process, in pieces that are sent one at a time. */
 export async function appendToRecordingStream(token: string, media: Blob): Promise<void> {
   for (let offset = 0; offset < media.size; offset += RECORDING_STREAM_SLICE_BYTES) {
     const slice = media.slice(offset, offset + RECORDING_STREAM_SLICE_BYTES);

@@ -35,7 +35,7 @@ export const readLegacyStartupPresetId = (source: LegacyPresetSource): string =>
 
 export interface LegacyPresetsToImport {
   entry: LegacyPresets;
-  /** Storage keys to remove after the import. */
+  /** Storage keys to remove after the presets have been imported. */
   storedUnder: string[];
 }
 

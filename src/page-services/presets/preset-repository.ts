@@ -14,7 +14,7 @@ export interface PresetRepositoryOptions<Preset> {
   /** Presets that the editor shows until they have loaded. */
   initialRecords: Preset[];
   initialStartupPresetId?: string;
-  /** Returns the records that the editor can read. */
+  /** Returns the stored presets that the editor can read. */
   decodeRecords: (records: unknown[]) => Preset[];
   /** Replaces the editor's list of presets with the loaded ones. */
   applyHydrated: (records: Preset[], startupPresetId: string) => void;

@@ -21,7 +21,7 @@ export interface RemotePresetSyncOptions {
   applyRemote: (presets: StoredRemotePreset[]) => void;
   /** Adds presets to the editor's list, even beyond its limit. */
   addPresets: (presets: RemotePreset[]) => void;
-  /** Returns the editor's present list. */
+  /** Returns the presets that the editor shows at present. */
   currentPresets: () => RemotePreset[];
 }
 

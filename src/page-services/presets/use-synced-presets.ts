@@ -20,7 +20,7 @@ export interface SyncedPresetsOptions<Preset> {
   kind: PresetKind;
   /** Where older versions stored the presets. A `startupStorageKey` means that this kind has a start-up preset. */
   legacy: LegacyPresetSource<Preset>;
-  /** Returns the records that the editor can read. */
+  /** Returns the stored presets that the editor can read. */
   decodeRecords: (records: unknown[]) => Preset[];
   toRemote: (preset: Preset) => RemotePreset;
   fromRemote: (presets: RemotePreset[]) => Preset[];

@@ -79,12 +79,12 @@ export function installFakePageBridge(answers: BridgeAnswers = {}, bridge: Bridg
   return {
     /** Answers of the main process, which a test can change. */
     answers,
-    /** All calls of the page, in order. */
+    /** All calls of the page to the main process, in order. */
     calls,
-    /** Returns the arguments of all calls of one method. */
+    /** Returns the arguments of all calls of one bridge method. */
     callsOf: <Name extends MemberName>(member: Name) =>
       calls.filter((call) => call.member === member).map(({ args }) => args as ArgumentsOf<Name>),
-    /** Sends a push from the main process. */
+    /** Sends a message from the main process to the page. */
     push<Name extends PushChannelName>(channel: Name, ...payload: PayloadOf<Name>) {
       for (const callback of callbacks(channel)) callback(...structuredClone(payload));
     },

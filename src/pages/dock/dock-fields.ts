@@ -18,7 +18,7 @@ export interface WarmCamera {
   opened: Promise<MediaStream | null>;
   /** The camera's stream, or null until the first frame has arrived. */
   stream: MediaStream | null;
-  /** Time of the first frame, as in `performance.now()`. */
+  /** Time of the camera's first frame on the clock of `performance.now()`. */
   readyAtMs: number;
   /** Plays the stream, since the browser suspends a camera whose video isn't shown anywhere. */
   viewer: HiddenVideo | null;

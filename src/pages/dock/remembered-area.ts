@@ -32,11 +32,11 @@ export function markAreaActionSucceeded(dock: Dock, rect: DisplayArea): void {
   if (rememberAreaRect(dock, rect)) dock.fields.rememberedAreaUsedAt = Date.now();
 }
 
-/** Returns the last area, regardless of its age. */
+/** Returns the last selected area, regardless of its age. */
 export const getRememberedAreaRect = (dock: Dock): DisplayArea | null =>
   mayRemember(dock) ? dock.fields.rememberedAreaRect : null;
 
-/** Returns the last area if it was used recently. */
+/** Returns the last selected area if it was used recently. */
 export function getRecentAreaRect(dock: Dock): DisplayArea | null {
   const { rememberedAreaUsedAt } = dock.fields;
   const isRecent = rememberedAreaUsedAt !== null && Date.now() - rememberedAreaUsedAt <= RECENT_AREA_MS;

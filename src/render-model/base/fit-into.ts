@@ -1,7 +1,7 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import { clamp } from './numbers';
 
-/** Minimum side, so that a long strip stays visible. */
+/** Length below which a side isn't shrunk further, so that a long strip stays visible. */
 const THINNEST = 64;
 
 /** Scales a rectangle down until it fits, keeps its shape, and moves it inside. */

@@ -6,7 +6,7 @@ export interface CursorFrameState extends Point {
   visible: boolean;
   cursorType: string;
   opacity: number;
-  /** Size relative to the normal one. */
+  /** Size relative to the cursor's normal size. */
   scale: number;
 }
 

@@ -45,7 +45,7 @@ const readTrack = (
   return toMoment(found, mix(before, after, share));
 };
 
-/** Returns the cursor at a time of its track. */
+/** Returns the cursor's position and look at a time of its track. */
 export const getCursorAtTime = (
   cursorData: CursorData,
   timeMs: RecordingTimeMs,

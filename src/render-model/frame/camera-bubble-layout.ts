@@ -39,11 +39,11 @@ export interface CameraOverlayPlacement {
 
 type CameraMoveMode = 'screen-slide' | 'corner-to-corner' | 'position' | 'slide';
 
-/** The animation of a bubble from one layout to the next. */
+/** The animation of a camera bubble from one layout to the next. */
 export interface CameraTransition {
   previousSettings: CameraSettings;
   mode: CameraMoveMode;
-  /** Progress from 0 to 1, before easing. */
+  /** Progress of the animation from 0 to 1, before easing. */
   progress: number;
 }
 

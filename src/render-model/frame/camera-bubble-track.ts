@@ -14,7 +14,7 @@ const LAST_PICTURE_SECONDS = 1 / 120;
 
 type SettingsById = Readonly<Record<string, Partial<CameraSettings> | undefined>>;
 
-/** The camera clip that a bubble shows at a time. */
+/** The camera clip that the camera bubble shows at a time. */
 export interface ActiveCameraSegment<Video> {
   segment: CameraSegment;
   segmentIndex: number;

@@ -7,7 +7,7 @@ import type { ScreenshotPixels } from './screenshot-pixels';
 interface Component {
   bounds: PixelBounds;
   pixelCount: number;
-  /** True if the group has more than one colour. */
+  /** True if the group of pixels has more than one colour. */
   isVaried: boolean;
 }
 

@@ -35,7 +35,7 @@ export const normalizeTextOverlayGeometry = <Fitted extends TextOverlay>(
   };
 };
 
-/** Converts the overlay to a frame of another shape. */
+/** Adapts a text overlay to a frame of another shape. */
 export const moveTextToFrame = <Moved extends TextOverlay>(overlay: Moved, aspectRatio: number): Moved =>
   resizeInPlace(overlay, measureText(overlay, aspectRatio));
 

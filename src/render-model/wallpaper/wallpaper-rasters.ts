@@ -28,7 +28,7 @@ interface WallpaperRasterRequest {
   onError?: (message: string) => void;
 }
 
-/** Duration of a rendering, for performance diagnoses. */
+/** Duration of rendering a background, for performance diagnoses. */
 export interface WallpaperRasterSample {
   metric: 'wallpaper-background-build';
   durationMs?: number;

@@ -39,7 +39,7 @@ export class ZoomedView {
     return clamp(0.48 * this.half, 0.11, 0.2);
   }
 
-  /** Distance up to which two targets count as the same. */
+  /** Distance up to which two targets of the zoomed view count as the same. */
   get targetTolerance(): number {
     return 0.25 * this.gridStep;
   }

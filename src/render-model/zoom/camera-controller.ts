@@ -14,7 +14,7 @@ export interface CameraControllerState {
   centerX: number;
   centerY: number;
   zoom: number;
-  /** Horizontal speed per second. */
+  /** Horizontal speed of the view in canvas pixels per second. */
   velocityX: number;
   velocityY: number;
   velocityZoom: number;

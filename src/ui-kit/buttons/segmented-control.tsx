@@ -57,5 +57,5 @@ export function SegmentedControl<Value>({ options, value, disabled = false, onCh
   );
 }
 
-/** Name of the control in the inspector panels. */
+/** The name under which the inspector panels use `SegmentedControl`. */
 export const Switcher = SegmentedControl;

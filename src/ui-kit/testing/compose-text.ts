@@ -11,7 +11,7 @@ export async function composeText(...shown: string[]): Promise<void> {
   }
 }
 
-/** Ends the composition with the chosen text. */
+/** Ends the simulated text composition with the chosen text. */
 export async function acceptText(text: string): Promise<void> {
   await cdp().send('Input.insertText', { text });
 }

@@ -1,7 +1,7 @@
 import type { Dock } from '../dock-store';
 
 const TICK_MS = 250;
-/** Two pauses within this time count as one marker. */
+/** Two pauses within this time are stored as one. */
 const LEAST_MARKER_DISTANCE_SECONDS = 0.001;
 
 /** Returns the recorded time in milliseconds, without pauses. */

@@ -3,7 +3,7 @@ import type { DockDeviceOption } from './device-picker';
 
 interface DeviceListOptions {
   load: () => Promise<DockDeviceOption[]>;
-  /** Earlier list, shown while the devices are loading. */
+  /** Devices of an earlier request, shown while the list is loading. */
   prefetched: DockDeviceOption[] | null | undefined;
   failureMessage: string;
 }
