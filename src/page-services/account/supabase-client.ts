@@ -56,7 +56,8 @@ function bridgeAuthLock(): AuthLock | undefined {
 function followRefreshOwner({ auth }: SupabaseClient): void {
   const { authRefreshRegister, onAuthRefreshOwner } = offeredBridge();
   if (!authRefreshRegister) return;
-  // Subscribes before this window registers, because the main process sends the first event before it replies.
+  // Subscribes before this window registers for refreshing the tokens, because the main process sends the first event
+  // before it replies.
   onAuthRefreshOwner?.((isOwner) => void (isOwner ? auth.startAutoRefresh() : auth.stopAutoRefresh()));
   authRefreshRegister().catch((error) => console.error('[auth] refresh registration failed', error));
 }
@@ -100,8 +101,8 @@ function openClient(): SupabaseClient {
       detectSessionInUrl: false,
       persistSession: true,
       autoRefreshToken: !bridge.authRefreshRegister,
-      // Skips the client's initialisation. If another window held the lock at that time, all later calls would fail.
-      // Each call loads the session by itself instead.
+      // Skips the client's initialisation, because all later calls would fail if another window held the lock at that
+      // time.
       skipAutoInitialize: lock !== undefined,
       lockAcquireTimeout: LOCK_TIMEOUT_MS,
       ...(lock && { lock }),

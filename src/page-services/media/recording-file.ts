@@ -35,10 +35,7 @@ export class RecordingFile {
     });
   }
 
-  /**
-   * Finishes the file. After a failure it contains everything before the failed write; if that is nothing, this
-   * rejects.
-   */
+  /** Finishes the file. After a failed write, the file ends before it; if the file is empty then, this rejects. */
   async finish(facts: Omit<RecordingStreamEnd, 'token'> = {}): Promise<RecordedStream> {
     await this.written;
     const end = { token: await this.token, ...facts, ...(this.failure && { isCutShort: true }) };

@@ -72,7 +72,7 @@ export function createPreferencesEditor() {
       return lastUpdate;
     },
 
-    /** Waits until all changes so far have reached the main process. */
+    /** Waits until all changed preferences have reached the main process. */
     flushPreferences: (): Promise<void> => lastUpdate,
   };
 }

@@ -35,7 +35,7 @@ export class RemotePresetSync {
 
   constructor(private readonly options: RemotePresetSyncOptions) {}
 
-  /** Starts the synchronisation. Returns a function that stops it. */
+  /** Starts to synchronise the presets with the account. Returns a function that stops this. */
   start(onCompared?: () => void): () => void {
     let isStopped = false;
     const compare = () => void this.compare(() => isStopped, onCompared);

@@ -27,7 +27,7 @@ test.each([
   [{ x: 400, y: 509 }, 'resize-s', 'ns-resize'],
   [{ x: 591, y: 300 }, 'resize-e', 'ew-resize'],
   [{ x: 400, y: 300 }, 'move', 'move'],
-  // The first point that doesn't grab the edge must move the selection, not discard it.
+  // A press that is just too far away to grab the edge must move the selection, not discard it.
   [{ x: 210, y: 300 }, 'move', 'move'],
   [{ x: 190, y: 300 }, 'draw', 'crosshair'],
   [{ x: 400, y: 700 }, 'draw', 'crosshair'],

@@ -9,7 +9,7 @@ import { serveThumbnails } from './testing/serve-thumbnails';
 
 interface CardState extends Pick<Picture, 'hover' | 'press'> {
   position?: CapturePreviewPayload['position'];
-  /** Horizontal positions of the pointer while it drags the card. */
+  /** Horizontal positions of the pointer while it drags the screenshot's card. */
   pull?: number[];
   isImageMissing?: boolean;
   isCopyRefused?: boolean;

@@ -17,7 +17,7 @@ const pullBy = (offset: number) => ({
 
 interface PreviewCardProps {
   preview: CapturePreviewPayload;
-  /** Whether the window is visible, which starts the card's entry animation. */
+  /** Whether the window is visible, which starts the entry animation of the screenshot's card. */
   isWindowShown: boolean;
 }
 

@@ -64,7 +64,7 @@ export function useCardDrag({ outward, isEnabled, onDismiss, onTakeFile }: CardD
       onTakeFile();
     },
     end: endBeyond(DISMISS_DISTANCE),
-    /** Handles a pointer that has left the card with the button still pressed. */
+    /** Handles a pointer that has left the screenshot's card with the button still pressed. */
     endEarly: endBeyond(DISMISS_DISTANCE_ON_LEAVE),
   };
 }

@@ -82,7 +82,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
       !isCountingDown(state) &&
       !showsRecording(state),
 
-    // Discards the recording outside the application, where it can't be saved.
+    // In an ordinary browser, discards the recording, because it can't be saved there.
     onStop: () => void (hasPageBridge() ? stopRecording(dock) : discardRecording(dock)),
     onPause: () => pauseRecording(dock),
     onResume: () => resumeRecording(dock),

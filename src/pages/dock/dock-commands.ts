@@ -150,8 +150,7 @@ export async function handleDockShortcutCommand(
   if (!hasPageBridge()) return;
   const isCounting = isCountingDown(dock.state);
   const isRecording = showsRecording(dock.state);
-  // Shows the dock, which the main process has hidden for this command, so that the user can stop the recording. With
-  // `reveal`, the dock is only transparent and reappears with the acknowledgement.
+  // Shows the dock, which the main process has hidden for this command, so that the user can stop the recording.
   if (isCounting || isRecording) await (options.reveal ? acknowledgeReveal() : quietly(getPageBridge().showDock()));
   // Checks the state again, because the recording may have ended while the dock was reappearing.
   if (isRecording && command === 'show-recording-dock' && showsRecording(dock.state)) {

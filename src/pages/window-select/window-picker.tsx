@@ -16,7 +16,8 @@ export function WindowPicker() {
   const loadWindows = async () => {
     const bridge = getPageBridge();
     const windows = await bridge.getWindowBounds();
-    // Doesn't wait for the icons, because they take longer than the list and aren't necessary to pick a window.
+    // Doesn't wait for the windows' icons, because they take longer than the list and aren't necessary to pick a
+    // window.
     bridge.getWindowIcons().then(
       (next) => setIcons((current) => ({ ...next, ...current })),
       () => {},

@@ -58,7 +58,7 @@ const benchZooms = (plainMs: number): BenchRow[] => {
   const hour = recordAnHour();
   const zooms = Array.from({ length: 100 }, (_, index) => createZoom(index, index * 36, index * 36 + 20));
   const stateAt = (time: number) => getZoomStateAtTime(zooms, time, { cursorData: hour, cursorSettings: settings });
-  // Calculates states in advance, as an editor does in idle time.
+  // Calculates the views of some zooms in advance, as an editor does in idle time.
   for (const { startTime, endTime } of zooms.slice(-10)) stateAt((startTime + endTime) / 2);
   const lookUp = () => {
     for (let frame = 0; frame < 1000; frame++) stateAt(3565 + frame / 100);

@@ -140,7 +140,8 @@ export class CursorPathReader {
   }
 
   /**
-   * Writes the position, without the crop, into an existing point. This saves a simulation an allocation for each step.
+   * Writes the cursor's position, without applying the crop, into an existing point. This saves an allocation for each
+   * step of a simulation.
    */
   writePositionTo(point: Point, time: number, direction: ReadingDirection = 'forward'): Point {
     const { times, xs, ys, cuts } = this.path;

@@ -33,7 +33,7 @@ export interface CameraOverlayRect {
 export interface CameraOverlayPlacement {
   rect: CameraOverlayRect;
   opacity: number;
-  /** Faded copies behind a moving bubble, which are drawn first. */
+  /** Faded copies behind a moving camera bubble, which are drawn first. */
   ghostRects: readonly { rect: CameraOverlayRect; alpha: number }[];
 }
 

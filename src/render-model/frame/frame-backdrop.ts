@@ -20,7 +20,9 @@ export interface FrameView {
   frame: Rectangle;
   borderRadius: number;
   padding: number;
-  /** The settings. Pass the same object while nothing changes, because drawings are cached by its identity. */
+  /**
+   * The project's settings. Pass the same object while nothing changes, because drawings are cached by its identity.
+   */
   settings: ProjectSettings;
   /**
    * Canvas pixels per pixel of the reference canvas, which fits into 1920 × 1080 and for which settings such as padding

@@ -53,7 +53,7 @@ export const planGhostStamps = ({
   const travel = getTravelPx(previous, current, canvasWidth, canvasHeight);
   const count = clamp(Math.ceil(travel / Math.max(0.001, targetSpacingPx)), minSamples, maxSamples);
   const strength = STRENGTH * blurIntensity * baseAlpha;
-  // Places a single copy in the middle. The calculation below needs at least two.
+  // Places a single faint copy in the middle. The calculation below needs at least two.
   if (count === 1) return [{ t: 0.5, alpha: Math.min(1, strength) }];
 
   const sum = count / 2;

@@ -34,7 +34,7 @@ const penPasses: readonly PenPass[] = [
 ];
 
 interface AnnotationOptions {
-  /** True to draw every stroke completely and without fading. */
+  /** True to draw every pen stroke completely and without fading. */
   staticRender?: boolean;
 }
 

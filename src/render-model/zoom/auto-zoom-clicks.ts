@@ -51,7 +51,7 @@ export class ClickSchedule {
     return this.times[this.index]! <= time ? this.index : -1;
   }
 
-  /** Returns the milliseconds since the last click in the span, or infinity. */
+  /** Returns the milliseconds since the last click in a time range, or infinity. */
   elapsedSinceClick(time: RecordingTimeMs, span: Span): number {
     const last = this.clicks[this.indexAt(time)];
     return last && last.time >= span.start ? time - last.time : Number.POSITIVE_INFINITY;

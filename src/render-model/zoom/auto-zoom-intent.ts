@@ -35,7 +35,7 @@ export interface CursorIntent {
   heading: Point;
   /** True if the cursor has stopped. */
   isResting: boolean;
-  /** Strength of a movement from 0 to 1. `burst` is the strength of a fast movement. */
+  /** Strength of the cursor's movement from 0 to 1. `burst` is the strength of a fast movement. */
   activity: number;
   burst: number;
   /** Positions of the cursor shortly after the given time, later, and where it comes to rest. */
@@ -76,7 +76,7 @@ export class IntentReader {
     };
   }
 
-  /** Returns how certain it is that a long straight movement is starting, from 0 to 1. */
+  /** Returns how certain it is that the cursor is starting a long straight movement, from 0 to 1. */
   readLaunch(time: RecordingTimeMs, span: Span): number {
     const at = (offsetMs: number) => this.launchTrack.at(time, offsetMs, span);
     const lately = at(-120);

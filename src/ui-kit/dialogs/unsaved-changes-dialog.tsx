@@ -3,7 +3,10 @@ import { stacking } from '../stacking';
 import { ConfirmDialog } from './confirm-dialog';
 
 interface UnsavedChangesDialogProps {
-  /** What would be lost. A project gets a text of its own, since it may have been exported after its last save. */
+  /**
+   * Kind of work that would be lost. A project gets a text of its own, since it may have been exported after its last
+   * save.
+   */
   kind: 'recording' | 'capture' | 'project';
   /** Further work that would be lost. */
   detail?: ReactNode;

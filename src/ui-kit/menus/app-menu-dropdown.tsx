@@ -149,7 +149,7 @@ interface SubmenuProps {
   name: SubmenuName;
   isOpen: boolean;
   onShow: () => void;
-  /** Called when the item gets the pointer, or the focus, which then passes no event. */
+  /** Called when the item gets the pointer or the focus. There is no event for the focus. */
   onReach: (event?: PointerEvent) => void;
   onLeave: () => void;
   children: ReactNode;

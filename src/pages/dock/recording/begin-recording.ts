@@ -42,7 +42,7 @@ export async function restoreDockFromHiddenState(dock: Dock): Promise<void> {
   resetStart(dock);
   dock.update({ view: 'controls' });
   const bridge = getPageBridge();
-  // Shows the desktop icons, which may still be hidden from a previous recording that was being restarted.
+  // Shows the desktop icons, which may still be hidden from a recording that was restarted.
   void quietly(bridge.hideDesktopIcons(false));
   await quietly(bridge.showDock());
 }

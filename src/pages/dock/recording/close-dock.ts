@@ -42,7 +42,7 @@ export async function closeDock(dock: Dock): Promise<void> {
 /** Handles Escape: closes a message, cancels the countdown, resets the target or closes the dock, in this order. */
 async function handleEscape(dock: Dock): Promise<void> {
   const { view, captureMode, intent, failure, recordingNotice } = dock.state;
-  // Resets selections whose overlay was closed by an editor: Escape only gets here when no overlay is visible.
+  // Resets selections whose overlay was closed by an editor. A visible overlay handles Escape itself.
   dock.update({ areaCaptureShortcutPending: false, sourcePickerOpen: false });
   if (failure || recordingNotice) dock.update({ failure: null, recordingNotice: null });
   else if (isCountingDown(dock.state) || view !== 'controls' || captureMode === 'full-screen') await closeDock(dock);

@@ -25,9 +25,9 @@ export interface RecordingFinish {
   saveCursor(): Promise<string>;
   /** Whether to open the recording without the cursor data, which can't be saved. */
   omitsCursor: boolean;
-  /** Whether an editor may be using the files, even if the request to open it has failed. */
+  /** Whether an editor may be using the recording's files, even if the request to open it has failed. */
   mayBeOpenInEditor: boolean;
-  /** Deletes all saved files, if the user discards the recording after a failed stop. */
+  /** Deletes all saved files of the recording, if the user discards it after a failed stop. */
   discard(): Promise<void>;
   /** Further data for the editor, from the time when the recording ended. */
   readonly facts: Omit<RecordingHandoff, 'videoPath' | 'annotationPath'>;

@@ -58,7 +58,8 @@ export function startNativeRecording(
       fields.isNativeRecording = true;
       fields.hasMicAudio = micId !== null;
       const startedAtEpochMs = Date.now();
-      // Uses this time only if the event for the first frame hasn't arrived yet. The event's time is more precise.
+      // Uses the recorder's start time only if the event for the first frame hasn't arrived yet. The event's time is
+      // more precise.
       if (!fields.hasFirstSample) fields.screenStartedAtEpochMs = startedAtEpochMs;
       onStarted(startedAtEpochMs);
       await startCompanions(request);

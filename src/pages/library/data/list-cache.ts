@@ -27,7 +27,7 @@ export class ListCache<Item> {
   private async load(force: boolean): Promise<Item[]> {
     const { changeCount } = this;
     const list = await this.fetch(force);
-    // Loads again if the page has changed the list during the request.
+    // Loads the list again if the page has changed it during the request.
     if (changeCount !== this.changeCount) return this.load(force);
     this.prime(list);
     return list;

@@ -58,7 +58,7 @@ export function createShareActions(store: LibraryStore) {
     const turn = reloadCount;
     store.update({ pageRequest: 'loading' });
     const result = await listPage(nextCursor);
-    // Loads the page again if the list was reloaded in the meantime.
+    // Loads the next shares again if the list was reloaded in the meantime.
     if (turn !== reloadCount) return loadMore();
     if (result.ok) addPage(loadedShares(), result.data);
     else store.update({ pageRequest: 'failed' });

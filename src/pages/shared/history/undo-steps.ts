@@ -4,7 +4,7 @@ interface UndoStepsOptions<State> {
   pauseMs: number;
   read: () => State;
   restore: (state: State) => void;
-  /** Compares two states, to drop a step that has changed nothing. */
+  /** Compares two states, to drop an undo step that has changed nothing. */
   isSame?: (one: State, other: State) => boolean;
   /** Called with the states for Undo and Redo, and whether the last step may still include further edits. */
   onChange: (past: readonly State[], future: readonly State[], isOpen: boolean) => void;

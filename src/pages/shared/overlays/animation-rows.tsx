@@ -75,7 +75,7 @@ export function ImageAnimationRow({
   onChange,
   keepsSettings = false,
 }: LayerAnimationRowProps<ImageAnimationType, StoredImageAnimationSettings> & {
-  /** Whether a new type keeps the layer's animation settings instead of using its own defaults. */
+  /** Whether a layer keeps its animation settings when the user chooses another type of animation. */
   keepsSettings?: boolean;
 }) {
   const kept = keepsSettings ? layer : {};
@@ -106,7 +106,7 @@ export function ImageAnimationRow({
   );
 }
 
-/** Controls for a text's animation. A new type always keeps the settings. */
+/** Controls for a text's animation. The settings are kept when the user chooses another type of animation. */
 export function TextAnimationRow({
   layer,
   onChange,

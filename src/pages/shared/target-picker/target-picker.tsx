@@ -12,9 +12,9 @@ interface PickerTarget extends GlobalRectangle {
 }
 
 interface TargetPickerProps<Target extends PickerTarget> {
-  /** Loads the available targets, frontmost first. Called each time the window is shown. */
+  /** Loads the available targets, such as windows, frontmost first. Called each time the picker is shown. */
   loadTargets: () => Promise<readonly Target[]>;
-  /** Whether the previous list can be used while a new one is loading. */
+  /** Whether the previous list of targets can be used while a new one is loading. */
   keepsPreviousTargets?: boolean;
   /** Content in the middle of the highlighted target. */
   children: (target: Target) => ReactNode;
