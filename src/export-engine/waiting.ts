@@ -29,7 +29,7 @@ export class Wakeup {
 
   readonly notify = (): void => this.resolve?.();
 
-  /** Waits for the next report. Returns false after the time limit. */
+  /** Waits until something new is reported. Returns false after the time limit. */
   wait(timeoutMs: number): Promise<boolean> {
     const notified = new Promise<void>((resolve) => {
       this.resolve = resolve;

@@ -122,7 +122,7 @@ interface ExportService {
   /** Starts an export without a page. `onUpdate` receives all snapshots except the first. */
   startJob(request: ExportStartRequest, onUpdate: (snapshot: ExportJobSnapshot) => void): { jobId: string };
   cancelJob(jobId: string): void;
-  /** Deletes the manifest and the temporary files of a request that was never started. */
+  /** Deletes the manifest and the temporary files of an export that was requested but never started. */
   discardRequest(request: ExportStartRequest): Promise<void>;
   /**
    * Protects the media files of an export from deletion until the returned function is called. The recording stays

@@ -44,7 +44,7 @@ class Recorder {
 
   tell = (command: string) => this.program.stdin!.write(`${command}\n`);
 
-  /** Waits for a line with this status, which must be the next unread one. */
+  /** Waits until the recorder prints a line with this status, which must be the next unread one. */
   async hear(status: string): Promise<Line> {
     const line = (await until(`the recorder to say "${status}"`, () => this.lines.shift()))!;
     expect(line).toMatchObject({ status });

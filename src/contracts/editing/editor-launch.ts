@@ -18,7 +18,7 @@ interface RecoveryLaunchData {
   recoveryMode: true;
   recoverySessionId: string | null;
   recoveryGeneration: RecoveryGeneration | null;
-  /** The editor's document as it was last written. Only the editor reads it. */
+  /** The editor's document with its unsaved changes, in a format that only the editor reads. */
   recoveryCheckpoint: unknown;
 }
 

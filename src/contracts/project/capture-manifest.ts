@@ -13,7 +13,7 @@ export interface ShapeOverlay extends Rectangle {
   kind: ShapeKind;
   color: string;
   fillColor: string | null;
-  /** Width in pixels of the editor's view. `renderScale` converts them into pixels of the canvas. */
+  /** Width of the line in pixels of the editor's view, not of the canvas. */
   strokeWidth: number;
   renderScale?: number;
   /** Diagonal of the box along which a line or an arrow without end points runs. */

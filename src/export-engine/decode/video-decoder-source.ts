@@ -96,7 +96,7 @@ export class VideoDecoderSource {
     this.decoder = new FrameDecoder(config, table, new PacketReader(track, table), this.statistics.counters);
   }
 
-  /** Width after the crop. */
+  /** Width of the video after the crop. */
   get videoWidth(): number {
     return this.painter.canvas.width;
   }

@@ -9,7 +9,7 @@ import type { RenderPlan } from './render-plan';
 /** A frame of a segment: its source picture and how it is composed. */
 export interface PlannedFrame extends FrameMoment, ExportFrameTiming {
   sourceIndex: number;
-  /** End of the segment in its source. */
+  /** End of the segment in its media file. */
   clipEndTime: SourceTime;
 }
 

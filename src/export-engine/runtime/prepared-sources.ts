@@ -68,7 +68,7 @@ export function takePreparedSource(key: string): ArrayBuffer | null {
   return prepared?.key === key && isFresh(prepared) ? prepared.sourceArrayBuffer : null;
 }
 
-/** Clears the cache when the project's first source has changed. */
+/** Clears the media that were read in advance, because the project's first video has changed. */
 export function clearVideoEncoderSourceCaches(): void {
   primary = null;
   primaryRead = null;

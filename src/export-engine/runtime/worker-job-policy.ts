@@ -29,8 +29,8 @@ interface WorkerJobWorkload extends Size {
   fps: number;
   sourceBytes: number;
   /**
-   * True if a streaming worker could make this video, too. If not, the fallback is the main thread, which takes several
-   * times as long.
+   * True if a worker that gets its frames from the page could make this video, too. If not, the fallback is the main
+   * thread, which takes several times as long.
    */
   canStream?: boolean;
 }

@@ -32,7 +32,8 @@ export function createStreamingWorkerSession(worker: Worker, abortSignal?: Abort
   });
 
   /**
-   * Sends a message and waits for the worker's answer. Sends nothing and rejects if a condition in `refusals` is true.
+   * Sends a message to the export worker and waits for its answer. Sends nothing and rejects if a condition in
+   * `refusals` is true.
    */
   function request<Result>(
     message: WorkerInMessage,

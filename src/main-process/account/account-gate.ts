@@ -194,7 +194,7 @@ export class AccountGate implements AccountService {
     }
   }
 
-  /** Adopts the account data of a verification, unless another account is signed in now. */
+  /** Adopts the account data that the backend has just confirmed, unless another account is signed in now. */
   private adoptVerification(verified: StoredSession): void {
     if (this.findVerifiedUserId() !== verified.user_id) return;
     const { access_token, refresh_token, expires_at } = this.findNewerTokens(verified) ?? verified;

@@ -114,7 +114,7 @@ export const describeWrite = async (projectDir: string, text: string): Promise<E
   written: hashEdits(text),
 });
 
-/** Saves the edits. A symbolic link in a project from elsewhere is replaced, not followed. */
+/** Saves a screenshot's edits. A symbolic link in a project from elsewhere is replaced, not followed. */
 export async function writeStoredEdits(
   manifestPath: string,
   manifest: CaptureManifest,

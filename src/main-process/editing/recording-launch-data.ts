@@ -25,7 +25,7 @@ export function normalizeInitialFrameStyle(value: unknown): InitialFrameStyle | 
   return Object.keys(style).length > 0 ? style : undefined;
 }
 
-/** Returns a rounded size, or undefined if invalid. Null means "unknown" and is kept. */
+/** Checks and rounds a size. Returns undefined if it is invalid; null means "unknown" and is kept. */
 export function normalizeDisplayDimensions(value: unknown): Size | null | undefined {
   if (value === null) return null;
   const { width, height } = isJsonObject(value) ? value : {};

@@ -58,7 +58,7 @@ async function openOutput(page: WebContents, value: unknown): Promise<string> {
 
 const isPosition = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
 
-/** Writes a chunk. Chunks may arrive in any order, and several may be written at once. */
+/** Writes a chunk of an exported video. Chunks may arrive in any order, and several may be written at once. */
 async function writeOutput(page: WebContents, token: unknown, position: unknown, data: unknown): Promise<void> {
   const output = outputs.get(assertNonEmptyString(token, 'token'));
   if (output?.page !== page) throw new Error('Invalid export output token.');

@@ -18,7 +18,7 @@ export function openRunnerWindow(job: ExportJobHandle): EngineRun {
   const window = createHiddenExportWindow(getExportBridgeScriptPath());
   const page = window.webContents;
   const reportLoss = () => {
-    // Counts as cancelled during a quit, which closes this window after the last editor.
+    // Treats the export as cancelled during a quit, which closes its window after the last editor.
     const isCancelled = job.cancelRequested || appState.isAppQuitting;
     job.report(isCancelled ? CANCELLED : failed('Export runner window closed unexpectedly.'));
   };

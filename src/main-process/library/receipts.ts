@@ -126,7 +126,7 @@ async function listPresent(): Promise<DashboardReceipt[]> {
   const gone = file.items.filter((receipt) => presences.get(receipt) === 'gone');
   const areNeeded = await Promise.all(gone.map(hasNeededEdits));
   forget(gone.filter((_receipt, index) => !areNeeded[index]));
-  // Entries added or renamed during the check count as present.
+  // Keeps recent items that were added or renamed during the check.
   const present = file.items.filter((receipt) => (presences.get(receipt) ?? 'present') === 'present');
   return present.toSorted((one, other) => other.createdAtIso.localeCompare(one.createdAtIso));
 }

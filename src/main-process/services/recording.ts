@@ -36,7 +36,7 @@ export interface RecordingsFolderService {
 export interface CursorTrackerService {
   /** True from the start of a recording to its end, including pauses. Applies to every kind of recorder. */
   readonly isTracking: boolean;
-  /** Stops sampling and returns the samples that the dock hasn't received. */
+  /** Stops recording the mouse and returns the samples that the dock hasn't received. */
   stop(): CursorPoint[];
   /** Aligns the samples with the frames of the native recorder. Call this before the dock receives the event. */
   followRecorder(event: SCKStatusEvent): void;

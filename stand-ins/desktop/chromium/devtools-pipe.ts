@@ -50,7 +50,7 @@ export class DevToolsSession {
     this.events.off(event, listener);
   }
 
-  /** Called by the pipe for each event of this session. */
+  /** Called for each event of this debugging session. */
   receive(event: string, params: unknown): void {
     this.events.emit(event, params);
   }

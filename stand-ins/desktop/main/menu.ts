@@ -89,7 +89,7 @@ export class Menu {
   }
 }
 
-/** Roles whose shortcuts the page has already handled. Undo and Redo are only handled by the menu. */
+/** Menu roles whose shortcuts the page has already handled when the menu gets the key. */
 const EDITING_ROLES = ['cut', 'copy', 'paste', 'selectall'];
 
 function pressMenuKeys(input: KeyInput): void {

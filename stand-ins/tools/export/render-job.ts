@@ -22,10 +22,7 @@ export interface FrameRange {
   end: number;
 }
 
-/**
- * Creates the render plan. The reference size is already cropped, but the scene keeps its crop, since zooms follow the
- * cursor inside it.
- */
+/** Plans which frames an export has and what each of them shows. */
 export const planJob = ({ scene, referenceSize }: Pick<RenderJob, 'scene' | 'referenceSize'>): RenderPlan => ({
   ...createRenderPlan({ ...scene, canvasReferenceDimensions: referenceSize, cropRegion: null }, referenceSize),
   scene,

@@ -26,7 +26,7 @@ export async function sendFile(request: IncomingMessage, response: ServerRespons
     'Cache-Control': 'no-store',
     ...(from && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   });
-  // A reader that has enough data closes the connection.
+  // Ignores errors, because a reader that has enough data closes the connection.
   await pipeline(file.createReadStream({ start, end }), response).catch(() => {});
 }
 

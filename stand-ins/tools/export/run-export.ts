@@ -104,7 +104,7 @@ export async function runExport(paths: ExportPaths): Promise<never> {
     process.kill(process.pid, signal);
   };
   process.once('SIGTERM', stop).once('SIGINT', stop);
-  // The application has ended, so nobody reads the reports.
+  // Stops the export if nobody reads its reports any more, because the application has ended.
   process.stdout.on('error', () => stop('SIGKILL'));
 
   printEvent('started');

@@ -6,12 +6,12 @@ const SUFFIX = '-cursor.jsonl';
 /** Entry in the journal of cursor positions that marks the end of a pause. */
 const RESUMED = 'resumed';
 
-/** Returns the path of the journal, next to the video. The video's path may lack an extension. */
+/** Returns the path of the file with the cursor's positions, next to the video. */
 export const getJournalPath = (videoPath: string) => videoPath.replace(/(\.[a-z0-9]+)?$/, SUFFIX);
 
 export const isCursorJournal = (filePath: string) => filePath.endsWith(SUFFIX);
 
-/** First line of the journal, which describes the recording. */
+/** First line of the cursor journal, which describes the recording. */
 interface JournalHead {
   screenWidth: number;
   screenHeight: number;

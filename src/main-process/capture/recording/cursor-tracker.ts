@@ -180,7 +180,7 @@ export class CursorTracker {
     this.#clock.resume(wallClock);
   }
 
-  /** Stops sampling and returns the samples that have not been sent. */
+  /** Stops recording the mouse and returns the samples that have not been sent. */
   stop(): CursorPoint[] {
     for (const timer of this.#timers) clearInterval(timer);
     this.#timers = [];

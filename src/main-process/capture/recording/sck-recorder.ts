@@ -54,7 +54,7 @@ interface Run {
   isAbandoned: boolean;
   /** Receives every line while a start or a stop waits for its answer. */
   onLine: ((line: StatusLine) => void) | null;
-  /** Result of the stop, shared by all callers. */
+  /** Result of stopping the recording, shared by all callers. */
   stopOutcome: Promise<NativeRecordingResult> | null;
 }
 

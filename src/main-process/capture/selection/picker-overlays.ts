@@ -19,7 +19,7 @@ export class PickerOverlays {
   constructor(
     private readonly page: { route: string; title: string },
     private readonly events: {
-      /** Called if the last overlay closes unexpectedly, for instance because its page has crashed. */
+      /** Called if the picker's last overlay closes unexpectedly, for instance because its page has crashed. */
       handleLost: () => void;
       handleClosed?: () => void;
     },
@@ -48,7 +48,7 @@ export class PickerOverlays {
     services.shell.ensureDockIcon('picker-opened');
   }
 
-  /** Hides the overlays and keeps them for the next use. */
+  /** Hides the picker's overlays and keeps them for the next use. */
   hide(): void {
     this.isOpen = false;
     for (const overlay of this.byDisplay.values()) {

@@ -38,7 +38,7 @@ function withPictureUrl(manifest: CaptureManifest, wallpaperUploadUrl: string): 
   return { ...manifest, settings: { ...settings, background: { ...settings.background, wallpaperUploadUrl } } };
 }
 
-/** Returns the name of the wallpaper in the manifest's folder, or null if the manifest shows none. */
+/** Returns the file name of the wallpaper that is stored with a screenshot's edits, or null if there is none. */
 export function getStoredWallpaper(manifest: CaptureManifest | null): string | null {
   const url = manifest && getPictureUrl(manifest);
   return typeof url === 'string' && storedName.test(url) ? url : null;

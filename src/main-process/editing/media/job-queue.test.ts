@@ -7,7 +7,7 @@ vi.mock('../../shell/diagnostics/local-diagnostics');
 let queue: DerivedMediaQueue;
 let runs: { requestId: string; signal: AbortSignal; end: () => void }[];
 
-/** Adds a job that, like the real helper, doesn't end immediately when aborted. */
+/** Requests a job that, like those of the real media helper, doesn't end immediately when aborted. */
 const request = (requestId: string, kind: 'waveform' | 'proxy', senderId = 1) =>
   queue
     .enqueue({ requestId, senderId }, kind, async (signal) => {

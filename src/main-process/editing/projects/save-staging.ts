@@ -40,7 +40,7 @@ export async function removeEmptyBundle(projectDir: string): Promise<void> {
   for (const folder of [path.join(projectDir, ASSETS_FOLDER_NAME), projectDir]) await rmdir(folder).catch(() => {});
 }
 
-/** Deletes new files of an interrupted save, which no document refers to. */
+/** Deletes the new files of an interrupted save, which the project doesn't use. */
 async function cleanUnreferencedGeneratedProjectAssets(projectDir: string): Promise<void> {
   const document = await readJson(path.join(projectDir, PROJECT_FILE_NAME));
   const assets = path.join(projectDir, ASSETS_FOLDER_NAME);

@@ -327,8 +327,8 @@ export class EditorRecoveryManager {
 
   closeAllActiveCleanlySync(): void {
     for (const session of this.withStatus('active')) this.deletions.set(session, this.remove(session));
-    // Deletes only files of sessions that nothing needs any more. The quit also ends exports, and a share may fail
-    // after the next start, so the other sessions are offered again.
+    // Deletes only files that nothing needs any more. The quit also ends exports and shares, whose recordings are
+    // offered again at the next start.
     const unneeded = [...this.deletions].filter(([{ manifest }]) => manifest.status === 'discarded');
     for (const ownedPath of unneeded.flatMap(([, paths]) => paths)) {
       try {

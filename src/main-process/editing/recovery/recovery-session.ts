@@ -16,7 +16,10 @@ const MIB = 1024 * 1024;
 const MAX_RECOVERY_CHECKPOINT_BYTES = 16 * MIB;
 const MAX_RECOVERY_SIDECAR_BYTES = 64 * MIB;
 const MAX_RECOVERY_PICTURES_BYTES = 256 * MIB;
-/** Limit for all files of a checkpoint. Leaves room for transcripts and cursor data besides the pictures. */
+/**
+ * Limit for all files that belong to an editor's unsaved work. Leaves room for transcripts and cursor data besides the
+ * pictures.
+ */
 const MAX_RECOVERY_SIDECARS_BYTES = 2 * MAX_RECOVERY_PICTURES_BYTES;
 export const MANIFEST_FILE_NAME = 'session.json';
 /** Prefix of the folders that contain the edits to restore after a discard, with their wallpaper. */
@@ -126,7 +129,7 @@ export class RecoverySession {
     this.pageSidecars.clear();
   }
 
-  /** Stores a file that belongs to a checkpoint. Returns null as its path if the size limit is reached. */
+  /** Stores a file that belongs to an editor's unsaved work. Returns null as its path if the size limit is reached. */
   async writeSidecar(data: Uint8Array, extension: string): Promise<{ filePath: string | null }> {
     if (data.byteLength === 0 || data.byteLength > MAX_RECOVERY_SIDECAR_BYTES) {
       throw new Error(`Recovery sidecar exceeds ${MAX_RECOVERY_SIDECAR_BYTES} bytes.`);
@@ -154,8 +157,8 @@ export class RecoverySession {
   }
 
   /**
-   * Stores the edits that a discard restores. Only edits that the user has saved since (`areNew`) replace existing
-   * ones.
+   * Stores the edits that are restored if the user discards the unsaved work. Only edits that the user has saved since
+   * (`areNew`) replace existing ones.
    */
   keepSavedEdits({ manifestPath, storedManifest }: SavedEdits, areNew: boolean): Promise<void> {
     const folder = this.savedEditsFolder(manifestPath);
@@ -184,7 +187,10 @@ export class RecoverySession {
     });
   }
 
-  /** Returns the newest checkpoint that is complete and hasn't crashed an editor. Waits for running writes. */
+  /**
+   * Returns the newest stored copy of the unsaved work that is complete and hasn't crashed an editor. Waits for running
+   * writes.
+   */
   readCheckpoint(): Promise<StoredCheckpoint | null> {
     return this.enqueue(async () => {
       for (const generation of ['current', 'previous'] as const) {
@@ -204,8 +210,8 @@ export class RecoverySession {
   }
 
   /**
-   * Deletes the session's folder synchronously, because an application that ends before would offer the work as lost at
-   * its next start. If only the manifest can be deleted, the next start deletes the rest.
+   * Deletes the unsaved work's folder synchronously. Otherwise, an application that ends early would offer the work as
+   * lost at its next start.
    */
   deleteFolder(): void {
     this.manifest.status = 'discarded';

@@ -7,7 +7,10 @@ import type { ModelArchive } from './worker-protocol';
 
 const MAX_REDIRECTS = 5;
 const REDIRECT_STATUSES = new Set([301, 302, 303, 307, 308]);
-/** Smallest change to report. The archive comes in ten thousand chunks, and each report crosses two processes. */
+/**
+ * Smallest change of the download's progress to report. The archive comes in ten thousand chunks, and each report
+ * crosses two processes.
+ */
 const PROGRESS_STEP = 0.005;
 const STALL_MS = 2 * 60_000;
 
@@ -61,7 +64,10 @@ async function* chunksOf(response: IncomingMessage, signal: AbortSignal): AsyncG
   }
 }
 
-/** Downloads the archive and checks its size and hash. The caller must delete the file, even after a failure. */
+/**
+ * Downloads the speech model's archive and checks its size and hash. The caller must delete the file, even after a
+ * failure.
+ */
 export async function downloadArchive(
   archive: ModelArchive,
   filePath: string,
@@ -69,7 +75,7 @@ export async function downloadArchive(
   cancelSignal: AbortSignal,
   openRequest: OpenDownload,
 ): Promise<void> {
-  // Aborts the request if anything below fails.
+  // Aborts the download if anything below fails.
   const end = new AbortController();
   const signal = AbortSignal.any([cancelSignal, end.signal]);
   const stall = setTimeout(() => end.abort(failure('nothing has come for two minutes. Try again later.')), STALL_MS);

@@ -35,7 +35,7 @@ function setUp(queueIsFree = Promise.resolve()) {
       },
     },
   });
-  /** Starts a job, and resolves once the job has to wait, for instance for its worker. */
+  /** Starts a transcription, and resolves once it has to wait, for instance for its worker. */
   async function start(signal = new AbortController().signal) {
     const outcome = jobs.generate({ getWavPaths: async () => ['/a.wav'], onProgress() {}, signal }).then(
       () => 'done',

@@ -23,7 +23,7 @@ interface TranscriptJobsOptions {
 }
 
 interface TranscriptRequest {
-  /** Returns the audio files. Called within the job, so that the job can already be cancelled. */
+  /** Returns the audio files to transcribe. Called late, so that the transcription can already be cancelled. */
   getWavPaths(): Promise<string[]>;
   onProgress: ReportProgress;
   /** Signal that cancels only this job. */
@@ -64,7 +64,7 @@ export class TranscriptJobs {
     return result;
   }
 
-  /** Cancels the running job and resolves when the next one can start. */
+  /** Cancels the running transcription and resolves when the next one can start. */
   async cancelActiveTranscriptJob(): Promise<void> {
     this.active?.controller.abort();
     await this.active?.ended;

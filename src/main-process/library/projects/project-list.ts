@@ -21,7 +21,7 @@ interface Scan {
 
 let latestScan: Scan | null = null;
 
-/** Drops the cached list and any running scan, which may have missed the change. */
+/** Drops the cached list of projects and any running scan, which may have missed the change. */
 export function invalidateDashboardProjectsCache(): void {
   latestScan = null;
 }

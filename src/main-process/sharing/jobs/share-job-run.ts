@@ -23,7 +23,7 @@ export interface ShareJobDependencies {
     /** Starts an export. `onUpdate` is called for every snapshot after the first. */
     startJob(request: ExportStartRequest, onUpdate: (snapshot: ExportJobSnapshot) => void): { jobId: string };
     cancelJob(jobId: string): void;
-    /** Deletes the manifest and the temporary files of a request that isn't started. */
+    /** Deletes the manifest and the temporary files of an export that was requested but never started. */
     discardRequest(request: ExportStartRequest): Promise<void>;
     /** Keeps the media of a planned export, and its recording until the export has succeeded. */
     holdMedia(assetManifest: unknown): ReleaseMedia;
@@ -121,12 +121,15 @@ export class ShareJobRun {
     return false;
   };
 
-  /** Makes a call and repeats it after an outage. Only for calls that can safely be made twice. */
+  /** Calls the share service, and repeats the call after an outage. Only for calls that can safely be made twice. */
   repeatCall<Result>(call: () => Promise<Result>): Promise<Result> {
     return repeatCall(call, { apiClient: this.dependencies.apiClient, signal: this.signal });
   }
 
-  /** Makes a call with the owner's access token. While a page refreshes the session, the job is shown as waiting. */
+  /**
+   * Calls the share service with the owner's access token. While a page refreshes the session, the job is shown as
+   * waiting.
+   */
   withAccessToken<Result>(call: (accessToken: string) => Promise<Result>): Promise<Result> {
     this.signal.throwIfAborted();
     const { stage } = this.job;

@@ -82,10 +82,7 @@ export class LibraryService {
       isHeard,
     );
 
-  /**
-   * Creates a code that signs the browser in once. The refresh token is read inside the call, because it may have been
-   * refreshed just before.
-   */
+  /** Creates a code that signs the user's browser in once. */
   mintWebHandoff = () =>
     this.run(async (token) => {
       const refreshToken = this.owner.getRefreshToken();
@@ -94,7 +91,7 @@ export class LibraryService {
       return this.api.mintWebHandoff({ refreshToken }, token);
     });
 
-  /** Makes a call and then updates the cache, unless the account has signed out. */
+  /** Calls the share service, and then updates the cache unless the account has signed out. */
   private async run<Data>(
     call: (accessToken: string) => Promise<Data>,
     updateCache?: (ownerId: string, data: Data) => Promise<unknown>,

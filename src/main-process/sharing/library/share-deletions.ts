@@ -19,7 +19,7 @@ export class ShareDeletions {
 
   constructor(private readonly announceFailure: (title: string, body: string) => void) {}
 
-  /** Adds a deletion. `isHeard` returns whether a page still waits for the answer. */
+  /** Adds the deletion of a share to the queue. `isHeard` returns whether a page still waits for the answer. */
   async add<Data>(remove: () => Promise<LibraryResult<Data>>, isHeard: () => boolean): Promise<LibraryResult<Data>> {
     const deletion = this.turn.then(() => (this.isGivenUp ? SERVICE_AWAY : this.count(remove())));
     const pause = () => new Promise<void>((resolve) => setTimeout(resolve, this.isGivenUp ? 0 : PAUSE_MS));

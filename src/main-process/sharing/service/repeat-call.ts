@@ -58,6 +58,9 @@ export async function repeatAttempt<Result>(
   }
 }
 
-/** Makes a call and repeats it if necessary. Only for calls that the service answers the same way when repeated. */
+/**
+ * Calls the share service, and repeats the call if necessary. Only for calls that the service answers the same way when
+ * repeated.
+ */
 export const repeatCall = <Result>(call: () => Promise<Result>, repetition: Repetition): Promise<Result> =>
   repeatAttempt(call, (error) => error instanceof UnreachableError, MAX_CALL_ATTEMPTS, repetition);

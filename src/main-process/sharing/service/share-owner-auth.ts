@@ -14,7 +14,9 @@ interface OwnerAccessTokenHooks extends Pick<ShareOwner, 'getAccessToken' | 'req
   onRefreshed?(): void;
 }
 
-/** Makes a call as the owner. If the token is missing or refused, it is refreshed once and the call repeated. */
+/**
+ * Calls the share service as the owner. If the token is missing or refused, it is refreshed once and the call repeated.
+ */
 export async function withOwnerAccessToken<Result>(
   hooks: OwnerAccessTokenHooks,
   call: (accessToken: string) => Promise<Result>,

@@ -89,13 +89,13 @@ export class CrashReportStore {
     return { available: true, createdAtIso, expiresAtIso };
   }
 
-  /** Creates a report, which replaces the pending one. */
+  /** Creates a crash report, which replaces the pending one. */
   create(context: CrashContext): Promise<void> {
     const crashedSinceMs = Date.now() - DUMP_TIME_TOLERANCE_MS;
     return this.inTurn(() => this.replacePending(context, crashedSinceMs));
   }
 
-  /** Saves the report to a file that the user has chosen. It is then no longer pending. */
+  /** Saves the crash report to a file that the user has chosen. The report is then no longer pending. */
   saveCopy(destination: string): Promise<void> {
     return this.inTurn(async () => {
       const report = await this.readPendingPackage();
@@ -105,7 +105,7 @@ export class CrashReportStore {
     });
   }
 
-  /** Deletes the pending report, but not one that is still being created. */
+  /** Deletes the pending crash report, but not one that is still being created. */
   async dismiss(): Promise<void> {
     const id = this.pending?.id;
     if (id) await this.inTurn(() => this.remove(id));

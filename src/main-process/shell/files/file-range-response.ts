@@ -47,7 +47,7 @@ function parseSingleByteRange(header: string | null | undefined, size: number): 
   return { start, end: Math.min(end, size - 1) };
 }
 
-/** Reads a range, at most one chunk ahead. Fails if the file has become shorter. */
+/** Reads a range of a file, at most one chunk ahead. Fails if the file has become shorter. */
 function readRange(file: FileHandle, { start, end }: ByteRange, startsGently: boolean): Readable {
   let position = start;
   async function readChunk() {
@@ -117,7 +117,7 @@ function describeAnswer({ method, range: rangeHeader }: FileRequest, size: numbe
 interface FileAnswer {
   status: number;
   headers: Record<string, string>;
-  /** The body. A stream keeps the file open until it ends or is destroyed. */
+  /** Body of the response. A stream keeps the file open until it ends or is destroyed. */
   body: Readable | string | null;
   bodyBytes: number;
 }

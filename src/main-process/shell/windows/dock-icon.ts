@@ -30,7 +30,10 @@ export function ensureDockIcon(reason = 'ensure'): void {
   app.dock.show().catch((error) => console.error(`[dock] failed to show dock icon (${reason}):`, error));
 }
 
-/** Updates the icon again after a delay, because macOS can remove it by itself while windows open and close. */
+/**
+ * Shows or hides the icon in the macOS Dock again after a delay, because macOS can remove it by itself while windows
+ * open and close.
+ */
 export function reinforceDockIcon(reason: string): void {
   ensureDockIcon(reason);
   for (const delayMs of DOCK_ICON_RESTORE_DELAYS_MS) {

@@ -136,7 +136,7 @@ test('a person moves the windows of the captured screen, and types any character
   const input = screenInput(screen);
   const before = place();
   input.pointer({ type: 'down', x: 200, y: 110 });
-  // The window manager starts the drag only after the first move, so the pointer moves on until the window follows.
+  // Moves the pointer until the window follows, because the window manager starts the drag only after the first move.
   let step = 0;
   const dragOn = () => {
     step += 1;
