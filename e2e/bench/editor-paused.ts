@@ -6,7 +6,10 @@ import { Machine } from '../support/machine';
 import { openEditor } from '../support/open-editor';
 import { shownFrame } from '../support/preview';
 
-/** Long, because an idle application and a paused editor both use little processor time. */
+/**
+ * Duration of the measurement. It is long, because an idle application and a paused editor both use little processor
+ * time.
+ */
 const MEASURED_MS = 60_000;
 
 const [idle, editing] = await Promise.all([Machine.open('bench-editor-idle'), Machine.open('bench-editor-paused')]);

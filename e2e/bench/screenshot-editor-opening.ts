@@ -40,7 +40,7 @@ async function openEditor() {
   return { ms, file, bounds };
 }
 
-/** Opens a window of the same size that only shows the file, in another application on the same runtime. */
+/** Opens a window of the same size that only shows the file, in an otherwise empty application. */
 const openBareWindowMs = (file: string, bounds: Rectangle) =>
   bareApplication.run(
     async ({ openWindow }, url, place, paintedAt) => {

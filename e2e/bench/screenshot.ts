@@ -29,7 +29,7 @@ async function takeScreenshotMs(): Promise<number> {
   return statSync(result.path).mtimeMs - start;
 }
 
-/** Returns the 99th percentile of the intervals between these times. */
+/** Returns the 99th percentile of the intervals between the given times. */
 function longGapMs(times: number[]): number {
   const gaps = times.slice(1).map((time, index) => time - times[index]!);
   return gaps.sort((one, other) => one - other)[Math.floor(gaps.length * 0.99)]!;

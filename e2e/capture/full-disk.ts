@@ -11,7 +11,7 @@ import { expectEditor, openEditor, recordingPath } from '../support/open-editor'
 import { scenario } from '../support/scenario';
 import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
 
-/** Crashes an editor that was opened while the disk was full. Edits made since there is space must be recoverable. */
+/** Crashes an editor that was opened while the disk was full. Edits made after space was freed must be recoverable. */
 async function loseEditor(machine: Machine, lumarek: Lumarek, editor: RemoteWindow): Promise<void> {
   await chooseFromMenu(editor, 'Edit', 'Add Block');
   await untilBlocks(editor, 'Title card', 1);

@@ -13,7 +13,10 @@ import { runOnScreen } from '../support/screen-pixels';
 const ON_TERMINAL = { x: 200, y: 170 };
 const button = (name: string) => ({ role: 'button', name });
 
-/** Waits for the file, because a busy machine records later than the dock's timer shows. */
+/**
+ * Waits until a second of the recording is in its file, because a busy machine records later than the dock's timer
+ * shows.
+ */
 const untilASecondIsOnDisk = (machine: Machine) =>
   until('a second of video', async () => {
     const folder = path.join(machine.unsavedWork, 'lumarek-recordings');

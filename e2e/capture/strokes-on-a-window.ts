@@ -14,7 +14,7 @@ const SETTLE_MS = 500;
 await scenario(
   'strokes-on-a-window',
   async (machine) => {
-    // Repeated, because the search fails if any window closes meanwhile, as some do while the screen's programs start.
+    // Searches for the terminal's window repeatedly, because a search fails if another window closes during it.
     const windowId = await until('the terminal', () =>
       String(runOnScreen(machine, 'xdotool', 'search', '--name', '^Terminal$')).trim(),
     );

@@ -43,7 +43,7 @@ await scenario('bad-projects', async (machine) => {
     await choosingPath(lumarek, bad, () => chooseFromMenu(editor, 'File', 'Open Project'));
   }
 
-  /** Saves the copied project and returns its content with the original's id and name, since a copy gets new ones. */
+  /** Saves the project, which is a copy, and returns its content with the original's id and name. */
   async function saveBad() {
     const { projectId, projectName, ...content } = await save(editor, bad);
     assert.deepEqual([projectId === saved.projectId, projectName], [false, 'Bad']);

@@ -142,7 +142,7 @@ async function checkPanel(machine: Machine, desk: Desk, { name, subject, rows }:
   }
 }
 
-/** Checks what the list of layers does itself. The panels behind its rows have already been tested. */
+/** Checks the list of layers itself, without the panels that its rows open. */
 async function checkLayers({ editor }: Desk): Promise<void> {
   const readRows = async () => (await editor.text({ css: RIGHT })).replace(/\s+/g, ' ');
   const rows = await readRows();

@@ -58,7 +58,10 @@ const partOf = ({ source, frame }: FrameNumber) =>
     (part) => part.source === source && frame >= Math.round(part.from * FPS) && frame < Math.round(part.to * FPS),
   );
 
-/** Records for each animation frame the numbers in the screen video and the camera, and the colour of a corner. */
+/**
+ * Records for each animation frame the frame numbers that the screen video and the camera show, and the colour of a
+ * corner.
+ */
 const watchFrames = (editor: RemoteWindow) =>
   editor.evaluate(`{
     const canvas = document.querySelector('${PREVIEW_CANVAS}');

@@ -34,7 +34,7 @@ await scenario('export-in-a-browser', async (machine) => {
     page.setDefaultTimeout(60_000);
     page.on('pageerror', (error) => console.error(error));
     const click = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
-    // Registered early, because the browser takes a moment to report file dialogs.
+    // Listens for the file dialog early, because the browser takes a moment to report it.
     const chooser = page.waitForEvent('filechooser');
     await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/index.html`);
     await click(/upload/i);

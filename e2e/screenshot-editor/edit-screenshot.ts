@@ -12,7 +12,7 @@ const button = (name: string) => ({ role: 'button', name });
 const field = (name: string) => ({ role: 'spinbutton', name });
 const PHOTO = path.join(import.meta.dirname, '../../stand-ins/desktop/captured-screen/wallpaper.jpg');
 
-/** Colour of the sea in the captured document, which the crop removes. */
+/** Colour of the sea in the screenshot, which the crop removes. */
 const SEA = [0x4f, 0x8a, 0x83];
 /** Tolerance for positions, since the editor's canvas isn't aligned to whole pixels. */
 const REACH_PX = 2;

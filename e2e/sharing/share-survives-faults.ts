@@ -75,7 +75,9 @@ await scenario('share-survives-faults', async (machine) => {
     if (session?.etags[Number(partNumber)]) resentParts.push(name);
   };
 
-  /** Kills the application during a matching call, which the service still completes. */
+  /**
+   * Kills the application during a call to the service that `isMoment` accepts. The service still completes the call.
+   */
   function killDuring(isMoment: (name: string) => boolean): Promise<void> {
     return new Promise((resolve) =>
       shareService.intercept(async (name) => {

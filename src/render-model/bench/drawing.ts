@@ -50,7 +50,7 @@ const placeOverlays = <Extra>(count: number, extra: Extra): (Overlay & Extra)[] 
     ...extra,
   }));
 
-/** Strokes drawn throughout a long recording, of which only the last are still visible. */
+/** Pen strokes drawn throughout a long recording, of which only the last are still visible. */
 const drawManyStrokes = (): Parameters<typeof renderAnnotations>[1] => ({
   version: 1,
   coordinateSpace: 'video-normalized',

@@ -5,7 +5,7 @@ import { cacheForSamples, findLastAtOrBefore } from './cursor-track';
 
 const PRESS_MS = 80;
 const RELEASE_MS = 200;
-/** Fraction of the release animation at which the cursor is largest. */
+/** Fraction of the animation after a click at which the cursor is largest. */
 const BOUNCE_SHARE = 0.7;
 const PRESSED_SCALE = 0.92;
 const BOUNCE_SCALE = 1.02;

@@ -25,13 +25,13 @@ const STEP_MS = 16.67;
 const PRESSED_SPRING: SpringConfig = { stiffness: 1000, damping: 40, mass: 1 };
 const SNAP_SPRING: SpringConfig = { stiffness: 530, damping: 40, mass: 1 };
 
-/** Longest time between samples that count as a tremor, if the cursor moves back and forth. */
+/** Longest time between two samples of the cursor track that count as a tremor, if the cursor moves back and forth. */
 const JITTER_GAP_MS = 100;
 const JITTER_DISTANCE = 0.015;
 const THIN_GAP_MS = 16;
 const THIN_DISTANCE = 1 / 1920;
 
-/** Time after a release during which the cursor follows a fast movement more directly. */
+/** Time after the release of the mouse button during which the cursor follows a fast movement more directly. */
 const RELEASE_MS = 180;
 const RELEASE_START_SHARE = 0.18;
 const RELEASE_LOOK_AHEAD_MS = 140;
@@ -44,7 +44,8 @@ const PRESS_HURRY_MS = 175;
 const FORGETTING_MS = 4500;
 
 /**
- * Limit for smoothed tracks in memory. Each has megabytes for a long recording, and dragging a slider creates dozens.
+ * Limit for smoothed cursor tracks in memory. Each has megabytes for a long recording, and dragging a slider creates
+ * dozens.
  */
 const MAX_REMEMBERED_TRACKS = 3;
 

@@ -14,7 +14,10 @@ export interface CursorPath {
   readonly cuts: Float64Array;
 }
 
-/** Longest valid track. Simulations run over the whole track, so a damaged timestamp would make them endless. */
+/**
+ * Duration of the longest valid cursor track. Simulations run over the whole track, so a damaged timestamp would make
+ * them endless.
+ */
 const LONGEST_TRACK_MS = 24 * 60 * 60 * 1000;
 
 const isUsable = ({ x, y, timestamp }: CursorPoint): boolean =>

@@ -26,7 +26,7 @@ const drawRect = (
   });
 };
 
-/** Draws the middle of a camera's picture into its bubble. Returns false if nothing was drawn. */
+/** Draws the middle of the camera's picture into the camera bubble. Returns false if nothing was drawn. */
 export const drawCameraBubble = (
   context: DrawingContext,
   picture: CanvasImageSource,

@@ -56,7 +56,7 @@ const easings: Readonly<Record<CameraMoveMode, (progress: number) => number>> = 
 
 const positionModeOf = ({ positionMode }: CameraSettings) => positionMode ?? 'canvas';
 
-/** Compares two layouts and describes the animation between them. */
+/** Compares two layouts of the camera bubble and describes the animation between them. */
 export const describeCameraMove = (
   from: CameraSettings,
   to: CameraSettings,

@@ -6,7 +6,7 @@ import { type CameraTransition, CORNER_MOVE_SECONDS, describeCameraMove } from '
 import { getCameraTransitionDefaultDuration } from './camera-bubble-transitions';
 
 const SAME_TIME_SECONDS = 1e-6;
-/** Tolerance within which two clips are cut from the same recording without a gap. */
+/** Tolerance within which two camera clips are cut from the same recording without a gap. */
 const SAME_TAKE_SECONDS = 0.05;
 const VOICEOVER_FADE_SECONDS = 0.3;
 /** Distance kept from the end of a video, where video elements have no picture. */
@@ -85,7 +85,7 @@ export const resolveCameraTransition = (
   return elapsed < length ? { previousSettings, mode, progress: elapsed / length } : null;
 };
 
-/** Returns a clip's opacity. Clips recorded with a voiceover fade in and out. */
+/** Returns a camera clip's opacity. Clips recorded with a voiceover fade in and out. */
 export const getCameraSegmentOpacity = (segment: CameraSegment, time: VideoTime): number =>
   segment.voiceoverSegmentId
     ? clamp(Math.min(time - segment.startTime, segment.endTime - time) / VOICEOVER_FADE_SECONDS, 0, 1)

@@ -19,7 +19,7 @@ const BACKWARDS_TOLERANCE_SECONDS = 0.0001;
 export const getBlurOverlayOpacity = (overlay: BlurOverlay, time: VideoTime): number =>
   getOverlayFadeOpacity(overlay, time, overlay.animationStyle);
 
-/** Finds the active overlays while time moves forward, without searching the whole list for each frame. */
+/** Finds the active blur overlays while time moves forward, without searching the whole list for each frame. */
 class OverlayWalk {
   readonly #ordered: readonly BlurOverlay[];
   #next = 0;

@@ -52,7 +52,10 @@ export const resolveEntranceSettings = (
 
 export type EntranceType = 'none' | 'fade' | 'blur' | 'shake' | 'scale' | 'stagger';
 
-/** Returns the look at some seconds after the start. An exit is the reversed entrance without its delay. */
+/**
+ * Returns the look of an animated text or picture some seconds after its start. An exit is the reversed entrance
+ * without its delay.
+ */
 export const getEntranceState = (
   settings: EntranceSettings & { type: EntranceType },
   elapsed: number,
@@ -75,7 +78,7 @@ export const getEntranceState = (
   };
 };
 
-/** Returns the more transparent state, for an entrance and an exit that overlap. */
+/** Returns the more transparent of two animation states, for an entrance and an exit that overlap. */
 export const chooseMoreTransparent = (
   entrance: AnimationRenderState,
   exit: AnimationRenderState,

@@ -17,7 +17,7 @@ const CARD_INSET = 3;
 
 const isDefined = (bounds: PixelBounds | null): bounds is PixelBounds => bounds !== null;
 
-/** Whether the content is a single panel of one colour with something on it. */
+/** Whether a screenshot's content is a single panel of one colour with something on it. */
 const isFramedCard = (
   pixels: ScreenshotPixels,
   background: BackgroundModel,
@@ -68,7 +68,8 @@ const getSeparation = (box: PixelBox, edge: PixelBox): number =>
   Math.max(0, box.left - edge.right, edge.left - box.right, box.top - edge.bottom, edge.top - box.bottom);
 
 /**
- * Returns the bounds of the content, and the separate blocks at the edges. Blocks that touch the content belong to it.
+ * Returns the bounds of a screenshot's content, and the separate blocks at the edges. Blocks that touch the content
+ * belong to it.
  */
 const findContentBox = (
   pixels: ScreenshotPixels,

@@ -9,7 +9,9 @@ export const MAX_CAPTURE_FRAME_PADDING_PX = 320;
 const MOST_AUTOMATIC_PADDING_PX = 200;
 const DEFAULT_INSET_PX = 12;
 
-/** Returns a tenth of the shorter side, rounded to a multiple of four pixels. */
+/**
+ * Returns the automatic padding around a screenshot: a tenth of its shorter side, rounded to a multiple of four pixels.
+ */
 export const resolveAutoCaptureFramePadding = (dimensions: Size | null | undefined): number => {
   const shortSide = Math.min(dimensions?.width ?? 0, dimensions?.height ?? 0);
   if (!(shortSide > 0 && isFiniteNumber(shortSide))) return DEFAULT_CAPTURE_FRAME_PADDING_PX;

@@ -46,8 +46,7 @@ export function getCaptionRuler(preset: SubtitlePreset, canvas: Size): CaptionRu
   if (!measurer || !(frameWidth > 0)) return null;
   const { font, letterSpacing } = getSubtitleMetrics(preset, SUBTITLE_REFERENCE_HEIGHT);
   measurer.font = font;
-  // Identifies the style. Includes the width of a sample, which changes when the font has loaded, like the words
-  // measured so far.
+  // Identifies the caption style. Includes the width of a sample text, which changes when the font has loaded.
   const style = [font, letterSpacing, preset.uppercase, measurer.measureText('Ay').width];
   const inputs = [...style, preset.fontSize, canvas.width, canvas.height];
   if (lastRuler?.inputs.every(isSameInput(inputs))) return lastRuler.ruler;

@@ -115,7 +115,7 @@ export const getSubtitleLayout = (
   uppercase: boolean,
 ): SubtitleLayout => {
   const { font, widestLine, letterSpacing } = metrics;
-  // Part of the cache key, because the width changes when the font has loaded.
+  // Width of a space. It is part of the cache key, because it changes when the font has loaded.
   const spaceWidth = measureSpacedText(context, ' ', letterSpacing);
   const texts = words.flatMap(({ id, text }) => [id, text]);
   const key = JSON.stringify([font, widestLine, spaceWidth, letterSpacing, uppercase, ...texts]);

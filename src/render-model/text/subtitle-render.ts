@@ -18,7 +18,7 @@ const BOX_PADDING_X = 20;
 const BOX_PADDING_Y = 10;
 const BOX_RADIUS = 16;
 const FROST_BLUR = 20;
-/** Additional area around the box that is included in its blurred background. */
+/** Additional area around a caption's box that is included in the box's blurred background. */
 const FROST_MARGIN = 40;
 
 const frostSurface = createReusableSurface({ keepsLargest: true });

@@ -9,7 +9,7 @@ import { applyAscii, applyDither } from './wallpaper-effects-pixels';
 
 type EffectPass = (context: DrawingContext, width: number, height: number, setting: WallpaperEffectSetting) => void;
 
-/** Effects in the order in which they are applied, whatever the order of the settings. */
+/** Wallpaper effects in the order in which they are applied, whatever the order of the settings. */
 const passes: readonly (readonly [WallpaperEffectName, EffectPass])[] = [
   ['blur', applyBlur],
   ['noise', applyNoise],

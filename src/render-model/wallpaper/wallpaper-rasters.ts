@@ -146,7 +146,8 @@ const getWorker = (): Worker => {
 
 const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
   try {
-    // Sends the file, because creating a bitmap from the element would decode it on the page's thread each time.
+    // Sends the picture's file to the worker, because creating a bitmap from the element would decode it on the page's
+    // thread each time.
     const wallpaper = request.wallpaper && (await readFile(request.wallpaper.src));
     const message: RenderRequest = {
       type: 'render',

@@ -8,7 +8,7 @@ const EDGE_FULL = 0.055;
 const EDGE_PUSH = 0.82;
 /** Width of the margin, as a fraction of the zoomed view, in which the cursor counts as leaving the view. */
 const VIEW_MARGIN = 0.14;
-/** Share of the target's distance by which the zoomed view follows, counted from the distance that it ignores. */
+/** Share of the distance by which the zoomed view follows its target. Small distances are ignored. */
 const CATCH_UP = 0.62;
 
 export const smoothstep = (value: number): number => {
