@@ -57,8 +57,8 @@ export interface EditorRecoveryService {
   offerRecording(recording: UnopenedRecording): Promise<void>;
   closeAllActiveCleanlySync(): void;
   /**
-   * Ends a page's session. Deletes its work if the user has agreed to close the editor, otherwise keeps it. Returns
-   * false if the page had no session.
+   * Ends the recovery session of an editor's page. Deletes its unsaved work if the user has agreed to close the editor,
+   * otherwise keeps it.
    */
   endSession(pageId: number, end: EditorEnd): boolean;
   /** Continues the session of an editor that stays open. A forced sign-out had already marked its work as lost. */

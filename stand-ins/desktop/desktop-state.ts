@@ -122,7 +122,9 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   private readonly preparedAnswers: DialogAnswer[] = [];
   private watchers = 0;
   private lastId = 0;
-  /** Receives the next point that the person presses, for instance for a colour picker. No window gets that press. */
+  /**
+   * Receives the next point on which the person clicks, for instance for a colour picker. No window gets that click.
+   */
   private picker: ((point: Point | null) => void) | null = null;
   private isPickerPressed = false;
   /** The window in which a button was pressed. It gets all pointer events until every button is released. */

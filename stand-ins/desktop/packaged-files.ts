@@ -26,6 +26,6 @@ export function openPackagedFilesAsCopies(applicationFolder: string): void {
     const { open } = module;
     module.open = (name, ...rest) => open(place(name), ...rest);
   }
-  // Applies the patched functions to named imports, too.
+  // Makes the patched functions of `fs` available to named imports, too.
   syncBuiltinESMExports();
 }

@@ -29,7 +29,7 @@ export interface RunningApplication {
   readonly ended: Promise<void>;
   /** Returns what the application has written to its console. */
   output(): string;
-  /** Kills the application, as when its window system ends. */
+  /** Kills the application, as when the window system under it ends. */
   end(): Promise<void>;
 }
 

@@ -1,6 +1,6 @@
 /**
- * Draws the application's windows into captures. They are shown by the desktop's page and not by the captured screen.
- * Protected windows are left out, as on macOS.
+ * Draws the application's windows into captures, because they aren't on the X screen that is captured. Protected
+ * windows are left out, as on macOS.
  */
 import { ResizeFit, Transformer } from '@napi-rs/image';
 import type { DesktopState, DesktopWindow, Rectangle } from '../desktop/desktop-records';

@@ -185,7 +185,7 @@ test('a machine that is too slow for its pictures still hears every command', as
   await recorder.stop();
 });
 
-/** Starts a recording with this shell command as its encoder. */
+/** Starts a recording that uses this shell command as its encoder. */
 function recordWith(encoder: string): Recorder {
   const usual = bench.environment;
   const tools = mkdtempSync(path.join(bench.folder, 'slow-'));

@@ -1,7 +1,7 @@
 import { type SpawnSyncOptions, spawnSync } from 'node:child_process';
 import { tiedToThisProcess } from '../start-program';
 
-/** Enough for a picture of the largest screens. */
+/** Largest output of a program: enough for a picture of the largest screens. */
 const LONGEST_OUTPUT_BYTES = 1024 ** 3;
 
 /**

@@ -40,7 +40,7 @@ export function shareDesktop(desktop: Desktop, desktopAddress: string): void {
     updateSystemState(folder, changes);
   };
   share();
-  // Starts the Finder, which paints the icons.
+  // Starts the simulated Finder, which paints the desktop icons.
   startProgram('killall', ['Finder']);
   const sections: (keyof DesktopState)[] = ['displays', 'permissions', 'application', 'windows'];
   desktop.on('changed', (section) => sections.includes(section) && share());

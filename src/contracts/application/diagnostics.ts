@@ -36,7 +36,7 @@ export type CrashReportStatus = { available: false } | { available: true; create
 export interface RecorderPerformanceSample {
   /** Name of the phase, beginning with "record-". */
   metric: string;
-  /** Unique in one run of the application. The main process sets it. */
+  /** Number of the sample, unique in one run of the application. The main process sets it. */
   sampleId: number;
   /** Set by the main process, in milliseconds since the Unix epoch. */
   capturedAtMs: number;

@@ -17,11 +17,11 @@ export interface Rectangle extends Point, Size {}
 declare const space: unique symbol;
 type RectangleIn<Space extends string> = Rectangle & { readonly [space]?: Space };
 
-/** In points, from the top-left corner of the primary display. */
+/** A rectangle in points, from the top-left corner of the primary display. */
 export type GlobalRectangle = RectangleIn<'desktop'>;
-/** In points, from the top-left corner of one display. */
+/** A rectangle in points, from the top-left corner of one display. */
 export type DisplayRectangle = RectangleIn<'display'>;
-/** In pixels of an overlay's page. A page pixel is smaller than a point, because pages are zoomed out. */
+/** A rectangle in pixels of an overlay's page. Such a pixel is smaller than a point, because pages are zoomed out. */
 export type PageRectangle = RectangleIn<'page'>;
 
 /** The zoom factor of all pages: a page pixel is 0.8 display points. */

@@ -4,7 +4,7 @@ import type { DisplayInfo, DisplaySelection, WindowInfo, WindowSelection } from 
 import { defineIncoming, definePushes, signature } from './define';
 
 export interface PickerOptions {
-  /** True if the picker takes the keyboard. Otherwise the application in front keeps it. */
+  /** True if the window or display picker takes the keyboard. Otherwise the application in front keeps it. */
   takesKeyboard?: boolean;
 }
 

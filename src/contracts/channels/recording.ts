@@ -13,7 +13,7 @@ import type {
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const recordingIncoming = defineIncoming({
-  /** Returns the capture source of the given display, or of the primary one. */
+  /** Returns the id of the given display's capture source, or of the primary display's. */
   'get-primary-screen-source-id': {
     member: 'getPrimaryScreenSourceId',
     call: signature<(displayId?: number) => string | null>(1),

@@ -34,7 +34,7 @@ export interface BackgroundSettings {
   gradientAngle: number;
   /** Colour stops of the gradient. Two or more replace its two colours. */
   gradientStops?: readonly GradientStop[];
-  /** Kept for older projects. It is stored and compared, but never drawn. */
+  /** Pattern of the background in older projects. It is stored and compared, but never drawn. */
   pattern: string;
   patternOpacity: number;
   /** Id of a built-in wallpaper. */

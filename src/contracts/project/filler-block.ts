@@ -58,7 +58,7 @@ export interface FillerBlock {
   sequenceIndex: number;
   /** Order among title cards in the same place. */
   sequenceOrder?: number;
-  /** Duration in seconds of the finished video. */
+  /** Duration of the title card in seconds. */
   duration: number;
   backgroundMode?: 'fill' | 'upload';
   backgroundColor?: string;

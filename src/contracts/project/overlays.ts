@@ -6,7 +6,7 @@ import type { StoredImageAnimationSettings } from './animation-settings';
 export interface Overlay extends Rectangle {
   id: string;
   startTime: VideoTime;
-  /** End of the overlay; infinite in a screenshot. */
+  /** Time at which the overlay disappears; infinite in a screenshot. */
   endTime: VideoTime;
   /**
    * Aspect ratio of the clip for which the overlay was placed. Keeps texts and pictures in proportion over clips of
@@ -35,7 +35,7 @@ export interface TextOverlay extends Overlay {
   /** Opacity in percent. */
   backgroundOpacity?: number;
   backgroundRadius?: number;
-  /** Vertical padding. The horizontal padding is a third larger. */
+  /** Vertical padding of the text's background. The horizontal padding is a third larger. */
   backgroundPadding?: number;
 }
 

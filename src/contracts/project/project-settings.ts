@@ -9,7 +9,7 @@ export interface FrameStroke {
   color: string;
   /** Opacity in percent; missing means 100. */
   opacity?: number;
-  /** Missing means "outside". */
+  /** Position of the frame's border; missing means "outside". */
   position?: 'outside' | 'inside';
 }
 

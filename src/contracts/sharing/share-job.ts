@@ -15,7 +15,7 @@ export const isTerminalShareJobStage = (stage: ShareJobStage) =>
 
 export interface StartShareJobRequest {
   sourceProjectId: string;
-  /** Whether to create a link, or a new version of the share `targetShareId`. */
+  /** Whether to create a link, or a new version of an existing share. */
   intent: 'create' | 'update';
   targetShareId: string | null;
   title: string;

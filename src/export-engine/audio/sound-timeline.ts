@@ -37,8 +37,7 @@ async function readPacketTimes(file: ArrayBuffer): Promise<number[]> {
 export async function findSoundStretches(file: ArrayBuffer): Promise<SoundStretch[]> {
   const times = await readPacketTimes(file).catch(() => []);
   const steps = times.slice(1).map((time, index) => time - times[index]!);
-  // The median distance of the packets. Their own durations can be wrong: some containers give the last packet before a
-  // gap the gap's length.
+  // The median distance of the sound's packets. Their own durations can be wrong before a gap.
   const step = steps.toSorted((a, b) => a - b)[steps.length >> 1] ?? 0;
   const isLate = (from: number, to: number) => times[to]! - times[from]! > (to - from) * step + LEAST_GAP_SECONDS;
   const stretches: SoundStretch[] = [];

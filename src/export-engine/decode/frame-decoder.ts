@@ -185,8 +185,8 @@ export class FrameDecoder {
   }
 
   /**
-   * Delivers the remaining frames. Errors are ignored, since a recording that was cut off may end with a damaged
-   * sample.
+   * Decodes the remaining frames at the end of a video. Errors are ignored, since a recording that was cut off may end
+   * with a damaged sample.
    */
   private async flush(): Promise<void> {
     const startedAtMs = performance.now();

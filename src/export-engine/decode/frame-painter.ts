@@ -23,7 +23,7 @@ export class FramePainter {
   private readonly context: OffscreenCanvasRenderingContext2D;
   private readonly crop: ReturnType<typeof toPixelCrop>;
   private pixels: ImageData | undefined;
-  /** Memory for the decoded planes of the drawn frame and of the next one. */
+  /** Memory for the decoded pixels of the drawn frame and of the next one. */
   private planes = new Int32Array();
   private sparePlanes = new Int32Array();
   /** Changes whenever the canvas shows another picture. */

@@ -6,7 +6,7 @@ interface Sample {
   /** True if decoding can start at this sample. */
   isSync: boolean;
   isEmpty: boolean;
-  /** True if the frame comes with its transparency, which a decoder ignores. */
+  /** True if the frame has transparent parts, which a decoder ignores. */
   hasAlpha: boolean;
 }
 
@@ -92,7 +92,7 @@ export class SampleTable {
     return this.keyIndices[Math.max(0, findLastAtOrBefore(this.keyTimesUs, timestampUs))] ?? 0;
   }
 
-  /** Returns the key frame that is `count` key frames after the given one, or undefined after the last. */
+  /** Returns a later key frame, counted from the given one, or undefined after the last. */
   findKeyframeAfter(keyIndex: number, count: number): number | undefined {
     return this.keyIndices[this.keyIndices.indexOf(keyIndex) + count];
   }

@@ -62,7 +62,7 @@ function writeRowPair([luma, blue, red]: PlaneLayout[], isBlueFirst: boolean): C
     set(local, v128.load(i32.multiply(get(PIXEL), i32.of(4)), 4 * pixels));
   const lumaOf = (local: number) => calculateLevels(colorsOf(get(local)), inByteOrder(LUMA), 16, WEIGHT_BITS);
   const blocks = addColors(addNeighbours(TOP_LEFT, TOP_RIGHT), addNeighbours(BOTTOM_LEFT, BOTTOM_RIGHT));
-  // The two additional bits divide by four, for the mean of a block's four pixels.
+  // Converts the mean colour of a block's four pixels. The two additional bits divide their sum by four.
   const chromaOf = (weights: Weights) => toBytes(calculateLevels(blocks, inByteOrder(weights), 128, WEIGHT_BITS + 2));
   return doWhile(
     [

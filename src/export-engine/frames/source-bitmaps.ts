@@ -24,7 +24,7 @@ type SourceBitmap = Pick<StreamedFrame, 'bitmap' | 'reusePreviousBitmap' | 'vide
  */
 export class SourceBitmaps {
   private decoder: VideoDecoderSource | null = null;
-  /** Timestamp of the picture that the worker has, if it came from the decoder. */
+  /** Timestamp of the picture that the export worker has, if the picture came from the decoder. */
   private lastTimestampUs: number | null = null;
   private readonly source: string;
   private readonly sourceKey: string;

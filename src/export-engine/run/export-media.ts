@@ -13,7 +13,7 @@ import type { EngineScene } from './engine-options';
 import type { ExportTelemetry } from './export-telemetry';
 
 export interface ExportMedia {
-  /** URLs of the sources by index, for fetching. */
+  /** URLs of the video sources by index, for fetching. */
   sourceUrls: string[];
   /** Returns a source's video element, or the first one if the index is invalid. */
   videoOf(sourceIndex: number): HTMLVideoElement;

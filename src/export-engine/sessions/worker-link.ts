@@ -51,7 +51,10 @@ interface WorkerRequest<Type> {
   onProgress?: (framesProcessed: number) => void;
 }
 
-/** Sends a message and waits for its answer. Rejects if the worker fails, at an abort, or after the time limit. */
+/**
+ * Sends a message to an export worker and waits for its answer. Rejects if the worker fails, at an abort, or after the
+ * time limit.
+ */
 export function askWorker<Type extends 'init_ack' | 'done'>(worker: Worker, request: WorkerRequest<Type>) {
   const { timeout, abortSignal } = request;
   let release = () => {};

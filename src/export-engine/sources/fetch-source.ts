@@ -12,7 +12,7 @@ export const fetchExportSource = (source: string, signal?: AbortSignal, method =
 
 const toFilePath = (source: string): string => decodeURIComponent(new URL(source).pathname);
 
-/** Fetches a source. Rejects with a message for the user if it is missing. */
+/** Fetches a media file for an export. Rejects with a message for the user if the file is missing. */
 export async function fetchExisting(source: string, signal?: AbortSignal, method?: string): Promise<Response> {
   const response = await fetchExportSource(source, signal, method);
   if (response.ok) return response;

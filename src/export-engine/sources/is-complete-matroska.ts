@@ -7,7 +7,7 @@ const MAX_SIZE_BYTES = 8;
 /** Number of bytes to read: enough for the file's header and the start of the segment element. */
 const START_BYTES = 256;
 
-/** Returns where the element that starts at a position ends, or infinity if the element doesn't state its size. */
+/** Returns where a Matroska element ends, or infinity if the element doesn't state its size. */
 function findEnd(data: DataView, position: number): number {
   const first = data.getUint8(position + ID_BYTES);
   // The leading zeros of the size's first byte tell how many bytes follow it.

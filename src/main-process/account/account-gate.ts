@@ -69,7 +69,10 @@ export class AccountGate implements AccountService {
     return this.verifiedAuthSession;
   }
 
-  /** Returns a function that becomes false once the user has signed out or anybody has signed in. */
+  /**
+   * Returns a function that tells whether the account is still the same: false once the user has signed out or anybody
+   * has signed in.
+   */
   watchGeneration(): () => boolean {
     const generation = this.authGeneration;
     return () => generation === this.authGeneration;

@@ -102,7 +102,8 @@ export class AuthStore {
 
   loadSession(): StoredSession | null {
     if (this.session === undefined) {
-      // Set before reading, so that only the first caller gets the error of a file that can't be decrypted.
+      // Marks the session as read before reading it, so that only the first caller gets the error of a file that can't
+      // be decrypted.
       this.session = null;
       const stored = this.read(this.sessionPath());
       if (isJsonObject(stored)) this.session = stored as unknown as StoredSession;

@@ -6,8 +6,8 @@ import { AUTH_STORAGE_KEY, type AuthStore, isAuthStorageUnlockError } from './au
 /** Handles storage requests of the pages' backend clients, and informs the account of every change to their session. */
 export function registerClientStorage(store: AuthStore, account: AccountGate): void {
   /**
-   * Calls a function that uses the storage. If the storage can't be decrypted, it counts as empty, and the stored
-   * sign-in is lost.
+   * Calls a function that uses the encrypted storage. If the storage can't be decrypted, it counts as empty, and the
+   * stored sign-in is lost.
    */
   const withStorage = <Result>(use: () => Result): Result | null => {
     try {

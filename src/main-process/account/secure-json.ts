@@ -2,7 +2,7 @@
 export interface SecureJsonCrypto {
   encryptionAvailable(): boolean;
   encrypt(text: string): Buffer;
-  /** Throws for data that wasn't encrypted with this key. */
+  /** Decrypts data. Throws if the data wasn't encrypted with this key. */
   decrypt(bytes: Buffer): string;
 }
 

@@ -59,7 +59,7 @@ interface StoredEdits {
   manifest: CaptureManifest | null;
   /** File in which an editor must store new edits. */
   manifestPath: string;
-  /** True if the project's manifest is damaged. Only an explicit save may replace it. */
+  /** True if the project's file with the edits is damaged. Only an explicit save may replace it. */
   isDamaged: boolean;
 }
 

@@ -254,8 +254,8 @@ export const isEditorWindow = (window: BrowserWindow): boolean => openEditors.ha
 function handleShown(window: BrowserWindow): void {
   services.shell.ensureDockIcon('editor-shown');
   openings.get(window)?.markShown();
-  // Continues a quit that began while this window was opening. The quit hasn't asked this window to close, and would
-  // wait for it forever.
+  // Continues a quit that began while this editor's window was opening. Otherwise, the quit would wait for the window
+  // forever.
   if (appState.isAppQuitting && openEditors.size === 1) services.lifecycle.continueQuit();
 }
 

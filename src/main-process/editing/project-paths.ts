@@ -35,10 +35,7 @@ export async function classifyBundle(folderPath: string): Promise<EditorKind | n
 export const isRecordingProjectBundle = async (folderPath: string): Promise<boolean> =>
   (await classifyBundle(folderPath)) === 'recording';
 
-/**
- * Gives pages access to a project's folder, but not if the path is a symbolic link to another kind of folder. The
- * assets folder isn't registered separately, because it may be a link, too.
- */
+/** Gives pages access to a project's folder, but not if the path is a symbolic link to another kind of folder. */
 export async function registerProjectRoots(projectDir: string): Promise<void> {
   const realDir = await resolvePathForWrite(projectDir);
   if (!isLumarekProjectPath(realDir)) throw new Error('Project path must end in .lumarek.');

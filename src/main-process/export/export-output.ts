@@ -10,7 +10,7 @@ import { registerIpc } from '../shell/ipc/register-ipc';
 import { assertWritablePath } from './file-store';
 
 const MAX_CHUNK_BYTES = 8 * 1024 * 1024;
-/** Creates or truncates the file. Fails if it has been replaced by a symbolic link since the path was checked. */
+/** Creates or truncates the file, but fails if the path has become a symbolic link since it was checked. */
 const OPEN_FLAGS = constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC | constants.O_NOFOLLOW;
 
 interface ExportOutput {

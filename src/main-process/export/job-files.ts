@@ -42,7 +42,8 @@ const getTempOutputSidecarPaths = (tempPath: string) => [`${tempPath}.video.tmp.
 const listWorkingFiles = ({ outputTarget, manifestPath, assetManifest }: ExportStartRequest) => [
   ...getTempOutputSidecarPaths(outputTarget.tempPath),
   ...(manifestPath ? [manifestPath] : []),
-  // Temporary assets. They were checked with the request, so they are all in the folder for temporary assets.
+  // Temporary assets of the export. They were checked with the request, so they are all in the folder for temporary
+  // assets.
   ...new Set(listAssetPaths(assetManifest, ({ isTemporary }) => isTemporary === true)),
 ];
 

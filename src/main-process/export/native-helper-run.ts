@@ -56,7 +56,7 @@ function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWin
     telemetry?.log('error', 'process_error', { message });
     job.report(failed('Failed to start native export helper.', message));
   });
-  // After a cancel, "exit" is enough. "close" may come much later, because a child process can keep the pipes open.
+  // Waits only for "exit" after a cancel. "close" may come much later, because a child process can keep the pipes open.
   helper.on('exit', (code) => {
     if (job.cancelRequested && code !== 0) job.report(CANCELLED);
   });

@@ -34,8 +34,8 @@ export function openRunnerWindow(job: ExportJobHandle): EngineRun {
   return {
     runnerWindow: window,
     requestStop() {
-      // Returns false for a page that is still loading. It would miss the request to stop, but has not written any
-      // files either.
+      // Doesn't ask a page that is still loading to stop. It would miss the request, but has not written any files
+      // either.
       if (window.isDestroyed() || page.isLoading()) return false;
       sendToPage(page, 'export:job-cancel', { jobId: job.id });
       return true;

@@ -23,7 +23,7 @@ export class JsonListFile<Item> {
     return this.list;
   }
 
-  /** Replaces the list. If writing fails, this throws and the old list stays valid. */
+  /** Replaces the whole list and saves it. If writing fails, this throws and the old list stays valid. */
   replace(items: readonly Item[]): void {
     const filePath = this.options.getFilePath();
     // Keeps the unreadable file under another name, so that its content can be recovered by hand.

@@ -117,7 +117,7 @@ async function listPresent(): Promise<DashboardReceipt[]> {
   const presences = new Map(
     await Promise.all(
       file.items.map(async (receipt) => {
-        // Tells open libraries to reload the list.
+        // Tells open libraries to reload the list of recent files.
         const announce = () => sendToAllWindows('dashboard:receipt-updated', receipt);
         return [receipt, await findPresence(receipt.filePath, announce)] as const;
       }),

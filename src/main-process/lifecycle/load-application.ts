@@ -12,7 +12,7 @@ import { startApplication } from './start-application';
 
 /** Prepares everything that is needed before Electron is ready. Must be synchronous. */
 export function loadApplication(): void {
-  // Started before any page, so that all crashes are recorded. The reports stay on this machine.
+  // Starts the crash reporter before any page, so that all crashes are recorded. The reports stay on this machine.
   crashReporter.start({ uploadToServer: false });
   turnOffBrowserFeatures();
   installLastResortErrorHandlers();

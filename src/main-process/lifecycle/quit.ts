@@ -26,7 +26,10 @@ function reportQuit(): void {
   void shutdownAnalytics();
 }
 
-/** Ends transcriptions, except while an editor is open: if it stays open, its transcription must not be lost. */
+/**
+ * Ends transcriptions, except while an editor is open: the user may keep the editor open, and its transcription must
+ * not be lost.
+ */
 function stopTranscripts(): void {
   if (!getPreferredEditorWindow()) void services.transcripts.cancelActiveTranscriptJob();
   services.transcripts.terminateIdleTranscriptWorker();

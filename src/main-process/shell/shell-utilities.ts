@@ -1,4 +1,4 @@
-/** Handles small requests of pages that belong to no other service. */
+/** Handles small requests of pages, for instance for legal documents. */
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { app, clipboard, shell } from 'electron';

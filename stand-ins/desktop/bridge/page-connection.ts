@@ -170,7 +170,7 @@ export class PageConnection {
     this.notices.delete(noticeId);
   }
 
-  /** Delays messages until the page has noticed an earlier change of its window. */
+  /** Delays messages to a page until the page has noticed an earlier change of its window. */
   async holdUntil(change: Promise<unknown>): Promise<void> {
     this.heldBy += 1;
     await change.catch(() => {});

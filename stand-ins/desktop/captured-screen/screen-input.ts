@@ -37,7 +37,10 @@ function keyName(key: string): string | null {
   return `U${character.codePointAt(0)!.toString(16).padStart(4, '0')}`;
 }
 
-/** A printing key's character already includes Shift, so Shift isn't sent again. */
+/**
+ * Returns the names of the held modifier keys. A printing key's character already includes Shift, so Shift isn't sent
+ * again.
+ */
 const modifierNames = ({ control, alt, meta, shift }: Modifiers, isPrinting: boolean) =>
   [control && 'ctrl', alt && 'alt', meta && 'super', shift && !isPrinting && 'shift'].filter(Boolean);
 

@@ -10,8 +10,8 @@ const FRAMES_A_SECOND = 20;
  */
 const MOSTLY_CHANGES = 'mpdecimate=hi=64:lo=64:frac=0:max=4';
 /**
- * Gives each frame a whole second, since nothing reads the times. The encoder gives up when two frames get the same time,
- * and it rounds times to a frame rate that ffmpeg guesses from the first frames, which may come late.
+ * Gives each frame a whole second, since nothing reads the times. The encoder gives up when two frames get the same
+ * time.
  */
 const DISTINCT_TIMES = 'setpts=N/TB';
 

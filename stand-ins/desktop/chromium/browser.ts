@@ -160,7 +160,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
       this.emit('closed', targetId);
     });
     this.session.attempt('Target.setDiscoverTargets', { discover: true });
-    // The browser allows everything here, because the application's permission handlers decide before.
+    // Allows every feature in the browser, because the application's permission handlers decide before.
     this.session.attempt('Browser.grantPermissions', { permissions: ['audioCapture', 'videoCapture'] });
   }
 

@@ -41,7 +41,7 @@ class SystemUpdater
     this.emit('update-downloaded', {});
   }
 
-  /** Closes all windows. The restart follows when the last one has closed, however late. */
+  /** Closes all windows, and restarts the application when the last one has closed, however late. */
   quitAndInstall(): void {
     this.emit('before-quit-for-update');
     this.isRestartDue = true;

@@ -45,7 +45,7 @@ export const globalShortcut = {
 
 function pressShortcut(keys: string): boolean {
   const shortcut = byKeys.get(keys);
-  // Called in a separate task, so that an error counts as the application's.
+  // Calls the shortcut's function in a separate task, so that an error in it counts as the application's.
   if (shortcut) setImmediate(shortcut.callback);
   return shortcut !== undefined;
 }

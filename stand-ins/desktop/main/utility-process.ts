@@ -9,7 +9,7 @@ import { app } from './app';
 
 /** A Node.js child process that ends with the application. */
 class UtilityProcess extends EventEmitter implements Pick<ElectronUtilityProcess, 'pid' | 'kill'> {
-  /** Set between "spawn" and "exit". */
+  /** Process id, set between "spawn" and "exit". */
   pid: number | undefined;
   private readonly child: ChildProcess;
 

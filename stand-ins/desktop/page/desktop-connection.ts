@@ -103,7 +103,7 @@ export class DesktopConnection {
   private receive(message: ServerMessage): void {
     if (message.kind === 'changed') {
       this.current = { ...this.current, [message.section]: message.value };
-      // Doesn't announce the pointer, which changes constantly. The page that moves it knows its position.
+      // Calls no listeners for the pointer, which changes constantly. The page that moves it knows its position.
       if (message.section !== 'pointer') this.announce();
     }
     if (message.kind === 'answer') {

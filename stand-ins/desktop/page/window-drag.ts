@@ -31,8 +31,8 @@ export class WindowDrag {
   constructor(private readonly desktop: Desktop) {}
 
   /**
-   * Focuses, zooms or moves the window if the input belongs to its title bar. Returns false for input that the page
-   * gets.
+   * Handles mouse input on a window's title bar, which focuses, zooms or moves the window. Returns false for input that
+   * the page gets.
    */
   async takes(input: PointerInput): Promise<boolean> {
     if (input.type === 'down' && input.button === 'left') return this.grip(input);

@@ -21,7 +21,7 @@ const DRAG_STEPS = 12;
 const CALL_LIMIT_MS = 20_000;
 const TAKE_MOUSE_LIMIT_MS = 1000;
 
-/** A dialog that a test has announced with `expectDialog`. */
+/** A dialog that a test has expected, and can now answer. */
 class RemoteDialog {
   constructor(
     private readonly desktop: RemoteDesktop,

@@ -44,7 +44,7 @@ export class ProgressReporter {
     this.report(progress, { stage: 'finalizing', message: 'Finalizing export...', liveSecondsLeft: 0 });
   }
 
-  /** Writes a report. Each has all fields, since the application clears fields that are missing. */
+  /** Writes a progress report. Each has all fields, since the application clears fields that are missing. */
   private report(progress: number, fields: object): void {
     if (performance.now() - this.lastReportMs < REPORT_PAUSE_MS) return;
     this.lastReportMs = performance.now();

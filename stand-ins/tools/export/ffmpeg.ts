@@ -16,7 +16,7 @@ export interface MediaProgram {
 function start(command: string, args: readonly string[]): MediaProgram {
   const child = startProgram(command, ['-v', 'error', ...args], { stdio: 'pipe' });
   running.add(child);
-  // Ignored, because a program that stops reading reports the reason when it ends.
+  // Ignores write errors, because a program that stops reading reports the reason when it ends.
   child.stdin!.on('error', () => {});
   // Adds a listener, because Node.js otherwise drops output that was printed before the process ended.
   child.stdout!.on('readable', () => {});

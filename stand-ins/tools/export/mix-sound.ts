@@ -36,7 +36,7 @@ const toStereo = (channels: number): string[] =>
 function startDecoder({ source, sourceStart, length, speed }: AudioClip, channels: number): MediaProgram {
   const lead = clamp(sourceStart, 0, MARGIN_SECONDS);
   const filters = [
-    // Fills gaps with silence, also the one before sound that begins later than the picture.
+    // Fills gaps in the sound with silence, also the one before sound that begins later than the picture.
     `aresample=${SAMPLE_RATE}:async=1:min_hard_comp=0.02:first_pts=0`,
     ...toStereo(channels),
     `atrim=start_sample=${toFrames(lead)}`,
@@ -112,7 +112,7 @@ async function countChannels(clips: readonly AudioClip[]): Promise<Map<string, n
   return channels;
 }
 
-/** Writes the mix as an AAC file of the video's length. */
+/** Mixes all sound of an export and writes it as an AAC file of the video's length. */
 export async function mixSound(
   scene: ExportScene,
   audioPlan: ExportAudioPlan,

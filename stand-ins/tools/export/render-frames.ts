@@ -52,7 +52,7 @@ function createRoutes(
 ) {
   const waiting = [...ranges];
   let openRanges = ranges.length;
-  /** Wraps a route so that an error in it ends the export. */
+  /** Wraps a request handler so that an error in it ends the export. */
   const essential =
     (route: Route): Route =>
     (...call) =>

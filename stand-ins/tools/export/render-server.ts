@@ -9,7 +9,7 @@ import { explainChangedMedia, explainMissingMedia } from '#contracts/export/expl
 
 export type Route = (request: IncomingMessage, response: ServerResponse, query: URLSearchParams) => unknown;
 
-/** Sends a file, or the range of it that the request asks for. */
+/** Sends a file to the browser, or the range of it that the request asks for. */
 export async function sendFile(request: IncomingMessage, response: ServerResponse, filePath: string): Promise<void> {
   const file = await open(filePath).catch((error: NodeJS.ErrnoException) => {
     throw error.code === 'ENOENT' ? new Error(explainMissingMedia(filePath)) : error;

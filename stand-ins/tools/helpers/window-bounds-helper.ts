@@ -16,7 +16,7 @@ const ICON_FOLDERS = ['64x64', '128x128', '48x48'].map((size) => `/usr/share/ico
 
 const print = (value: unknown) => process.stdout.write(`${JSON.stringify(value)}\n`);
 
-/** Returns the path of the window's program, which replaces the path of an application's bundle. */
+/** Returns the path of the program that owns a window, in place of the path of a macOS application. */
 function findProgram({ processId }: ScreenWindow): string | undefined {
   try {
     return readlinkSync(`/proc/${processId}/exe`);

@@ -69,7 +69,7 @@ export class Take extends EventEmitter<TakeEvents> {
   hasEnded = false;
   /** Duration of the recorded pictures in seconds, set when the last one has arrived. */
   seconds = 0;
-  /** Resolves once the file is written, with null or an error message. There is a file in both cases. */
+  /** Resolves once the video file is written, with null or an error message. There is a file in both cases. */
   readonly written: Promise<string | null>;
 
   constructor(

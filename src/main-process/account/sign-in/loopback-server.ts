@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 /** An IP address instead of a name, which DNS rebinding can't change and browsers don't upgrade to HTTPS. */
 export const LOOPBACK_HOST = '127.0.0.1';
 
-/** A server that runs while the sign-in window is open. Simultaneous calls share one start. */
+/** A local server that runs while the sign-in window is open. Simultaneous calls share one start. */
 export class LoopbackServer {
   private running: { server: Server; port: Promise<number> } | null = null;
 

@@ -20,7 +20,7 @@ function findPrimarySource(sources: DesktopCapturerSource[], primaryId: string, 
   return (isFirstMeant && unnamed[0]?.id) || null;
 }
 
-/** Returns the capture source of the given display, or of the primary one. */
+/** Returns the id of the given display's capture source, or of the primary display's. */
 async function getScreenSourceId(displayId: unknown): Promise<string | null> {
   const primaryId = String(screen.getPrimaryDisplay().id);
   const wantedId = typeof displayId === 'number' ? String(displayId) : primaryId;

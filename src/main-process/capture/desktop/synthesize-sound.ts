@@ -16,7 +16,10 @@ const SNAP_SECONDS = 0.006;
 const SNAP_DECAY_SECONDS = 0.0015;
 
 const DRIVE = 2.6;
-/** Distortion of the negative half of the wave. Slightly stronger than `DRIVE`, for a less even sound. */
+/**
+ * Distortion of the negative half of the sound wave. Slightly stronger than that of the positive half, for a less even
+ * sound.
+ */
 const NEGATIVE_DRIVE = DRIVE * 1.15;
 
 /** Time from the last loud sample to the start of the fade-out. */

@@ -19,7 +19,7 @@ const DOCK_CONTENT_EXIT_MARGIN_PX = 10;
 let cursorPoll: NodeJS.Timeout | undefined;
 let lastCursor = { x: 0, y: 0 };
 let cursorMovedAtMs = 0;
-/** One entry for each open dialog that the dock would cover. */
+/** Contains one entry for each open dialog that the dock would cover. */
 const dialogsAbove = new Set<symbol>();
 
 function isCursorOverDockContent(margin: number): boolean {

@@ -20,7 +20,7 @@ async function requestAccessibility(): Promise<void> {
   const wasPrompted = appState.preferences.accessibilityPromptSeen;
   // Asks the system every time, because this also adds the application to the list in the system's settings.
   systemPreferences.isTrustedAccessibilityClient(true);
-  // Opens the settings if the system has already shown its prompt, because it does so only once.
+  // Opens the system's settings if the user has already seen the system's prompt, which appears only once.
   if (wasPrompted) await openSystemSettings('accessibility');
   else updateAppPreferences({ accessibilityPromptSeen: true });
 }

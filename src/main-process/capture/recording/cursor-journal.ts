@@ -45,7 +45,7 @@ export class CursorJournal {
 
   #append(entry: unknown): void {
     const line = `${JSON.stringify(entry)}\n`;
-    // Ignores write errors such as a full disk, because the dock also has the positions.
+    // Ignores write errors such as a full disk, because the dock also has the cursor's positions.
     this.#written = this.#written.then(() => appendFile(this.#filePath, line)).catch(() => {});
   }
 }

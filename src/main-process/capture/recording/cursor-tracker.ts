@@ -55,7 +55,9 @@ export class CursorTracker {
     return this.isTracking ? this.#getRecordedArea() : null;
   }
 
-  /** Starts sampling. `captureRect` is the recorded area in global points, or null for the primary display. */
+  /**
+   * Starts recording the mouse. `captureRect` is the recorded area in global points, or null for the primary display.
+   */
   start(target: BrowserWindow, captureRect: Rectangle | null, startedAtEpochMs: number): void {
     this.stop();
     const { recording } = screenRecorder;
@@ -159,7 +161,8 @@ export class CursorTracker {
     if (status === 'firstSample' && firstSampleWallClock !== undefined) this.#alignWithPictures(firstSampleWallClock);
     if (status === 'paused') {
       this.#clock.pause(wallClock);
-      // Drops all samples if there is no frame yet, because the video then contains nothing from before the pause.
+      // Drops all cursor samples if there is no frame yet, because the video then contains nothing from before the
+      // pause.
       const recordedUntil = this.#awaitsFirstSample ? Number.NEGATIVE_INFINITY : this.#clock.now();
       this.#pending = this.#pending.filter(({ timestamp }) => timestamp <= recordedUntil);
       // Sends the remaining samples now, because the dock drops samples that arrive after the pause.

@@ -56,7 +56,7 @@ const request = (channel: string, ...args: unknown[]) => ipcMain.request(dock.we
 const overlay = () => appWindows.drawOverlay as never as BrowserWindow;
 const fromOverlay = (channel: string, ...args: unknown[]) => ipcMain.request(overlay().webContents, channel, args);
 const makeReady = () => ipcMain.message(overlay().webContents, 'draw-overlay-ready');
-/** Whether the overlay receives mouse events; "forward" if it only receives moves. */
+/** Whether the drawing overlay receives mouse events; "forward" if it only receives moves. */
 const mouse = () => {
   const [, isIgnored, options] = overlay().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')!;
   return options ? 'forward' : !isIgnored;

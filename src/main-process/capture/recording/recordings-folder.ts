@@ -14,7 +14,8 @@ const REFRESH_INTERVAL_MS = 60 * 60 * 1000;
 export const SCREEN_VIDEO = /^(sck|recording)-\d+$/;
 const CAMERA_VIDEO = /^camera-\d+$/;
 /**
- * A camera file is named shortly after its screen recording. One named later than this belongs to another recording.
+ * Longest time between the names of a screen recording and of its camera file. A later camera file belongs to another
+ * recording.
  */
 const LATEST_CAMERA_START_MS = 15_000;
 
@@ -56,7 +57,7 @@ export async function createRecordingFile(
     try {
       return { filePath, handle: await open(filePath, 'wx') };
     } catch (error) {
-      // Tries the next name if another recording has just taken this one.
+      // Tries the next file name if another recording has just taken this one.
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }

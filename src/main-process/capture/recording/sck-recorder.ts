@@ -48,7 +48,7 @@ interface Run {
   backend: string;
   firstSampleWallClock: number | null;
   hasStarted: boolean;
-  /** True once the recording has been handed over or discarded. */
+  /** True once the recording was returned to the page or discarded. */
   isSettled: boolean;
   /** True if the page that started the recording is gone. */
   isAbandoned: boolean;

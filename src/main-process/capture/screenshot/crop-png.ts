@@ -1,7 +1,7 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import { loadSharp } from '../../load-sharp';
 
-/** Takes half the time of the default level and makes files a tenth larger. */
+/** Compression level for PNG files. Takes half the time of the default level and makes files a tenth larger. */
 const COMPRESSION_LEVEL = 4;
 
 /** Cuts a part out of a PNG and optionally scales it, outside the event loop. Keeps the colour profile. */

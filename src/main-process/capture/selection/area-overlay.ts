@@ -88,7 +88,7 @@ export function createAreaOverlay(
 }
 
 interface Showing {
-  /** Whether to activate our application. If false, the user's present application stays active. */
+  /** Whether to activate our application. If false, the application in which the user works stays active. */
   isActive: boolean;
   traceId: number;
   /** The overlay stays transparent until its page returns this token. If undefined, it becomes visible immediately. */

@@ -91,7 +91,7 @@ interface Opening {
    * above the overlay.
    */
   focus: 'overlay' | 'current-app' | 'current-app-and-dock';
-  /** Area that is selected initially. */
+  /** Area that is selected when the overlay opens. */
   preset: AreaPreset | null;
   traceId?: number;
 }
@@ -272,7 +272,7 @@ export function dropSelectedArea(): void {
   followCursor();
 }
 
-/** Resets everything that belongs to a selection. `removeOverlay` hides or closes the overlay. */
+/** Resets everything that belongs to an area selection. `removeOverlay` hides or closes the overlay. */
 function endSelection(removeOverlay: () => void, event: string): void {
   generation += 1;
   phase = 'closed';

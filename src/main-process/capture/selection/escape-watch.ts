@@ -5,7 +5,9 @@ import { pickers } from './pickers';
 
 const ESCAPE = 'Escape';
 
-/** Cancels the open selection or picker. If there is none, the dock decides what Escape does. */
+/**
+ * Cancels the open selection or picker when Escape was pressed. If there is none, the dock decides what Escape does.
+ */
 function handleEscape(): void {
   if (areaSelection.isAreaSelectionShown) areaSelection.handleEscape();
   else if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();

@@ -30,7 +30,7 @@ const displayPicker = new PickerOverlays(
   { handleLost: cancelDisplaySelection },
 );
 
-/** What the user picks the window for. */
+/** Whether the user picks a window for a recording or for a screenshot. */
 let intent: DockIntent = 'record';
 
 const takesKeyboard = (options: unknown) => isJsonObject(options) && options.takesKeyboard === true;

@@ -13,7 +13,7 @@ export function beginShortcutPrompt(): void {
 
 export function getShortcutOnboardingState(): ShortcutOnboardingState {
   const { globalShortcutStyle, shortcutOnboardingSeen } = appState.preferences;
-  // Skips the question for a user with the "command" style, who has already made the choice.
+  // Skips the question about shortcuts for a user with the "command" style, who has already made the choice.
   if (globalShortcutStyle === 'command' && !shortcutOnboardingSeen) dismissShortcutOnboarding();
   const { shortcutOnboardingStage: stage, shortcutOnboardingSeen: isSeen } = appState.preferences;
   return { shouldShow: stage === 'prompt' && !isSeen, stage };

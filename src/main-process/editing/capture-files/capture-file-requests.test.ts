@@ -258,7 +258,7 @@ test('the project of an export over the screenshot has the picture of before it,
   const projectDir = await saveExported('{"layers":1}');
   expect([pictureIn(projectDir), readFileSync(pngPath)]).toEqual([png, flatPng]);
 
-  // Saves the flattened picture, with which the editor continues, as a project of its own.
+  // Saves the flattened picture, which the editor shows now, as a project of its own.
   const otherDir = path.join(folder, 'Documents/other.lumarek');
   dialog.answers.push({ canceled: false, filePath: otherDir });
   expect(await ask('save-project', { manifestJson: '{"layers":0}' })).toMatchObject({ projectDir: otherDir });

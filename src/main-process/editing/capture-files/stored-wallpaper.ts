@@ -58,7 +58,7 @@ export async function storeWallpaper(manifest: CaptureManifest, folder: string):
     await utimes(storedPath, now, now);
     return withPictureUrl(manifest, name);
   } catch (error) {
-    // Saves the edits without the wallpaper if its temporary file is gone.
+    // Saves the edits without the wallpaper if the wallpaper's temporary file is gone.
     if (await isFile(picturePath)) throw error;
     return manifest;
   }

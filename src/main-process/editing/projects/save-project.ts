@@ -187,8 +187,8 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
     !referenced.has(name) &&
     !uncopiedNames.has(name) &&
     !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
-  // Stores both save times as this editor's own. If the application crashes during the write, the file may contain
-  // either of them.
+  // Stores both the old and the new save time as this editor's own. After a crash during the write, the file may
+  // contain either of them.
   const ownTimes = [replacedSavedAt, requested.savedAt].filter((savedAt) => typeof savedAt === 'string');
   await keepOwnEditsOfPage(pageId, ownTimes);
   await enqueueCommit(async () => {

@@ -41,7 +41,7 @@ providePartialServices({
 const editor = () => appWindows.captureEditor as unknown as BrowserWindow;
 const ask = (channel: string, payload: object) => ipcMain.request(editor().webContents, channel, [payload]);
 
-/** Creates edits. The text identifies them and is the content of their wallpaper. */
+/** Creates edits of a screenshot. The text identifies them and is the content of their wallpaper. */
 function manifestOf(text: string) {
   const picturePath = path.join(getTempAssetRoot(), `${text}-desktop-wallpaper.png`);
   writeFileSync(picturePath, text);

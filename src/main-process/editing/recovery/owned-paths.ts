@@ -34,7 +34,7 @@ function collectTemporaryPaths(value: unknown): string[] {
   return Object.values(value).slice(0, MAX_VISITED_ENTRIES).flatMap(collectTemporaryPaths);
 }
 
-/** Returns the temporary files whose paths are in a record, without duplicates. */
+/** Returns the temporary files whose paths are anywhere in a record, without duplicates. */
 export const recoveryOwnedPathsFromPayload = (payload: unknown): string[] => [
   ...new Set(collectTemporaryPaths(payload)),
 ];

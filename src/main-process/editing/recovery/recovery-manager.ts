@@ -82,7 +82,7 @@ export class EditorRecoveryManager {
   private readonly suppressed = new Set<string>();
   /** Files that belonged to closed editors and are being deleted, or will be. */
   private readonly deletions = new Map<RecoverySession, readonly string[]>();
-  /** Timers that end the offers, by session id. They aren't affected by changes of the system clock. */
+  /** Timers that end the offers of lost work after a day. They aren't affected by changes of the system clock. */
   private readonly expiryTimers = new Map<string, NodeJS.Timeout>();
   /** Lost work of an earlier run that the dock hasn't offered yet. */
   private readonly unseen = new Set<RecoverySession>();
@@ -275,8 +275,8 @@ export class EditorRecoveryManager {
   }
 
   /**
-   * Stores the edits that discarding this session must restore. Deletes those of older sessions, which would otherwise
-   * undo newer work.
+   * Stores the edits that are restored if the user discards this unsaved work. Deletes older ones, which would
+   * otherwise undo newer work.
    */
   async keepSavedEdits(sessionId: string, edits: SavedEdits, areNew: boolean): Promise<void> {
     const session = this.sessions.get(sessionId);
@@ -430,8 +430,8 @@ export class EditorRecoveryManager {
   }
 
   /**
-   * Deletes files once no export needs them. If the export fails, nothing else is left of the recording, so the dock
-   * offers it again with its edits.
+   * Deletes a recording's files once no export needs them. If the export fails, the dock offers the recording again
+   * with its edits.
    */
   private async deletePaths(session: RecoverySession, paths: readonly string[]): Promise<void> {
     const { manifest } = session;

@@ -192,7 +192,7 @@ export function registerRecoveryRequests(): void {
     // Shows the editor that still has this work open, if there is one. That editor then decides about the files.
     if (await returnToOpenEditor(sessionId)) return true;
     await manager.discardAndRestoreEdits(sessionId);
-    // Starts the time limit of the next lost work, because the dock offers it now without being shown again.
+    // Starts the time limit of the next lost work, because the dock now offers it to the user.
     manager.startOffer();
     return true;
   });

@@ -215,7 +215,7 @@ export class RecoverySession {
    */
   deleteFolder(): void {
     this.manifest.status = 'discarded';
-    // Keeps the folder during an export, which may read pictures from it.
+    // Keeps the folder of unsaved work during an export, which may read pictures from it.
     const isBeingExported = services.exports.isBeingExported(this.folder);
     try {
       rmSync(isBeingExported ? this.manifestPath : this.folder, { recursive: true, force: true, maxRetries: 3 });
@@ -232,7 +232,7 @@ export class RecoverySession {
     this.deleteFolder();
   }
 
-  /** Runs a write after the earlier ones, and creates the folder if it is missing. */
+  /** Writes to the unsaved work's folder after all earlier writes, and creates the folder if it is missing. */
   private write<Result>(work: () => Promise<Result>): Promise<Result> {
     return this.enqueue(async () => {
       // Creates the folder synchronously, so that the session can't be deleted after this check.

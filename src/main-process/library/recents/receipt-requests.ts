@@ -28,7 +28,7 @@ function findReceipt(payload: unknown): DashboardReceipt {
   return receipt;
 }
 
-/** Deletes a file. Of a symbolic link, only the link is deleted. */
+/** Deletes a file of the library. Of a symbolic link, only the link is deleted. */
 async function deleteFile(filePath: string): Promise<void> {
   try {
     if (!(await lstat(filePath)).isDirectory()) await unlink(filePath);

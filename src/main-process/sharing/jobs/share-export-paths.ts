@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { getShareExportTempRoot } from '../../shell/files/managed-folders';
 
-/** Returns the paths for a job's video until it is uploaded. Shares never write to the user's own folders. */
+/** Returns the paths for a share's video until it is uploaded. Shares never write to the user's own folders. */
 export function resolveShareExportPaths(jobId: string) {
   const folderName = jobId.trim().replace(/[^\w-]/g, '-');
   if (!folderName) throw new Error('Invalid share export job id.');

@@ -86,7 +86,7 @@ export class ShareJobManager {
     // created.
   }
 
-  /** Repeats the failed step. Exports can't be repeated, because their input files are deleted. */
+  /** Repeats the failed step of a share. Exports can't be repeated, because their input files are deleted. */
   retryJob(jobId: string): void {
     const job = this.findOwnJob(jobId);
     if (job?.stage !== 'failed' || !job.retryable) return;
@@ -163,7 +163,8 @@ export class ShareJobManager {
       } catch (error) {
         run.markEnded(false);
         if (!run.signal.aborted) run.warn('has failed:', error);
-        // Only jobs with a share can be retried, since the library offers "Retry" in the share's row.
+        // Whether the failed share can be retried, which the library only offers for shares that the service already
+        // knows.
         const retryable = run.job.shareId !== null && !hasShareErrorCode(error, 'VALIDATION_FAILED');
         run.fail(errorCodeOf(error), messageOf(error), retryable);
       } finally {

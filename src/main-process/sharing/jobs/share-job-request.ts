@@ -62,7 +62,7 @@ export async function assertStartShareJobRequest(
     expiryDays: assertOneOf(SHARE_EXPIRY_DAYS, value.expiryDays, 'expiryDays'),
     commentsMode: assertOneOf(SHARE_COMMENTS_MODES, value.commentsMode, 'commentsMode'),
     exportFingerprint: assertNonBlankText(value.exportFingerprint, 'exportFingerprint'),
-    // Only the places of temporary files are checked here. The export checks the rest.
+    // Checks only the places of temporary files. The export checks the rest of the request.
     assetManifest: (await rebuildAssetManifest(
       value.assetManifest,
       roots.tempAssetRoot,

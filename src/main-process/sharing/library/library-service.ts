@@ -8,7 +8,7 @@ import type { ShareDeletions } from './share-deletions';
 import type { ShareThumbnailCache } from './share-thumbnail-cache';
 
 /**
- * Converts errors into values. An error thrown to a page would only keep its message, but pages need the error's code.
+ * Converts errors of the share service into values. An error thrown to a page would lose its code, which pages need.
  */
 async function toLibraryResult<Data>(call: Promise<Data>): Promise<LibraryResult<Data>> {
   try {

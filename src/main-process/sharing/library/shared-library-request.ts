@@ -37,7 +37,7 @@ export function assertExpiryChangePayload(value: unknown) {
   return [shareIdOf(value), assertOneOf(SHARE_EXPIRY_DAYS, value.expiryDays, 'expiryDays')] as const;
 }
 
-/** Checks the payload's form. The service checks whether the address is valid. */
+/** Checks only the form of the data about a share's viewer. The service checks whether the e-mail address is valid. */
 export function assertViewerPayload(value: unknown) {
   const { email } = Object(value);
   if (typeof email !== 'string') throw new Error('Invalid viewer email.');

@@ -97,7 +97,8 @@ export async function runMultipartUpload(
         reportProgress();
       }
     };
-    // Errors of all parts. After the first, no new part starts, but running ones are awaited, since they read the file.
+    // Errors of all parts of the upload. After the first, no new part starts, but running ones are awaited, since they
+    // read the file.
     const failures: unknown[] = [];
     const stop = (error: unknown) => {
       failures.push(error);

@@ -9,7 +9,7 @@ const MAX_RECENT_EVENTS = 100;
 /** The latest diagnostic entries of this run, in case their file can't be written. */
 let recentEntries: DiagnosticEntry[] = [];
 
-/** Makes all access to the journal files run one after another. */
+/** Makes all access to the diagnostics files run one after another. */
 let fileWork: Promise<unknown> = Promise.resolve();
 
 const journalPaths = () => {

@@ -36,7 +36,7 @@ const describeProcess = ({
   workingSetSizeKb: memory.workingSetSize,
   peakWorkingSetSizeKb: memory.peakWorkingSetSize,
   privateBytesKb: memory.privateBytes,
-  // Electron doesn't report this value.
+  // Null, because Electron doesn't report this value.
   swappedOutKb: null,
 });
 

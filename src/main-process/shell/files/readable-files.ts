@@ -45,7 +45,7 @@ export async function assertDashboardReceiptReadPath(value: unknown, label: stri
   }
 }
 
-/** Running copies by source path, so that repeated requests wait for the same copy. */
+/** Files that are being copied, by source path, so that repeated requests wait for the same copy. */
 const copies = new Map<string, Promise<string>>();
 
 function copyOnce(sourcePath: string, name: string): Promise<string> {

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { cloneOrCopy } from './copy-to-disk';
 import { getTempAssetRoot } from './managed-folders';
 
-/** Maximum length of a name, which leaves room for the prefix: file systems allow 255 bytes. */
+/** Maximum length of a file's name, which leaves room for a prefix: file systems allow 255 bytes. */
 const MAX_NAME_LENGTH = 200;
 
 /** Returns a unique prefix for a temporary file's name. */

@@ -17,6 +17,7 @@ export async function flushPendingProjectOpen(): Promise<void> {
 
 export function requestProjectOpen(projectPath: string): void {
   pendingProjectPath = projectPath;
-  // Opens the sign-in or onboarding first if the user still needs it. During the start, it opens by itself.
+  // Opens the sign-in or onboarding first if the user still needs it. During the start of the application, it opens by
+  // itself.
   if (!appState.hasStarted || !openPendingGate()) void flushPendingProjectOpen();
 }

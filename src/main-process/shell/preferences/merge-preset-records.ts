@@ -8,7 +8,7 @@ function identityOf(record: unknown): string | null {
   return null;
 }
 
-/** Returns a text that is equal for equal capture areas, for records without a common id. */
+/** Returns a text that is equal for records of the same capture area, to find matching records without a common id. */
 function areaRecordFingerprint(record: unknown): string | null {
   if (!isJsonObject(record)) return null;
   const area = [record.x, record.y, record.width, record.height];

@@ -31,8 +31,8 @@ export function dropActivePresetCacheStore(): void {
 }
 
 /**
- * Sends changed presets to the other windows. The writing page is skipped, because the push could arrive before its
- * answer and undo newer edits, and so are windows that show another account's presets.
+ * Sends changed presets to the other windows that show the same account. The page that made the change already has
+ * them.
  */
 function broadcastPresetCacheChanged(snapshot: PresetCacheSnapshot, writer: WebContents): void {
   const userId = userIdOfPage.get(writer);

@@ -33,7 +33,7 @@ export interface AppWindowOptions extends Omit<BrowserWindowConstructorOptions, 
   title: string;
   route: string;
   query?: Record<string, string>;
-  /** Address of the page, if it isn't the route's usual one. */
+  /** Address of the page, if it can't be derived from the route. */
   address?: Promise<string>;
   /** Title and text of the error message if the page fails to load. */
   loadFailure?: [title: string, text: string];
@@ -65,7 +65,7 @@ function tellOfBrokenWindow({ title, loadFailure }: AppWindowOptions): void {
     `Couldn’t open “${title}”`,
     'Quit Lumarek and try again. If the problem continues, install the latest update.',
   ];
-  // Blocks until the user closes the message.
+  // Shows an error message, which blocks until the user closes it.
   void showInFront(() => dialog.showErrorBox(heading, text));
   quietUntil = Date.now() + QUIET_AFTER_BROKEN_WINDOW_MS;
 }

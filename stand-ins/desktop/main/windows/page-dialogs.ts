@@ -23,7 +23,10 @@ export async function answerPageDialog(
   await view.answerDialog(isAccepted, 'text' in answer ? answer.text : undefined);
 }
 
-/** Sends the paths of the files that the page is about to get, which a browser doesn't tell. */
+/**
+ * Sends the paths of dropped or chosen files to the page before it gets the files, because a browser doesn't tell
+ * paths.
+ */
 export async function announceFiles(connection: PageConnection, paths: string[]): Promise<void> {
   const files = await Promise.all(
     paths.map(async (file) => {

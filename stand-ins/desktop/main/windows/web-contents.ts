@@ -92,7 +92,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   );
   private url = '';
   private title = '';
-  /** True if the page was loaded by its own URL scheme. Its HTTP address is then translated back. */
+  /** True if the page was loaded by the application's own URL scheme. Its HTTP address is then translated back. */
   private isOnPageScheme = false;
   private isBusy = false;
   private hasGone = false;

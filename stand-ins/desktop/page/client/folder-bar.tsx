@@ -14,7 +14,7 @@ export function FolderBar({ listing, show, makeFolder }: FolderBarProps) {
   const [newFolder, setNewFolder] = useState<string | null>(null);
   const handleKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
-    // Keeps the keys from the dialog, which would take them as its answer: they belong to the name of the new folder.
+    // Prevents the dialog from taking the keys as its answer: they belong to the name of the new folder.
     event.preventDefault();
     event.stopPropagation();
     setNewFolder(null);
