@@ -57,5 +57,5 @@ export function onStoredByOtherPage(keyStart: string, callback: () => void): () 
   return () => removeEventListener('storage', listen);
 }
 
-/** Returns the id of this page's copy of stored values, so that each copy is imported only once. */
+/** Returns an id for the values that this page has stored, so that they are imported only once. */
 export const importIdOf = (...keys: string[]): string => [location.pathname || 'root', ...keys].join(':');

@@ -1,12 +1,12 @@
 import { isTerminalShareJobStage, type ShareJobSnapshot } from '#contracts/sharing/share-job';
 
-/** Returns when the job last changed. An invalid time counts as the oldest. */
+/** Returns when a share job last changed. An invalid time counts as the oldest. */
 function changedAtMs({ updatedAt }: ShareJobSnapshot): number {
   const time = Date.parse(updatedAt);
   return Number.isNaN(time) ? Number.NEGATIVE_INFINITY : time;
 }
 
-/** Returns the job that changed last, or the first of several with the same time. */
+/** Returns the share job that changed last, or the first of several with the same time. */
 export const latestByUpdatedAt = (jobs: readonly ShareJobSnapshot[]): ShareJobSnapshot | null =>
   jobs.reduce<ShareJobSnapshot | null>(
     (latest, job) => (!latest || changedAtMs(job) > changedAtMs(latest) ? job : latest),

@@ -13,7 +13,8 @@ type Probe = (keep: Keep) => () => void;
 
 const probeRecorder: Probe = (keep) => {
   const bridge = offeredBridge();
-  // Ids of the samples stored so far. A sample can arrive twice, by a push and by reading the main process's buffer.
+  // Ids of the performance samples stored so far. A sample can arrive twice, by a push and by reading the main
+  // process's buffer.
   const takenIds = new Set<number>();
   const take = (sample: unknown) => {
     if (!isJsonObject(sample) || !isRecorderMetric(sample.metric)) return;

@@ -20,7 +20,7 @@ export function createPreferencesEditor() {
     for (const listener of listeners) listener();
   };
 
-  /** Sends a change and shows the answer, unless the person has changed something since. */
+  /** Sends changed preferences and shows the answer, unless the person has changed something since. */
   async function send(patch: Partial<AppPreferences>, update: number): Promise<void> {
     const { getAppPreferences, updateAppPreferences } = offeredBridge();
     const answer = await updateAppPreferences?.(patch).catch(() => getAppPreferences?.().catch(() => undefined));

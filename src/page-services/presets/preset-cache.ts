@@ -33,7 +33,7 @@ export async function loadPresetCache(kind: PresetKind, source: LegacyPresetSour
   return snapshot;
 }
 
-/** Replaces the presets of the given snapshot. Returns a conflict if another window has changed them first. */
+/** Replaces the stored presets. Returns a conflict if another window has changed them first. */
 export async function replacePresetCache(
   held: PresetCacheSnapshot,
   records: unknown[],

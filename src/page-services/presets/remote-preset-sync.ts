@@ -10,7 +10,8 @@ import {
 } from './remote-presets';
 
 /**
- * Shortest time between two checks. Signing in and going online have no event, so the window checks when it is used.
+ * Shortest time between two checks of the account's presets. Signing in and going online have no event, so the window
+ * checks when it is used.
  */
 const RECHECK_MS = 30_000;
 

@@ -20,7 +20,7 @@ interface Span {
   size: number;
 }
 
-/** Moves one edge within the display. The opposite edge stays in place. */
+/** Moves one edge of the selection within the display. The opposite edge stays in place. */
 function resizeSpan({ position, size }: Span, delta: number, edge: EdgeDirection, limit: number): Span {
   if (edge === 0) return { position, size };
   const room = edge < 0 ? position + size : limit - position;
@@ -28,7 +28,7 @@ function resizeSpan({ position, size }: Span, delta: number, edge: EdgeDirection
   return { position: edge < 0 ? position + size - resized : position, size: resized };
 }
 
-/** Moves both edges symmetrically. The centre stays in place. */
+/** Moves two opposite edges of the selection symmetrically. The centre stays in place. */
 function resizeSpanCentred({ position, size }: Span, delta: number, edge: EdgeDirection): Span {
   if (edge === 0) return { position, size };
   const resized = Math.max(AREA_SELECTION_MIN_SIZE, size + 2 * edge * delta);

@@ -6,7 +6,10 @@ import type { AreaOverlay } from './area-overlay-store';
 import { moveSelection, trimSelection } from './nudge-selection';
 import { closePresetPanel, isPresetPanelOpen } from './toolbar/preset-panel';
 
-/** Whether a matching element has received the event. It may have lost the focus since, as after Enter. */
+/**
+ * Whether the event was sent to an element that matches the selector. The element may have lost the focus since, as
+ * after Enter.
+ */
 const isFromElement = ({ target }: KeyboardEvent, selector: string) =>
   target instanceof Element && target.matches(selector);
 

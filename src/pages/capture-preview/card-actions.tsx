@@ -8,7 +8,7 @@ import { CaptureCopyIcon } from '#ui-kit/icons/copy-icons.tsx';
 import styles from './card-actions.module.css';
 import type { LeaveCard } from './use-card-exit';
 
-/** A button on the card. Pressing it doesn't start to drag the card. */
+/** A button on a screenshot's card. Pressing it doesn't start to drag the card. */
 const CardButton = ({ className, ...rest }: ComponentProps<'button'>) => (
   <button
     type="button"
@@ -25,7 +25,7 @@ interface CardActionsProps {
   onClose: () => void;
 }
 
-/** Buttons of the card. Those that dismiss it are on the side where it leaves the screen. */
+/** Buttons of a screenshot's card. Those that dismiss the card are on the side where it leaves the screen. */
 export function CardActions({ preview, isLeaving, leave, onClose }: CardActionsProps) {
   const { token, path, position } = preview;
   const bridge = getPageBridge();

@@ -9,7 +9,7 @@ interface PreviewThumbnailProps {
   onLoad: () => void;
 }
 
-/** Thumbnail of the screenshot. Without it, the card is black but can still be used. */
+/** Thumbnail on a screenshot's card. Without it, the card is black but can still be used. */
 export function PreviewThumbnail({ preview: { token, path }, className, onLoad }: PreviewThumbnailProps) {
   const [attempt, setAttempt] = useState(0);
   const [hasFailed, setFailed] = useState(false);

@@ -2,11 +2,11 @@ import { type PointerEvent, useRef, useState } from 'react';
 import type { Point } from '#contracts/base/geometry';
 
 const MAIN_BUTTON = 0;
-/** Distance in pixels after which the direction decides what a drag does. */
+/** Distance in pixels after which the direction of a drag decides what the drag does. */
 const DECIDE_DISTANCE = 8;
 const DEAD_ZONE = 12;
 const DISMISS_DISTANCE = 80;
-/** Distance in pixels that dismisses the card if the pointer leaves it during the drag. */
+/** Distance in pixels that dismisses a screenshot's card if the pointer leaves the card during the drag. */
 const DISMISS_DISTANCE_ON_LEAVE = 40;
 
 interface CardDragOptions {
@@ -19,8 +19,8 @@ interface CardDragOptions {
 }
 
 /**
- * Handles drags of the card. Towards the nearest side of the screen, the card is dismissed; otherwise the drag takes
- * its file.
+ * Handles drags of a screenshot's card. Towards the nearest side of the screen, the card is dismissed; otherwise the
+ * drag takes the screenshot's file.
  */
 export function useCardDrag({ outward, isEnabled, onDismiss, onTakeFile }: CardDragOptions) {
   const press = useRef<(Point & { isSwipe: boolean }) | null>(null);

@@ -1,6 +1,9 @@
 import { useEffect, useState } from 'react';
 
-/** Duration of the closing animations: leaving the screen, confirming a copy, and disappearing after a deletion. */
+/**
+ * Durations of the closing animations of a screenshot's card: leaving the screen, confirming a copy, and disappearing
+ * after a deletion.
+ */
 const EXIT_MS = { slide: 300, copy: 1000, pop: 300 };
 
 type CardExit = keyof typeof EXIT_MS;

@@ -59,14 +59,14 @@ export async function openWindowPicker(dock: Dock, intent: DockIntent, isCurrent
   if (isCurrent()) await getPageBridge().openWindowSelect({ intent, takesKeyboard: !dock.fields.wasStartedByPointer });
 }
 
-/** Changes the target for recordings, and opens the overlay to select it. */
+/** Changes what to record (a display, a window or an area), and opens the overlay to select it. */
 export async function selectRecordTarget(dock: Dock, mode: CaptureMode): Promise<void> {
   dock.fields.lastRecordTarget = mode;
   dock.update({ captureMode: mode, areaDrawingActive: false });
   if (hasPageBridge()) await openSelection(dock, 'record');
 }
 
-/** Changes the target for screenshots, and opens the overlay to select it. */
+/** Changes what to show in screenshots (a display, a window or an area), and opens the overlay to select it. */
 export async function selectCaptureTarget(dock: Dock, mode: CaptureMode): Promise<void> {
   dock.fields.lastCaptureTarget = mode;
   forgetCaptureSelection(dock);

@@ -17,7 +17,10 @@ function pressKey(command: keyof typeof KEYS): boolean {
   return !target.dispatchEvent(new KeyboardEvent('keydown', { ...KEYS[command], bubbles: true, cancelable: true }));
 }
 
-/** Runs the command. In a text field, the browser's own command is the fallback. Delete only removes selected text. */
+/**
+ * Runs an editing command. In a text field, the browser's own command is the fallback. Delete only removes selected
+ * text.
+ */
 function runCommand(command: 'undo' | 'redo' | 'delete'): void {
   if (pressKey(command) || !isEditableElement(document.activeElement)) return;
   if (command !== 'delete' || String(getSelection())) document.execCommand(command);

@@ -70,7 +70,7 @@ export function startPointerDrag(press: DragPress, { onMove, onRelease, onEnd, o
   return end;
 }
 
-/** Provides `startPointerDrag` to a component. Only one drag runs at a time, and unmounting cancels it. */
+/** Returns a function that starts a drag. Only one drag runs at a time, and unmounting the component cancels it. */
 export function usePointerDrag(): (press: DragPress, handlers: DragHandlers) => void {
   const endDrag = useRef<(() => void) | null>(null);
   useEffect(() => () => endDrag.current?.(), []);

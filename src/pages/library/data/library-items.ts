@@ -33,8 +33,8 @@ export const isBeingShared = (entry: LibraryEntry) =>
 export const isMultiSelectable = (entry: LibraryEntry) => entry.kind === 'receipt' || shareOf(entry) !== null;
 
 /**
- * Returns running jobs without a share, then the shares in the order of the backend. If the list couldn't be loaded,
- * all running jobs are included, so that the user can cancel them.
+ * Returns running upload jobs without a share, then the shares in the order of the backend. If the list couldn't be
+ * loaded, all running jobs are included, so that the user can cancel them.
  */
 export function buildLibraryShareItems(
   shares: readonly ShareSummary[],
@@ -48,7 +48,7 @@ export function buildLibraryShareItems(
       ...jobs.filter((job) => job.shareId === share.id),
       ...starting.filter((job) => job.targetShareId === share.id),
     ];
-    // Prefers a running job, which the user may want to cancel.
+    // Prefers a running upload job, which the user may want to cancel.
     const job = latestByUpdatedAt(ownJobs.filter(isActiveShareJob)) ?? latestByUpdatedAt(ownJobs);
     return { key: share.id, share, job };
   });

@@ -45,7 +45,7 @@ export function createLibrary() {
     const before = jobs.find(({ jobId }) => jobId === job.jobId);
     store.update({ jobs: upsertShareJob(jobs, job) });
     const hasGainedShare = before?.shareId === null && job.shareId !== null;
-    // Counts a cancelled job as ended, too: its pending share was deleted, so the list must be reloaded.
+    // Counts a cancelled upload job as ended, too: its pending share was deleted, so the list must be reloaded.
     const hasEnded = job.stage !== before?.stage && (job.stage === 'ready' || job.stage === 'cancelled');
     if (hasGainedShare || hasEnded) void shares.reload();
     if (hasGainedShare) void movePinToShare(job);
@@ -56,7 +56,7 @@ export function createLibrary() {
       bridge.shareList().catch(() => []),
       bridge.dashboardPinnedList().catch(() => []),
     ]);
-    // Prefers jobs that were received during the request, because they are newer than its result.
+    // Prefers upload jobs that were received during the request, because they are newer than its result.
     const jobs = store.getState().jobs.reduce(upsertShareJob, listedJobs);
     store.update({ jobs, pinnedIds: new Set(pins) });
     for (const job of jobs) await movePinToShare(job);

@@ -27,7 +27,10 @@ const WALLPAPER_EFFECT_OPTIONS: readonly { kind: WallpaperEffectName; label: str
 
 const PANEL_RAISE_PX = 244;
 
-/** Changes an effect. Noise gets a seed when it is first switched on, so that every export has the same grain. */
+/**
+ * Changes an effect of the wallpaper. Noise gets a seed when it is first switched on, so that every export has the same
+ * grain.
+ */
 export function changeWallpaperEffect(
   effects: Effects,
   kind: WallpaperEffectName,

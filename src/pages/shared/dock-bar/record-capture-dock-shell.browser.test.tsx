@@ -6,7 +6,7 @@ import { RecordCaptureDockShell, type RecordCaptureDockShellProps } from './reco
 import { usualBar } from './testing/usual-bar';
 
 type Properties = Partial<RecordCaptureDockShellProps>;
-/** Placed at the lower edge, because the popovers need room above the bar. */
+/** Places the bar at the lower edge, because the popovers need room above it. */
 const bar = (properties: Properties = {}) => (
   <div style={{ position: 'fixed', bottom: 0 }}>
     <RecordCaptureDockShell {...usualBar} {...properties} />

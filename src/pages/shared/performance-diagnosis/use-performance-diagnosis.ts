@@ -59,7 +59,7 @@ function useTicks(isRunning: boolean, onTick: (elapsedMs: number, stop: () => vo
 /** Runs a performance diagnosis: a countdown, a capture of 30 seconds, and saving the report. */
 export function usePerformanceDiagnosis(getProjectContext: () => EditorPerformanceProjectContext) {
   const [state, setState] = useState<DiagnosisState>({ phase: 'idle' });
-  /** Number of the current save. Results of earlier saves are ignored. */
+  /** Number of the latest attempt to save a report. Results of earlier attempts are ignored. */
   const saveGeneration = useRef(0);
 
   // Connects the render model to the page's performance samples, since it must not import page services.

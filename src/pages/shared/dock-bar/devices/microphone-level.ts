@@ -1,4 +1,4 @@
-/** Returns the loudness of some samples: 0 for -50 dB or less, 1 for -14 dB or more. */
+/** Returns the loudness of some sound samples: 0 for -50 dB or less, 1 for -14 dB or more. */
 export function levelOfSamples(samples: ArrayLike<number>): number {
   let sum = 0;
   for (let index = 0; index < samples.length; index += 1) sum += samples[index]! ** 2;
@@ -12,7 +12,10 @@ const FALL = 0.14;
 const MIN_PAUSE_MS = 33;
 const MIN_CHANGE = 0.008;
 
-/** Smooths a level for display: it rises quickly and falls slowly. Changes that nobody could see aren't published. */
+/**
+ * Smooths a microphone's level for display: it rises quickly and falls slowly. Changes that nobody could see aren't
+ * published.
+ */
 export function createLevelFollower(publish: (level: number) => void) {
   let smoothed = 0;
   let published = 0;
