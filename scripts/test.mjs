@@ -7,7 +7,7 @@ setUp();
 
 const steps = [
   ['npm', ['run', 'check']],
-  // Runs these commands one after another, because each uses all processors.
+  // Runs these test commands one after another, because each uses all processors.
   ['npx', ['vitest', 'run', '--project', 'node']],
   ['npx', ['vitest', 'run', '--project', 'browser']],
   ['npm', ['run', 'e2e']],

@@ -31,7 +31,7 @@ export interface StoredSession {
   last_name?: string | undefined;
   /** Time in ISO 8601, UTC. */
   last_verified_at: string;
-  /** The session is only valid if this is "active". */
+  /** Whether the account has access to the application. The session is only valid if this is "active". */
   access_status: string;
 }
 

@@ -1,7 +1,4 @@
-/**
- * The live state of the desktop, and everything that a person can do with it. The runtime's modules update the state
- * and carry out the actions; the desktop's page and the tests read the state and start actions.
- */
+/** The live state of the simulated desktop, and everything that a person can do with it. */
 import { EventEmitter } from 'node:events';
 import type {
   DesktopDialog,
@@ -110,7 +107,7 @@ const initialState = (): DesktopState => ({
 });
 
 export class Desktop extends EventEmitter<DesktopEvents> {
-  /** Set by tests, so that an unexpected dialog fails at once. A person answers such dialogs. */
+  /** True in tests, so that an unexpected dialog fails at once. In normal use, a person answers it. */
   refusesUnexpectedDialogs = false;
 
   /** Handles a key if it is a global shortcut, before any window gets it. */

@@ -18,7 +18,7 @@ export interface RunOptions {
   lifeline: number | null;
   /** Modules to load before the application's main module. */
   required: string[];
-  /** The options as given, for a relaunch. */
+  /** The command-line options as given, for a relaunch. */
   given: string[];
   applicationFolder: string;
   applicationArguments: string[];

@@ -76,7 +76,8 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
       output = (output + text).slice(-MAX_OUTPUT);
     });
   }
-  // Resolves after the last launch: each relaunch inherits the streams, so they close only then.
+  // Resolves when the application and all its relaunches have ended: each relaunch inherits the streams, so they close
+  // only then.
   const ended = new Promise<void>((resolve) => child.once('close', () => resolve()));
   const address = new Promise<string>((resolve, reject) => {
     child.once('message', (message) => resolve(String(message)));

@@ -121,7 +121,7 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
     }
   } finally {
     rmSync(runningFile(), { force: true });
-    // Closes every part, even if closing another one fails, since an open part keeps this process running.
+    // Closes every started service, even if closing another one fails, since an open one keeps this process running.
     await Promise.allSettled(parts.map(async (part) => (await part).close()));
   }
 }

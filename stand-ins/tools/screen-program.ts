@@ -5,7 +5,7 @@ import type { Rectangle } from '../desktop/desktop-records';
 import { startProgram } from '../start-program';
 import { runProgram } from './run-program';
 
-/** The build puts the compiled program beside the tools. */
+/** Path of the compiled program, which the build puts beside the tools. */
 const screenProgram = path.join(import.meta.dirname, 'screen-program');
 
 /** Starts the compiled C program, for functions of X that Node.js can't call. */

@@ -1,6 +1,6 @@
 /** One line of the error log. */
 export interface ErrorLogRecord {
-  /** The part of the application that reported the error; never empty. */
+  /** Part of the application in which the error happened; never empty. */
   scope: string;
   message: string;
   stack?: string;

@@ -80,6 +80,6 @@ export interface RecordedStream {
   videoPath: string;
   filePath: string;
   cursorPath?: string;
-  /** Time of the video's first picture in milliseconds since the Unix epoch. */
+  /** Time at which the video's first picture was taken, in milliseconds since the Unix epoch. */
   startedAtEpochMs?: number;
 }

@@ -78,7 +78,7 @@ export const editorsIncoming = defineIncoming({
   'editor-recovery:sidecar': {
     member: 'writeEditorRecoverySidecar',
     /**
-     * Stores a file that belongs to a recovery checkpoint. `filePath` is null if the size limit for such files is
+     * Stores a file that belongs to an editor's unsaved work. `filePath` is null if the size limit for such files is
      * reached.
      */
     call: signature<

@@ -49,7 +49,7 @@ export interface RecordingHandoff {
 /** A new recording to open in the editor. Paths are absolute, and pages may read them. */
 export interface RecordingLaunchData {
   videoFilePath: string;
-  /** The user's own file, if `videoFilePath` is a copy of it. */
+  /** The user's own video file, if the editor plays a copy of it. */
   sourcePath?: string;
   /** True if the user opened an existing video file, which is kept even if the editor closes without saving. */
   isImported?: boolean;
@@ -78,7 +78,7 @@ export interface CaptureEditorLaunchData {
   pngFingerprint?: string;
   captureTimestamp?: number;
   manifest: CaptureManifest | null;
-  /** True if the edits come from an editor that didn't close normally. The screenshot's file may lack them. */
+  /** True if the edits were recovered after an editor didn't close normally. The screenshot's file may lack them. */
   isRecovered?: boolean;
   /** True if the project's manifest couldn't be read, so the screenshot opens without its edits. */
   hasDamagedManifest?: boolean;

@@ -16,7 +16,7 @@ export interface ProjectSaveRequest {
   isCopy: boolean;
   videoSourceOps: ProjectFileOperation[];
   assetFileOps?: ProjectFileOperation[];
-  /** Files that the document no longer uses, but that Undo or Paste may need. */
+  /** Files that the project no longer uses, but that Undo or Paste may need. */
   retainedPaths?: string[];
 }
 
@@ -25,7 +25,7 @@ export interface SavedProject {
   /** Paths of the video sources, in order. */
   videoSourcePaths: string[];
   assetPathsByDest: Record<string, string>;
-  /** New paths of the retained files that this save has moved out of the project, or left in another one. */
+  /** New paths of files that Undo may need and that this save has moved out of the project. */
   movedPaths: Record<string, string>;
 }
 

@@ -9,8 +9,5 @@ export function buildHiddenTempOutputPath(finalPath: string): string {
   return `${finalPath.slice(0, nameStart)}${name.startsWith('.') ? '' : '.'}${name}${SUFFIX}`;
 }
 
-/**
- * Whether an unfinished export is in a hidden file of the destination folder. Shared videos are written to the
- * application's own folder instead.
- */
+/** Whether an unfinished export is in a hidden file of the destination folder, by its path. */
 export const isHiddenTempOutputPath = (tempPath: string): boolean => tempPath.endsWith(SUFFIX);

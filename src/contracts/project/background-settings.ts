@@ -1,6 +1,6 @@
 export interface GradientStop {
   color: string;
-  /** Position from 0 to 100. */
+  /** Position of the colour in the gradient, from 0 to 100. */
   position: number;
 }
 

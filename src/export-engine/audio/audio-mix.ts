@@ -84,7 +84,7 @@ async function addClip(
 ): Promise<void> {
   const available = sound.duration - clip.sourceStart;
   if (!(available > 0)) return;
-  // A voiceover shorter than its place on the timeline fades out at its own end.
+  // Plays a voiceover that is shorter than its place on the timeline only to its own end, where it fades out.
   const length = clip.role === 'voiceover' ? Math.min(clip.length, available) : clip.length;
   const { buffer, offset } =
     clip.speed === 1 ? { buffer: sound, offset: Math.max(0, clip.sourceStart) } : await stretchClip(sound, clip);

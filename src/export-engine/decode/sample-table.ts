@@ -31,7 +31,7 @@ async function describePacket(packet: EncodedPacket, track: InputVideoTrack, isV
   };
 }
 
-/** Returns the index of the last time up to the given one, or -1. */
+/** Returns the index of the last of the sorted times that isn't after the given one, or -1. */
 function findLastAtOrBefore(sortedTimes: readonly number[], time: number): number {
   let [low, high] = [0, sortedTimes.length];
   while (low < high) {

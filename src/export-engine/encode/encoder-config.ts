@@ -34,7 +34,7 @@ const buildExportEncoderConfig = ({ width, height, fps, compression }: VideoForm
   bitrateMode: 'variable',
   framerate: fps,
   hardwareAcceleration: 'prefer-hardware',
-  // Not "realtime", because an encoder may then drop frames to keep up.
+  // Prefers quality to "realtime", because an encoder may otherwise drop frames to keep up.
   latencyMode: 'quality',
   avc: { format: 'avc' },
 });

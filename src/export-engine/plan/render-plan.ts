@@ -25,7 +25,7 @@ export interface RenderPlan extends FrameAlignment {
   fps: number;
   /** Size of the canvas on which frames are composed. */
   outputSize: Size;
-  /** The encoded part of the canvas; null for all of it. */
+  /** The part of the canvas that is encoded; null for all of it. */
   canvasCrop: Rectangle | null;
   encodedSize: Size;
   layoutScale: number;

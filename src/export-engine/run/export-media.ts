@@ -97,7 +97,7 @@ async function loadPictures(
   return { wallpaper: wallpapers.get(wallpaperSource) ?? null, overlayImages, titleCardImages };
 }
 
-/** Finds the sources that are files. Rejects a project that is too large before anything is read. */
+/** Finds the media sources that are files. Rejects a project that is too large before anything is read. */
 export function findSourceFiles(
   scene: EngineScene,
   toUrl: (source: string) => string,

@@ -16,7 +16,7 @@ export function toWorkerFailure(failure: unknown): Error {
 
 interface WorkerListener {
   onMessage(message: Exclude<WorkerOutMessage, { type: 'error' }>): void;
-  /** Called with the worker's error, or with the abort error. */
+  /** Called with the export worker's error, or with the abort error. */
   onFailure(error: Error): void;
 }
 

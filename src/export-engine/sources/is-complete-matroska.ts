@@ -10,7 +10,7 @@ const START_BYTES = 256;
 /** Returns where a Matroska element ends, or infinity if the element doesn't state its size. */
 function findEnd(data: DataView, position: number): number {
   const first = data.getUint8(position + ID_BYTES);
-  // The leading zeros of the size's first byte tell how many bytes follow it.
+  // Number of bytes in which the element states its size. The leading zeros of the first byte tell it.
   const sizeBytes = Math.clz32(first) - 23;
   let size = first & (0xff >> sizeBytes);
   for (let index = 1; index < sizeBytes; index++) size = size * 256 + data.getUint8(position + ID_BYTES + index);

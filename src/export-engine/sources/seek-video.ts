@@ -8,7 +8,7 @@ const SEEK_TIMEOUT_MS = 15_000;
  * Seeks this far into a frame. At its exact start, rounding could show the frame before; WebM rounds to milliseconds.
  */
 const INSIDE_FRAME_SECONDS = 0.0006;
-/** Distance kept from a cut, because video elements round their times. */
+/** Distance in seconds that seeking keeps from a cut, because video elements round their times. */
 const BEFORE_CUT_SECONDS = 0.0001;
 const PICTURE_WAIT_MS = 250;
 

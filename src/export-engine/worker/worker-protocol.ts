@@ -56,7 +56,7 @@ export type InitMessage = WorkerSetup & { type: 'init'; canvas: OffscreenCanvas 
 export interface RunJobMessage extends WorkerSetup, Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'> {
   type: 'run_job';
   plan: RenderPlan;
-  /** URLs that the worker can fetch; it can't convert paths. */
+  /** URLs of the videos for the worker, which can't convert paths. */
   sourceUrls: string[];
   /** URLs of the visible camera clips that the worker can fetch, by the clips' `videoUrl`. */
   cameraUrls: ReadonlyMap<string, string>;

@@ -311,7 +311,7 @@ export class AccountGate implements AccountService {
     // Closes the editors first, because the sign-in window would cover their questions about unsaved work.
     const answers = services.editorWindows.closeEditors();
     for (const window of BrowserWindow.getAllWindows()) {
-      // Keeps an open sign-in window and running exports.
+      // Keeps an open sign-in window and running exports, and closes all other windows.
       if (window.isDestroyed() || window === appWindows.auth || isExportPage(window.webContents)) continue;
       window.close();
     }

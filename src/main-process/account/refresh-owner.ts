@@ -17,7 +17,7 @@ function electRefreshOwner(page: WebContents | null): void {
 function forget(page: WebContents): void {
   refreshRenderers.delete(page);
   if (page !== refreshOwner) return;
-  // Cleared before a new owner is chosen, so that the closed page isn't notified.
+  // Cleared before another page is chosen to refresh the tokens, so that the closed page isn't notified.
   refreshOwner = null;
   const [oldest = null] = refreshRenderers;
   electRefreshOwner(oldest);

@@ -40,8 +40,7 @@ export interface OwnProject {
    */
   savedManifest: CaptureManifest | null;
   /**
-   * Whether the project was saved automatically with an exported picture. Only such a project is replaced by that of
-   * the next export.
+   * True if the project was saved automatically with an exported picture. The next export may then replace the project.
    */
   readonly isOfExport: boolean;
 }

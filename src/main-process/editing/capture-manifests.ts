@@ -55,7 +55,7 @@ const isManifestOf = (pngPath: string, manifest: unknown) =>
   path.basename(manifest.pngPath) === path.basename(pngPath);
 
 interface StoredEdits {
-  /** Null if there are no edits or they are damaged. */
+  /** The screenshot's edits; null if there are none or they are damaged. */
   manifest: CaptureManifest | null;
   /** File in which an editor must store new edits. */
   manifestPath: string;
@@ -91,8 +91,7 @@ export function assertFolderIsThere(folder: string): void {
 }
 
 /**
- * Replaces the picture's absolute path, which would tell a project's recipient about its owner's folders. Editors don't
- * need the path.
+ * Replaces the picture's absolute path in the edits, which would tell a project's recipient about its owner's folders.
  */
 export const withoutOwnersPath = (manifest: CaptureManifest): CaptureManifest =>
   manifest.pngPath ? { ...manifest, pngPath: BUNDLE_PNG_NAME } : manifest;

@@ -29,7 +29,7 @@ const editors = {
 export interface RecoveredSession {
   sessionId: string;
   generation: RecoveryGeneration | null;
-  /** The last state that the lost editor has stored. */
+  /** The unsaved work as the lost editor has last stored it. */
   checkpoint: unknown;
   /** Project folder if the screenshot was saved as a project. */
   projectDir?: string | null;
@@ -224,7 +224,7 @@ export function openEditorWindow(
 
   if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
   window.on('focus', () => openEditors.has(window) && rememberEditor(kind, window));
-  // Also handles windows that the system shows by itself, as when a hidden application is shown again.
+  // Also notices windows that the system shows by itself, as when a hidden application is shown again.
   window.on('show', () => handleShown(window));
   page.once('did-finish-load', () => {
     page.setZoomFactor(APP_ZOOM_FACTOR);

@@ -41,10 +41,7 @@ export async function openRecording(payload: string): Promise<BrowserWindow> {
   return (place === null ? null : await resume(place)) ?? createEditorWindow(payload);
 }
 
-/**
- * Tells the user if an editor was closed because it took too long to open. After a crash, the offer to recover the work
- * is enough.
- */
+/** Tells the user if an editor was closed because it took too long to open. */
 async function warnIfOpeningTookTooLong(editor: BrowserWindow): Promise<void> {
   const isGivenUp = (await untilEditorShows(editor)) === 'agreed' && !appState.isAppQuitting;
   if (isGivenUp) await showMessageBox({ type: 'warning', message: TOO_SLOW_MESSAGE });

@@ -134,7 +134,8 @@ export class ExportManager {
     const job = this.findRunningJob(jobId);
     if (!job) return;
     job.cancelRequested = true;
-    // Releases the recording now. If the user also discards it, an engine that ends slowly must not delay or undo that.
+    // Releases the recording's files now. If the user discards the recording, an export engine that ends slowly must
+    // not delay that.
     job.releaseMedia(false, true);
     clearTimeout(job.forceStopTimer);
     if (job.run?.requestStop()) job.forceStopTimer = setTimeout(() => job.run?.forceStop(), CANCEL_GRACE_MS);

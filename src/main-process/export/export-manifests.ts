@@ -44,7 +44,7 @@ async function writeManifest(request: unknown): Promise<{ manifestPath: string }
 
 async function appendToManifest(value: unknown, manifestJson: unknown): Promise<void> {
   const text = assertManifestText(manifestJson);
-  // Flushed to disk, because a share may continue after a power cut and then needs the whole manifest.
+  // Writes the text to disk at once, because a share may continue after a power cut and then needs the whole manifest.
   await appendFile(await assertManifestPath(value), text, { flag: APPEND_FLAGS, flush: true });
 }
 

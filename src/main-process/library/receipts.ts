@@ -88,8 +88,8 @@ function update(
 }
 
 /**
- * Whether a screenshot has edits that are in use or still recent. Its entry is then kept although the file is missing,
- * because the user may move the file back, and only the entry leads to the edits.
+ * Whether a screenshot has edits that are in use or still recent. Its item is then kept although the file is missing,
+ * because the user may move the file back.
  */
 async function hasNeededEdits({ filePath }: DashboardReceipt): Promise<boolean> {
   const editsPath = getSidecarPath(filePath);

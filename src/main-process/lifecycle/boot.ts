@@ -34,7 +34,7 @@ const isLaunchAtLogin = () =>
   !appState.hasStarted && appState.preferences.startAtLogin && app.getLoginItemSettings().wasOpenedAtLogin;
 
 function openDock(): void {
-  // False after a launch at login, when the dock stays hidden and the focus doesn't change.
+  // False if the system has started the application at login. The dock then stays hidden and the focus doesn't change.
   const isAskedFor = !isLaunchAtLogin();
   if (isAskedFor) services.captureDock.startDockActivationTrace('launch');
   appState.pendingDockActivationFocus = isMac() && isAskedFor;

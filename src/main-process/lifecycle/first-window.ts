@@ -16,7 +16,7 @@ export const firstWindowSeen = new Promise<void>((resolve) => {
 /** Starts waiting for the first window. Call this before any window opens. */
 export function followFirstWindow(): void {
   app.once('browser-window-created', (_event, window: BrowserWindow) => {
-    // Waits for the next tick, because another listener of this event shows the window.
+    // Waits for the next tick, because another listener of "ready-to-show" shows the window.
     window.once('ready-to-show', () => setImmediate(markSeen));
   });
   setTimeout(markSeen, LIMIT_MS).unref();

@@ -75,7 +75,7 @@ function prepareToQuit(): void {
   });
 }
 
-/** Reverts the preparations for a quit, because the user keeps an editor open. */
+/** Resumes normal operation after a cancelled quit, because the user keeps an editor open. */
 export function cancelQuit(): void {
   if (!appState.isAppQuitting) return;
   appState.isAppQuitting = false;

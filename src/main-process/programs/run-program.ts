@@ -7,7 +7,7 @@ const execute = promisify(execFile);
 const LONGEST_OUTPUT_BYTES = 256 * 1024 * 1024;
 
 export interface RunOptions {
-  /** Time limit, by default none. */
+  /** Time limit for the program; by default none. */
   timeoutMs?: number;
   /** Signal that kills the program, whose run then fails. */
   signal?: AbortSignal;
@@ -38,7 +38,8 @@ export async function runProgram(
     () => stdin?.destroy(),
   );
   return running.catch((error) => {
-    // Replaces the command line by the program's own explanation, because pages show this message.
+    // Replaces the command line in the error's message by the program's own explanation, because pages show this
+    // message.
     if (typeof error.code === 'number' && error.stderr.trim()) error.message = error.stderr.trim();
     throw error;
   });

@@ -9,7 +9,7 @@ export interface ReceiptService {
    * Returns the items whose file exists, newest first. Removes the others, unless their disk is missing and may return.
    */
   list(): Promise<DashboardReceipt[]>;
-  /** Returns all items, including those on a missing disk. */
+  /** Returns all recent items, including those on a missing disk. */
   listAll(): readonly DashboardReceipt[];
   find(id: string): DashboardReceipt | null;
   /**

@@ -19,7 +19,7 @@ export interface ScreenRecorderService {
   finishAbandonedRecording(): Promise<void>;
 }
 
-/** Data of a recording whose dock has ended first. */
+/** Data of a recording that never reached an editor, because the dock has ended first. */
 export type UnopenedRecording = Pick<
   RecordingHandoff,
   'videoPath' | 'videoPaths' | 'hasMicAudio' | 'cameraPath' | 'cameraStartOffsetSeconds' | 'cursorPath'

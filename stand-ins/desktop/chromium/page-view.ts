@@ -282,7 +282,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
   async setBounds(bounds: Rectangle, scaleFactor: number): Promise<void> {
     this.bounds = bounds;
     const target = await this.target;
-    // Waits for a running picture, but not on a hidden page, where it would finish only when the page is shown again.
+    // Waits until a running picture of the page is finished, but not on a hidden page, where that would happen only
+    // when the page is shown again.
     if (this.isVisible) await this.sharpPicture;
     if (!this.isVisible) return;
     await Promise.all([this.browser.placeWindow(target, bounds), this.applyScaleFactor(target.session, scaleFactor)]);
@@ -380,8 +381,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
       return Buffer.from(data, 'base64');
     };
     if (this.appliedScaleFactor === 1) return capture();
-    // Takes the picture with a clip. Without one, the browser enlarges a page with a high pixel density for the
-    // picture, and mouse events hit the wrong places until it is done.
+    // Takes the picture of a part of the page. Without a given part, the browser enlarges the page for the picture, and
+    // mouse events hit the wrong places until it is done.
     const picture = this.sharpPicture.then(async () => capture(await this.partInView(session)));
     this.sharpPicture = picture.catch(() => {});
     return picture;

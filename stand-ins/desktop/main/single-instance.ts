@@ -30,7 +30,7 @@ const HAND_OVER = `
   socket.resume();`;
 const NOBODY_LISTENS = 3;
 
-/** A short link to the folder, since a socket's path is limited to about a hundred characters. */
+/** Returns a short link to the folder, since a socket's path is limited to about a hundred characters. */
 function shortPath(folder: string): string {
   return `/proc/${process.pid}/fd/${openSync(folder, 'r')}/${SOCKET_NAME}`;
 }

@@ -7,7 +7,9 @@ import type { NativeImage } from './native-image';
 /** An icon in the menu bar with a menu. */
 export class Tray implements Pick<ElectronTray, 'destroy' | 'setToolTip'> {
   private readonly id = desktop.nextId();
-  /** Keeps the menu from being garbage collected: the desktop only knows the ids of its items. */
+  /**
+   * Menu of the icon. Kept here to prevent its garbage collection, because the desktop only knows the ids of its items.
+   */
   private menu: Menu | null = null;
 
   constructor(image: NativeImage) {

@@ -10,7 +10,7 @@ interface DesktopConstraints {
   maxHeight?: number;
 }
 
-/** Exists only in Chromium, so the standard types lack it. */
+/** Declared here, because it exists only in Chromium and the standard types lack it. */
 declare const MediaStreamTrackGenerator: new (options: {
   kind: 'video';
 }) => MediaStreamTrack & { writable: WritableStream<VideoFrame> };

@@ -73,7 +73,7 @@ export class DesktopConnection {
     return this.socket.readyState === this.socket.OPEN;
   }
 
-  /** Returns the state. Each change creates a new record and keeps its unchanged sections. */
+  /** Returns the desktop's state. Each change creates a new record and keeps its unchanged sections. */
   readonly state = (): DesktopState => this.current;
 
   /** Calls the listener after each change, and when the connection ends. */

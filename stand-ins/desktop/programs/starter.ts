@@ -40,5 +40,5 @@ process.on('message', (order: Order) => {
   else program?.abort.abort();
 });
 process.on('disconnect', () => process.exit());
-// Ignored, because Ctrl-C reaches every process in the terminal, but the application decides whether it quits.
+// Ignores Ctrl-C, which reaches every process in the terminal, because the application decides whether it quits.
 process.on('SIGINT', () => {});

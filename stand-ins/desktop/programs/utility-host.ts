@@ -9,12 +9,11 @@ const parentPort = Object.assign(new EventEmitter(), { postMessage: (message: ob
 parentPort.once('newListener', () => process.on('message', (data) => parentPort.emit('message', { data, ports: [] })));
 Object.assign(process, { parentPort });
 process.on('disconnect', () => process.exit());
-// Ignored, because Ctrl-C reaches every process in the terminal, but the application decides whether it quits.
+// Ignores Ctrl-C, which reaches every process in the terminal, because the application decides whether it quits.
 process.on('SIGINT', () => {});
 
 const modules = new Map<string, unknown>([['electron', { net: { request: openRequest } }]]);
-// Replaces the speech engine. A scenario leaves this variable empty to test the real one, for which there is no model
-// here.
+// Replaces the speech engine by a simple one. A scenario leaves this variable empty to test the real engine.
 if (process.env.LUMAREK_SPEECH_ENGINE) {
   modules.set('sherpa-onnx-node', await import(pathToFileURL(process.env.LUMAREK_SPEECH_ENGINE).href));
 }

@@ -25,8 +25,8 @@ export function chooseEncoding(
     // Encodes with x264 instead of the browser's encoder, which gives key frames four times their share of the bits and
     // the frames after them too little.
     ...['-c:v', 'libx264', '-preset', 'superfast', '-crf', '20', '-maxrate', bitrate, '-bufsize', bitrate],
-    // Uses equal settings for all ranges, which gives them the same parameter sets, so that they can be joined.
-    // Encoding without CABAC takes 5 % less time.
+    // Uses equal encoder settings for all parts of the video, so that they can be joined. Encoding without CABAC takes
+    // 5 % less time.
     ...['-x264-params', 'stitchable=1:cabac=0', '-g', keyFrameInterval, ...BT709_TAGS],
   ];
   return { pixelFormat: 'I420', size, fps, encoderArguments };

@@ -15,7 +15,10 @@ const MOST_WORKERS = 4;
  * still screen.
  */
 const MOST_RANGES_PER_WORKER = 4;
-/** Shortest useful range. Each range costs about thirty more frames, which the decoder reads ahead and drops. */
+/**
+ * Fewest frames for which a further worker is worthwhile. Each range of frames costs about thirty more, which the
+ * decoder reads ahead and drops.
+ */
 const WORTHWHILE_RANGE_FRAMES = 200;
 const SHORTEST_RANGE_FRAMES = 60;
 const STALL_LIMIT_MS = 120_000;

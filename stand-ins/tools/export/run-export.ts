@@ -13,7 +13,7 @@ import { renderFrames, splitIntoRanges } from './render-frames';
 import { planJob } from './render-job';
 import { VideoPart } from './video-parts';
 
-/** Switches that save processes, and so time at the start. This browser shows nothing and only talks to the helper. */
+/** Command-line switches that save processes of the browser, and so time at the start. */
 const FEWER_PROCESSES = [
   '--disable-gpu',
   '--disable-software-rasterizer',

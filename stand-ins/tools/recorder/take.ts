@@ -82,7 +82,7 @@ export class Take extends EventEmitter<TakeEvents> {
     // Creates the file now, to notice a read-only folder before the recording starts. An existing video is never
     // overwritten.
     this.video = openSync(filePath, 'wx');
-    // The encoder may outlive this process to write its remaining data.
+    // Lets the encoder outlive this process, to write its remaining data.
     this.encoder = spawn('ffmpeg', encoderArguments(plan, filePath), { stdio: ['pipe', 'ignore', 'pipe'] });
     const encoderInput = this.encoder.stdin!;
     this.camera = startScreenProgram(

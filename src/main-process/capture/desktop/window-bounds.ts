@@ -61,9 +61,7 @@ function getWindowBoundsForSession(forceRefresh = false): Promise<WindowInfo[]> 
   return sessionList;
 }
 
-/**
- * Starts a helper that prints a frame after each change. The helper exits with the application, so it needs no input.
- */
+/** Starts a native helper that prints a window's frame after each change. */
 function watch(args: string[], label: string, onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null {
   if (!canReadBounds()) return null;
   const helper = spawnHelper(HELPER, args, label);

@@ -114,9 +114,8 @@ export function acknowledgeRenderedDock(): void {
 }
 
 /**
- * Activates the application after the user has asked for it. Call this after showing the dock: macOS drops the
- * activation if an unfocusable panel appears right after it. `afterNativeShowBoundary` means that the panel has just
- * appeared, so an inactive application has lost this race. Otherwise, the user has switched to another application.
+ * Activates the application after the user has asked for the dock. Call this after showing the dock, because macOS
+ * drops the activation if a panel appears right after it.
  */
 export function completePendingDockActivation(source: string, { afterNativeShowBoundary = false } = {}): void {
   if (!isMac() || !appState.pendingDockActivationFocus) return;

@@ -16,7 +16,7 @@ export const dockState = {
   contentBounds: null as DockContentBounds | null,
   /** The view that the dock's page has last reported. */
   surface: 'mode-picker' as DockShortcutSurface,
-  /** False while the dock is click-through. */
+  /** True while the dock can be clicked, and false while it is click-through. */
   isMouseInteractive: false,
   /** True while the dock is below an open dialog. */
   isLowered: false,

@@ -134,7 +134,7 @@ function openDock(showOnReady: boolean): void {
   followWindow(dock);
   dock.once('ready-to-show', () => {
     traceDock('dock-window-ready-to-show');
-    // Leaves a window with zero opacity alone, because a command has already hidden the dock or is about to show it.
+    // Doesn't show a window with zero opacity, because a command has already hidden the dock or is about to show it.
     if (!showOnReady || dock.getOpacity() === 0) return;
     traceDock('dock-window-show-request');
     revealDockWindow();

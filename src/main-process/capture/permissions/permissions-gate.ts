@@ -76,7 +76,10 @@ function registerGateIpc<Name extends RequestChannelName>(
   });
 }
 
-/** Lets the page decide where its window is click-through, because the window is larger than its visible panel. */
+/**
+ * Lets the onboarding page decide where its window is click-through, because the window is larger than its visible
+ * panel.
+ */
 function registerGateWindowChannels(): void {
   registerIpc('permissions:set-ignore-mouse-events', (_event, isIgnored, options) => {
     if (isLiveWindow(appWindows.permissions)) setGateClickThrough(appWindows.permissions, isIgnored, options);

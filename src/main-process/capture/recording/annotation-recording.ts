@@ -68,10 +68,7 @@ async function startAnnotationRecording(windowId: number): Promise<void> {
   sendDrawTargetBounds();
 }
 
-/**
- * Applies the recorder's events to the clock of the strokes. Strokes and video both count from the first frame, which
- * the recorder may report late.
- */
+/** Sets the time of the strokes by the recorder's events, because strokes and video both count from the first frame. */
 function followRecorder({ status, firstSampleWallClock, wallClock }: SCKStatusEvent): void {
   if (!activeAnnotationSession) return;
   const { clock } = activeAnnotationSession;

@@ -108,8 +108,8 @@ export class CursorTracker {
     }
     this.#buttons = this.#buttonChanges.shift() ?? this.#buttons;
     const timestamp = this.#clock.now();
-    // Takes no sample before the time of the last one sent. If the recorder reports a pause late, the dock already has
-    // samples from during the pause.
+    // Takes no cursor sample before the time of the last one sent. If the recorder reports a pause late, the dock
+    // already has samples from during the pause.
     if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
     const cursor = screen.getCursorScreenPoint();
     const area = this.#getRecordedArea();

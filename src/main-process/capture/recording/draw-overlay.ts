@@ -112,7 +112,7 @@ function closeDrawOverlayWindow(): void {
   services.shell.ensureDockIcon('draw-overlay-closed');
 }
 
-/** Lets the strokes fade out. The page then asks to close the overlay. */
+/** Lets the strokes on the screen fade out. The overlay's page then asks to be closed. */
 function finishDrawing(): void {
   const overlay = getOverlay();
   // Closes an overlay whose page is still loading. The page would miss the message to end the drawing, and catch the

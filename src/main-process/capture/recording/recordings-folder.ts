@@ -108,7 +108,7 @@ export const untilWritten = (names: RegExp): Promise<unknown> =>
 
 /** Deletes files if possible. The clean-up tries again later. */
 async function deleteFiles(files: string[], reason: string): Promise<void> {
-  // Logged because a recording can't be repeated. If a user misses one, the log tells why it was deleted.
+  // Logs each deletion, because a recording can't be repeated. If a user misses one, the log tells why it was deleted.
   if (files.length > 0) console.log(`[recording] Deletes what ${reason}: ${files.join(', ')}`);
   await Promise.allSettled(files.map((file) => rm(file)));
 }

@@ -39,7 +39,7 @@ interface StatusLine {
   message?: string;
 }
 
-/** One process of the recorder. */
+/** One run of the native recorder. */
 interface Run {
   readonly program: ChildProcessWithoutNullStreams;
   readonly outputPath: string;
@@ -60,7 +60,7 @@ interface Run {
 
 const displaySleep = new DisplaySleepBlocker();
 let current: Run | null = null;
-/** The last recording, if it ended without a successful stop. The next stop returns what exists of it. */
+/** The last recording, if stopping it has failed. The next stop returns what exists of it. */
 let unfinished: Run | null = null;
 
 /** Marks a recorder as ended. Remembers an unfinished recording, since its files may be all that is left of it. */

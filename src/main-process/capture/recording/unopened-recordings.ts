@@ -70,8 +70,8 @@ async function offerAll(): Promise<void> {
 let lastSearch = Promise.resolve();
 
 /**
- * Offers unopened recordings when the dock's page starts. Only one search runs at a time, so that nothing is offered
- * twice. Never throws.
+ * Offers the user recordings that never reached an editor, when the dock's page starts. Only one search runs at a time.
+ * Never throws.
  */
 export function offerUnopenedRecordings(): Promise<void> {
   if (appState.areRecoveryLeasesKnown) lastSearch = lastSearch.then(offerAll);

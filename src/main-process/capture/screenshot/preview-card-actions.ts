@@ -81,8 +81,8 @@ async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
 const DRAG_LIMIT_MS = 60_000;
 
 /**
- * Starts dragging the screenshot's file into another application. The card must stay visible, since hiding it would end
- * the drag. It closes as usual once its page has seen the pointer again.
+ * Starts dragging the screenshot's file into another application. The preview card must stay visible, since hiding it
+ * would end the drag.
  */
 function dragCapture(page: WebContents, action: unknown): void {
   const capture = isCurrentCapturePreviewAction(page, action) ? getPreviewedCapture() : null;

@@ -63,7 +63,7 @@ function stopClosing(): void {
   clearTimeout(exitTimer);
 }
 
-/** Resolves with true once the event is emitted, or with false after the time limit. */
+/** Waits for an event of the preview card's page. Resolves with false after the time limit. */
 function waitFor(what: string, limitMs: number): Promise<boolean> {
   return new Promise((resolve) => {
     const settle = (hasCome: boolean) => {
@@ -253,8 +253,8 @@ export const getPreviewedCapture = () => capture;
 export function acceptPreviewPage(): void {
   isPageReady = true;
   pageEvents.emit('page');
-  // Loads the image library now, so that the first screenshot is quick. All windows of the start are visible by this
-  // time.
+  // Loads the image library now, so that the first screenshot is quick. The application's first windows are visible by
+  // this time.
   void loadSharp();
   const card = getCard();
   if (card) pushCapture(card);

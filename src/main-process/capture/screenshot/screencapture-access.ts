@@ -37,8 +37,8 @@ async function takeTestCapture(): Promise<boolean> {
     return true;
   } catch (error) {
     console.warn('[permissions] screencapture preflight failed:', error);
-    // If the test capture was killed, for instance by the time limit on a busy machine, the permission counts as
-    // granted: a real refusal comes at once.
+    // Returns true if the test capture was killed, for instance by the time limit on a busy machine. A real refusal
+    // comes at once.
     return Boolean((error as ExecFileException).signal);
   } finally {
     await rm(file, { force: true });

@@ -1,7 +1,10 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import { runTool } from '../../programs/run-tool';
 
-/** Returns the arguments to capture a region in global points. The command accepts fractions and negative numbers. */
+/**
+ * Returns the screenshot command's arguments for a region in global points. The command accepts fractions and negative
+ * numbers.
+ */
 export const regionArguments = ({ x, y, width, height }: Rectangle) => ['-R', [x, y, width, height].join(',')];
 
 /** Takes a picture with the system's own command, silently. Without a target, it captures the main screen. */

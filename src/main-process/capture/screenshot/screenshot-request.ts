@@ -40,7 +40,7 @@ function getTarget(mode: CaptureMode, place: Rectangle | null, windowId: unknown
   }
 }
 
-/** Checks a page's request. Throws an error with a message for the user if nothing was selected. */
+/** Checks a page's request for a screenshot. Throws an error with a message for the user if nothing was selected. */
 export function readScreenshotRequest(value: unknown): ScreenshotRequest {
   const options = isJsonObject(value) ? value : {};
   const rect = options.rect == null ? null : readRectangle(options.rect, 'rect');

@@ -69,7 +69,7 @@ async function captureScreen({ target, hideDesktopIcons }: ScreenshotRequest, fi
     await rm(filePath, { force: true });
     throw error;
   } finally {
-    // Not awaited, because the Finder takes seconds to show the icons.
+    // Doesn't wait for the icons to reappear, because the Finder takes seconds to show them.
     if (hasHiddenIcons) void desktopIcons.setDesktopIconsHidden(false);
   }
 }

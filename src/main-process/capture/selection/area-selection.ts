@@ -75,7 +75,7 @@ const getOverlayDisplay = (): Display => findDisplay(displayId) ?? getCurrentDoc
 const freeze = ({ bounds }: Display, traceId: number) =>
   areaFreeze.beginAreaFreezeRequest({ generation, traceId, bounds });
 
-/** Hides the desktop icons while the picture is taken, and shows them again for the rest of the selection. */
+/** Hides the desktop icons while the display's picture is taken, and shows them again for the rest of the selection. */
 async function freezeWithoutDesktopIcons(display: Display, traceId: number): Promise<void> {
   const opening = generation;
   const hasHidden = await desktopIcons.setDesktopIconsHidden(true);

@@ -16,7 +16,9 @@ interface SymbolicHotKeys {
   AppleSymbolicHotKeys?: Record<string, { enabled?: unknown }>;
 }
 
-/** Whether a system shortcut is enabled. An unchanged one has no entry and is enabled. */
+/**
+ * Whether one of the system's shortcuts is enabled. A shortcut that the user never changed has no entry and is enabled.
+ */
 const isEnabled = (entry: { enabled?: unknown } | undefined) =>
   entry === undefined || entry.enabled === true || entry.enabled === 1;
 

@@ -268,7 +268,8 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
   });
   if (!isWritten) return CANCELLED;
   await logFailure('Failed to list the saved project:', () => services.savedProjects.record(projectDir));
-  // After a crash, edits go on in a project that the user has saved, but not in that of an exported picture.
+  // Makes a recovery after a crash open the project, if the user has saved it. The project of an exported picture isn't
+  // used.
   if (!isCopy && !isOfExport) await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
   return { ok: true, projectDir, pngPath: capture.data.pngPath } as const;
 }
@@ -300,7 +301,7 @@ async function openProject(sender: WebContents) {
   if (!isLumarekProjectPath(projectDir)) throw new Error('The selected file is not an Lumarek project.');
   if ((await classifyBundle(projectDir)) !== 'capture')
     throw new Error('No screenshot.png found in the selected project.');
-  // Counts as cancelled if the user keeps the screenshot that is already open.
+  // Counts as cancelled if the user keeps another screenshot open.
   if (!(await openScreenshot(path.join(projectDir, BUNDLE_PNG_NAME)))) return CANCELLED;
   await logFailure('Failed to list the opened project:', () => services.savedProjects.record(projectDir));
   return { ok: true, projectDir } as const;

@@ -18,7 +18,7 @@ export async function mayReplaceEdits(project: OwnProject, reason: CaptureSaveRe
   return !project.keepsNewerEdits;
 }
 
-/** Stores the hashes of the editor's own edits before each write. */
+/** Stores the hashes of an editor's own edits before each write, to recognise them after a crash. */
 export async function storeOwnEditHashes(project: OwnProject, { replaced, written }: EditsWrite, pageId: number) {
   project.ownEdits = [...(replaced ? [replaced] : []), written];
   await keepOwnEditsOfPage(pageId, project.ownEdits);

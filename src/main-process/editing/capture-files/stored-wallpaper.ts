@@ -21,7 +21,7 @@ import { listTemporaryPictures, resolveEntry } from '../recovery/owned-paths';
  */
 const storedName = /^[0-9a-f]{32}-desktop-wallpaper\.png$/;
 
-/** Stored names by the path of the temporary file, whose content never changes. */
+/** Names of stored wallpapers by the path of the temporary file, whose content never changes. */
 const namesByPath = new Map<string, string>();
 
 async function nameByContent(picturePath: string): Promise<string> {

@@ -16,7 +16,7 @@ interface DerivedMediaJob {
    * True if the job was aborted for a transcription and must restart afterwards. False again if the job is cancelled.
    */
   shouldRunAgain: boolean;
-  /** Runs the job and resolves its request. */
+  /** Runs the media job and resolves its request. */
   run: (signal: AbortSignal) => Promise<void>;
   reject: (error: unknown) => void;
 }

@@ -40,7 +40,7 @@ async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> 
   if (chosen.projectDir === null) return chosen;
   const kind = await classifyBundle(chosen.projectDir);
   if (kind !== 'recording') {
-    // Not awaited, because the user may first be asked about the open screenshot.
+    // Doesn't wait for the editor, because the user may first be asked about the open screenshot.
     if (kind === 'capture') void services.editorWindows.openProjectBundle(chosen.projectDir);
     else void showMessageBox({ type: 'warning', message: 'The selected file is not a valid Lumarek project.' });
     return NOTHING_CHOSEN;

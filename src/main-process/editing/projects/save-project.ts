@@ -146,10 +146,7 @@ async function readSavedAt(projectDir: string): Promise<string | null> {
   }
 }
 
-/**
- * Whether the project was saved elsewhere since the page read it. The session's own save times count too, since a
- * restored page may have an old one.
- */
+/** Whether the project was saved elsewhere since the page read it. The editor's own saves don't count. */
 const isSavedElsewhere = (savedAt: string | null, knownSavedAt: unknown, pageId: number): boolean =>
   savedAt !== null &&
   typeof knownSavedAt === 'string' &&

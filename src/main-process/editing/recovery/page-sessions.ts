@@ -1,4 +1,4 @@
-/** Stores which editor page belongs to which recovery session. */
+/** Stores which editor page belongs to which stored unsaved work. */
 import type { EditorKind, RecoveryGeneration } from '#contracts/editing/editor-launch';
 import type { SavedEdits } from '../capture-manifests';
 import type { RecoveredSession } from '../editor-windows';

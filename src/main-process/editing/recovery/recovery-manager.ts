@@ -210,8 +210,7 @@ export class EditorRecoveryManager {
   }
 
   /**
-   * Returns whether an open or lost editor uses a file or folder. Searches launch data and checkpoints, which contain
-   * the paths of all files in use.
+   * Returns whether an open or lost editor uses a file or folder. Searches everything that is stored about their work.
    */
   async findUseOfPath(entryPath: string, exceptSessionId?: string): Promise<'open' | 'recoverable' | null> {
     const spellings = [entryPath, await realpath(entryPath).catch(() => entryPath)];
@@ -401,10 +400,7 @@ export class EditorRecoveryManager {
     return [...this.sessions.values()].filter(({ manifest }) => manifest.status === status);
   }
 
-  /**
-   * Returns a session of any status. After a forced sign-out, an editor still writes its last edits into a recoverable
-   * one.
-   */
+  /** Returns stored unsaved work by its id, whether its editor is open or lost. */
   private find(sessionId: string): RecoverySession {
     const session = this.sessions.get(sessionId);
     if (!session) throw new Error('Recovery session is not active.');

@@ -70,7 +70,7 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
   });
   const { videoFilePath } = launchData;
   if (typeof videoFilePath === 'string') {
-    // Deletes the cursor journal only once the session is stored. After a crash before that, the journal is needed to
+    // Deletes the cursor journal only once the unsaved work is stored. After an earlier crash, the journal is needed to
     // restore the recording.
     void manager.untilStored(sessionId).then(() => services.recordingsFolder.forgetCursorJournal(videoFilePath));
   }

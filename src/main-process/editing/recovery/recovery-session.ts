@@ -107,7 +107,7 @@ export class RecoverySession {
         checkpointHash: hash,
         failedGenerations: [],
         updatedAtIso: toIso(Date.now()),
-        // Includes media that the user has added later, which is part of the work like the recording.
+        // Includes media that the user has added later, since they are part of the unsaved work.
         ownedPaths: [...new Set([...manifest.ownedPaths, ...recoveryOwnedPathsFromPayload(mediaPaths)])],
         borrowedPaths: [...new Set([...manifest.borrowedPaths, ...listTemporaryPictures(checkpoint)])],
       });

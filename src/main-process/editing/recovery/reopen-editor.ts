@@ -41,8 +41,8 @@ async function isGone(kind: RecoveryLaunch['kind'], data: LaunchData | null): Pr
 }
 
 /**
- * Shows the session's editor if it is still open, as after a forced sign-out. A second editor would lose its session
- * when the first one closes.
+ * Shows the editor of this unsaved work if it is still open, as after a forced sign-out. Two editors would overwrite
+ * each other's work.
  */
 export async function returnToOpenEditor(sessionId: string): Promise<BrowserWindow | null> {
   const isItsEditor = ({ webContents }: BrowserWindow) =>
@@ -122,7 +122,7 @@ function listOpenablePaths({ kind, launchPayload, checkpointJson }: RecoveryLaun
   return [parseRecord(launchPayload)?.pngPath, Object(parseRecord(checkpointJson ?? '')?.manifest).pngPath];
 }
 
-/** Returns the latest lost work on a project, picture or video. */
+/** Returns the latest unsaved work on a project, picture or video that an editor has left behind. */
 export async function findLostWork(kind: EditorKind, itemPath: string): Promise<LostWork | null> {
   const sessionIds = editorRecoveryManager.listRecoverable(kind);
   // Returns before any disk access, so that recordings opened at the same time get their windows in the right order.
@@ -179,7 +179,7 @@ async function reopenOnce({ sessionId, pngPath }: LostWork): Promise<BrowserWind
   return window;
 }
 
-/** Returns the editor that continues this work, opening it only once. Returns null if it can't be opened. */
+/** Returns the editor that continues unsaved work, opening it only once. Returns null if it can't be opened. */
 export async function resumeLostWork(work: LostWork): Promise<BrowserWindow | null> {
   const openEditor = await returnToOpenEditor(work.sessionId);
   if (openEditor) return openEditor;

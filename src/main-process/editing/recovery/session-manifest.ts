@@ -85,7 +85,7 @@ export function readOfferEnd(
     (earlierMs) => endMs - RECOVERY_RETENTION_MS < earlierMs && earlierMs <= nowMs,
   );
   if (Number.isNaN(endMs) || wasClockBehind) return null;
-  // Limits the offer to one day, in case the clock was fast when it started.
+  // Limits the offer of lost work to one day, in case the clock was fast when it started.
   return toIso(Math.min(endMs, nowMs + RECOVERY_RETENTION_MS));
 }
 

@@ -16,7 +16,7 @@ interface Passage extends Wave {
  * 0.5 GB for two minutes and 7.5 GB for ten.
  */
 const LONGEST_PASSAGE_SECONDS = 120;
-/** Length of the last part of a passage in which a pause is searched. */
+/** Length in seconds of the end of a passage in which a pause is searched, at which the passage is cut. */
 const SEARCHED_SECONDS = 30;
 const PAUSE_SECONDS = 0.3;
 

@@ -73,7 +73,7 @@ async function renameProject({ path: oldDir, kind }: DashboardProjectEntry, titl
 }
 
 export function registerProjectRequests(): void {
-  /** The project that is being opened. The library stays visible meanwhile, and further clicks must not open more. */
+  /** The project that is being opened. The library stays visible until then, and further clicks must not open more. */
   let pendingOpen: Promise<DialogResult> | null = null;
 
   registerIpc('dashboard:projects-list', (_event, force) => listDashboardProjects(force === true));

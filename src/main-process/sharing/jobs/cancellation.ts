@@ -16,8 +16,8 @@ function callAsOwner<Result>(run: ShareJobRun, call: (token: string) => Promise<
 }
 
 /**
- * Repeats a call that wasn't answered, to learn what it has created. The service returns the same result as the first
- * time.
+ * Repeats a call to the share service that wasn't answered, to learn what it has created. The service returns the same
+ * result as the first time.
  */
 async function findWhatWasCreated(run: ShareJobRun): Promise<void> {
   if (run.job.versionId !== null || !isExportMeasured(run.job)) return;
@@ -58,8 +58,8 @@ async function deleteCreatedShare(run: ShareJobRun, shareId: string): Promise<vo
 }
 
 /**
- * Removes everything that the job has created on the service, and waits for the service if necessary. If the service
- * refuses, the job stays marked as cancelled, and the user or the next launch can try again. Can be called repeatedly.
+ * Removes everything that a cancelled share has created on the service. If the service refuses, the user or the next
+ * launch can try again.
  */
 export async function finishCancellation(run: ShareJobRun): Promise<void> {
   try {

@@ -44,7 +44,7 @@ function runExport(run: ShareJobRun, request: StartShareJobRequest, paths: Share
   return new Promise<ExportJobSnapshot>((resolve) => {
     const { jobId } = run.dependencies.exports.startJob(toExportRequest(request, paths), (update) => {
       if (update.status !== 'running') return resolve(update);
-      // Keeps the last value if an update contains no progress.
+      // Keeps the last progress if an update contains none.
       const { progress = run.job.exportProgress } = update;
       run.persistProgress({ exportProgress: progress });
     });

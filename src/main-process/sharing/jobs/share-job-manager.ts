@@ -50,7 +50,7 @@ export class ShareJobManager {
     return job && toPublicSnapshot(job);
   }
 
-  /** Returns the folders of unfinished jobs of all accounts, which must not be deleted. */
+  /** Returns the folders of unfinished shares of all accounts, which must not be deleted. */
   listFoldersInUse(): string[] {
     const { store, resolveExportPaths } = this.options;
     return store
@@ -119,7 +119,7 @@ export class ShareJobManager {
     }
   }
 
-  /** Continues cancellations that were stopped by a sign-out. Their link may still be live. */
+  /** Continues cancellations of shares that were stopped by a sign-out. The links may still be live. */
   private repeatStoppedCancellations(): void {
     const stopped = this.options.store.listJobs().filter((job) => job.cancelRequested && job.error !== null);
     for (const { jobId } of stopped) this.cancelJob(jobId);

@@ -14,7 +14,7 @@ export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'up
   ownerId: string | null;
   /** Stored, so that the next launch continues the cancellation and not the upload. */
   cancelRequested: boolean;
-  /** True if the job last changed while somebody else was signed in. Its owner is notified after the next sign-in. */
+  /** True if the share last changed while somebody else was signed in. Its owner is notified after the next sign-in. */
   isUnheard: boolean;
   idempotencyKey: string;
   completionIdempotencyKey: string;

@@ -42,7 +42,7 @@ class ShareJobCancelledError extends Error {
 }
 
 /**
- * Access to the stored job. Fields are read and written individually, so that no step overwrites changes made during
+ * Access to the stored share. Fields are read and written individually, so that no step overwrites changes made during
  * its `await`.
  */
 interface StoredShareJob {

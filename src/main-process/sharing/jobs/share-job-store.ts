@@ -88,7 +88,7 @@ export class ShareJobStore {
     try {
       writeFileAtomicSync(this.getFilePath(), bytes);
     } catch (error) {
-      // Only logs the error, and continues with the jobs in memory.
+      // Only logs the error, and continues with the shares in memory.
       console.error('[share-job-store] failed to persist job storage:', error);
     }
   }

@@ -46,8 +46,8 @@ export class ShareDeletions {
   };
 
   /**
-   * Whether to stop trying while the application quits. Each call may take half a minute to fail, and nobody sees why
-   * the application doesn't end.
+   * Whether to stop trying to delete shares while the application quits. Each call may take half a minute to fail, and
+   * nobody sees why the application doesn't end.
    */
   private get isGivenUp(): boolean {
     return this.isQuitWaiting && this.unansweredCount >= UNANSWERED_LIMIT;

@@ -1,7 +1,7 @@
 import type { ClientRequest, ClientRequestConstructorOptions, IncomingMessage } from 'electron';
 import { UnreachableError } from '../../unreachable-error';
 
-/** Opens a request through the main process's network. */
+/** Opens a request to the object storage through the main process's network. */
 export type OpenRequest = (
   options: ClientRequestConstructorOptions,
 ) => Pick<ClientRequest, 'on' | 'end' | 'abort' | 'getUploadProgress'>;

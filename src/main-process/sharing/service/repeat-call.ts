@@ -36,8 +36,8 @@ const isPassingRefusal = (error: unknown) =>
   error instanceof ShareApiError && (error.httpStatus === 429 || error.httpStatus >= 500);
 
 /**
- * Repeats an attempt after a temporary failure. Attempts without a connection aren't counted; the next one then waits
- * until the service answers.
+ * Repeats a call to the share service after a temporary failure. After a lost connection, it waits until the service
+ * answers again.
  */
 export async function repeatAttempt<Result>(
   attempt: () => Promise<Result>,

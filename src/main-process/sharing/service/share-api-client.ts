@@ -32,7 +32,7 @@ interface Tokens {
   capability?: string;
 }
 
-/** Schema for answers whose content isn't used. */
+/** Schema for answers of the share service whose content isn't used. */
 const AnyRecordSchema = v.object({});
 
 /** Builds a path of the API. Inserted values are encoded as single path segments. */

@@ -2,7 +2,7 @@ import { readBuildSettings } from '../../build-settings';
 import { readDevelopmentSettings } from '../../development-settings';
 import { readEnvironmentSetting } from '../../environment-setting';
 
-/** Used by builds without a configured service. This address never resolves. */
+/** Address of the share service in builds without a configured one. It never resolves. */
 const DEFAULT_SHARE_SERVICE_URL = 'https://share.lumarek.example';
 
 /** Returns the share service's origin. Development builds can use a staging or local service. */

@@ -27,7 +27,7 @@ export async function startCrashReports(): Promise<void> {
   }));
 }
 
-/** Creates a report for an editor whose page process has crashed. Never rejects. */
+/** Creates a crash report for an editor whose page process has crashed. Never rejects. */
 export async function createCrashReportForRenderer(
   editorKind: EditorKind,
   reason: string,

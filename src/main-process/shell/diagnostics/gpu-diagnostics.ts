@@ -6,7 +6,7 @@ const MAX_GPU_DIAGNOSTIC_EVENTS = 20;
 /** Null until Electron first reports the state of the graphics features. */
 export let latestGpuFeatureStatus: GpuFeatureStatus | null = null;
 
-/** The latest events, the oldest first. */
+/** The latest events about graphics, the oldest first. */
 export const gpuDiagnosticEvents: GpuDiagnosticEvent[] = [];
 
 function pushGpuDiagnosticEvent(event: GpuDiagnosticEvent): void {

@@ -8,7 +8,7 @@ type PowerState = Pick<
   'thermalState' | 'cpuSpeedLimitPercent' | 'cpuSpeedLimitEvents' | 'onBatteryPower'
 >;
 
-/** The last reported state. It is only updated during a performance capture. */
+/** The last reported power state. It is only updated during a performance measurement. */
 const state: PowerState = {
   thermalState: null,
   cpuSpeedLimitPercent: null,

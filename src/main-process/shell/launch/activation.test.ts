@@ -7,7 +7,7 @@ import { clearActiveEditorWindow, rememberActiveEditorWindow } from '../windows/
 import { acceptActivations, handleActivation } from './activation';
 import { handleLumarekDeepLink } from './deep-links';
 
-/** What was opened for the user, in order. */
+/** Windows that were opened for the user, in order. */
 let shown: string[];
 let isSignedIn: boolean;
 let finishRestore: () => void;

@@ -4,7 +4,7 @@ import { services } from '../../services';
 import { openPendingGate } from './activation';
 import { isFullyAuthorized } from './authorization';
 
-/** Path of a project to open once the main application is available. A later one replaces it. */
+/** Path of a project to open once the user has signed in and finished the onboarding. A later one replaces it. */
 let pendingProjectPath: string | null = null;
 
 /** Opens the waiting project if the user is signed in and has finished the onboarding. */

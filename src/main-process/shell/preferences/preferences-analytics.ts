@@ -3,7 +3,7 @@ import { isOneOf } from '#contracts/base/is-one-of';
 import { services } from '../../services';
 import { captureAnalyticsEvent, setAnalyticsEnabled } from '../analytics/analytics';
 
-/** Internal and development settings, which aren't choices of the user. */
+/** Internal and development settings, which analytics ignores because they aren't choices of the user. */
 const ANALYTICS_EXCLUDED_SETTINGS_FIELDS = [
   'analyticsEnabled',
   'alwaysOpenExportTelemetryDevTools',

@@ -74,7 +74,9 @@ async function assertReplaceable(): Promise<void> {
   }
 }
 
-/** Creates the client. The update library is loaded at the first check, so that it doesn't delay the start. */
+/**
+ * Creates the client for updates. The update library is loaded at the first check, so that it doesn't delay the start.
+ */
 export function createUpdateClient(listeners: UpdateClientListeners): UpdateClient {
   let updater: MacUpdater | null = null;
   let running: Promise<void> | null = null;

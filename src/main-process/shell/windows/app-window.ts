@@ -40,10 +40,7 @@ export interface AppWindowOptions extends Omit<BrowserWindowConstructorOptions, 
   role?: TrustedWindowRole;
   /** False if the page must continue to draw while the window is hidden. */
   backgroundThrottling?: boolean;
-  /**
-   * Called when the page's process has crashed. Without this function, or if the page hadn't finished loading, the
-   * window is closed.
-   */
+  /** Called when the page's process has crashed. Without this function, the window is closed. */
   onPageLost?: (window: BrowserWindow, details: RenderProcessGoneDetails) => void;
 }
 
@@ -105,7 +102,8 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   });
   const load = (url: string) => window.loadURL(url);
   (address?.then(load) ?? load(getAppUrl(route, query))).then(markLoaded, (error) => {
-    // Ignores failures that are no errors: loading also fails if the window is closed or the page reloads itself.
+    // Ignores failures that are no errors: loading a page also fails if its window is closed or the page reloads
+    // itself.
     if (window.isDestroyed() || hasLoaded) return;
     destroyBrokenWindow(window, route, error);
     tellOfBrokenWindow(options);

@@ -191,7 +191,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     desktop.changeWindow(this.id, fields);
   }
 
-  /** Tells the page whether it is visible. */
+  /** Tells the window's page whether it is visible. */
   updateVisibility(): void {
     const { isShown, isMinimized, bounds } = this.record;
     const { view } = this.webContents;
@@ -370,7 +370,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   }
   getTitle = () => this.record.title;
 
-  /** Has no effect: there is one workspace. */
+  /** Has no effect, because the simulated desktop has only one workspace. */
   setVisibleOnAllWorkspaces(_isVisible: boolean): void {}
 
   getChildWindows = () => BrowserWindow.getAllWindows().filter(({ parent }) => parent === this);

@@ -84,7 +84,8 @@ interface DesktopDialogProps {
 export function DesktopDialogView({ dialog, connection, over }: DesktopDialogProps) {
   const layer = useContext(PopupLayer);
   const popup = useRef<HTMLDivElement>(null);
-  // Sends the answer. The desktop refuses it while something covers the dialog, and the click then has no effect.
+  // Sends the answer to a dialog. The desktop refuses it while something covers the dialog, and the click then has no
+  // effect.
   const answer = (given: DialogAnswer) => void connection.call('answerDialog', dialog.id, given).catch(console.warn);
   return (
     <Dialog.Root open modal="trap-focus" disablePointerDismissal onOpenChange={() => answer(refusal(dialog))}>

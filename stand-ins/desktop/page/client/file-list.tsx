@@ -27,7 +27,7 @@ interface FileListProps {
   canPick: (entry: FileEntry) => boolean;
   picksMany: boolean;
   select: (paths: string[]) => void;
-  /** Called at a double click or Enter. */
+  /** Called when the person double-clicks an entry or presses Enter. */
   open: (entry: FileEntry) => void;
 }
 
