@@ -8,7 +8,7 @@ const LICENCE_FILE = /^(licen[cs]e|copying|notice)/i;
 /** Development packages that are nevertheless part of the product. */
 const SHIPPED_TOOLS = ['node_modules/electron', 'node_modules/inter-ui'];
 
-/** Files with the web engine's licences: those of the runtime, or else of the browser that replaces it. */
+/** Files with the licences of the web engine: Electron's, or else those of the installed browser. */
 const WEB_ENGINE_LICENCES = [
   path.join(root, 'node_modules/electron/dist/LICENSES.chromium.html'),
   '/usr/share/doc/chromium/copyright',

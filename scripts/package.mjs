@@ -72,8 +72,8 @@ await build({
     publish: { provider: 'generic', url: settings.updates.feedUrl },
     electronFuses: {
       ...config.electronFuses,
-      // Only on macOS: changing the fuses breaks the signature, which Apple Silicon requires, and only macOS can renew
-      // it.
+      // Renews the signature only on macOS. Changing Electron's fuses breaks the signature, which Apple Silicon
+      // requires.
       resetAdHocDarwinSignature: process.platform === 'darwin',
     },
     mac: { ...config.mac, icon, entitlements, entitlementsInherit: entitlements },

@@ -8,7 +8,9 @@ export function throwIfAborted(signal: AbortSignal | undefined, message?: string
   if (signal?.aborted) throw createAbortError(message);
 }
 
-/** Whether a failure is a cancellation, in any of the forms that it has after passing workers and bridges. */
+/**
+ * Whether a failure is a cancelled export, in any of the forms that the error has after passing workers and bridges.
+ */
 export function isExportAbortError(failure: unknown): boolean {
   if (typeof failure !== 'object' || failure === null) return false;
   const { name, message, code } = failure as Partial<DOMException>;

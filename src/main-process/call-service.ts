@@ -26,7 +26,7 @@ export interface ServiceAnswer extends Pick<Response, 'ok' | 'status' | 'headers
 async function readBody({ body }: Response): Promise<Buffer | null> {
   const chunks: Uint8Array[] = [];
   let byteCount = 0;
-  // Stops reading when the response is too large. Returning from the loop closes the connection.
+  // Stops reading when the response is too large, which closes the connection.
   for await (const chunk of body ?? []) {
     byteCount += chunk.length;
     if (byteCount > MAX_ANSWER_BYTES) return null;

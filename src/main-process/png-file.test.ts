@@ -33,7 +33,7 @@ test.each<[string, Buffer, object | null, string | null]>([
 test.each([
   [72, 1],
   [144, 2],
-  // Some programs store this meaningless value for pictures without a resolution.
+  // Resolution that some programs store for pictures without one.
   [25.4, null],
 ])('a picture with %d dots per inch has %d pixels for a point of the screen', async (density, pixelsPerPoint) => {
   const filePath = path.join(folder, `${density}.png`);

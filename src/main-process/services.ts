@@ -44,7 +44,7 @@ export interface EditorRecoveryService {
   startOffer(): void;
   subscribe(listener: () => void): () => void;
   getLatestSummary(): RecoverySummary | null;
-  /** Returns the paths that no clean-up may delete. */
+  /** Returns the paths of files that open editors and unsaved work need, so that no clean-up deletes them. */
   getLeasedPaths(): Set<string>;
   /**
    * Returns what needs this file or folder. "open" means an open editor; "resumable", lost work that continues when
@@ -53,7 +53,7 @@ export interface EditorRecoveryService {
   findUseOfPath(entryPath: string): Promise<'open' | 'resumable' | 'recoverable' | null>;
   /** Whether another editor or lost work needs files in this folder, apart from this page. */
   isNeededByOthers(pageId: number, folder: string): Promise<boolean>;
-  /** Offers a recording that never reached an editor, like lost work. */
+  /** Offers the user a recording that never reached an editor. */
   offerRecording(recording: UnopenedRecording): Promise<void>;
   closeAllActiveCleanlySync(): void;
   /**
@@ -61,7 +61,7 @@ export interface EditorRecoveryService {
    * otherwise keeps it.
    */
   endSession(pageId: number, end: EditorEnd): boolean;
-  /** Continues the session of an editor that stays open. A forced sign-out had already marked its work as lost. */
+  /** Keeps the unsaved work of an editor that stays open. A forced sign-out had already marked it as lost. */
   keepSession(pageId: number): void;
   /** Marks the work of all open editors as recoverable, however their windows close. */
   markAllActiveRecoverable(): void;
@@ -181,14 +181,16 @@ interface SharingService {
   listShareFoldersInUse(): string[];
   /** Continues the account's unfinished shares after the first sign-in of a run. */
   resumePendingJobsOnLaunch(): void;
-  /** Resolves when all pending links are deleted. Returns null if there are none. */
+  /**
+   * Resolves when all shared links that the user has deleted are gone from the service. Returns null if there are none.
+   */
   untilLinksAreDeleted(): Promise<unknown> | null;
 }
 
 /** "relaunch" restarts the present release, "update" installs the downloaded one. */
 export type RestartKind = 'relaunch' | 'update';
 
-/** The start and quit of the application, which involve all areas. */
+/** Functions for the start and the quit of the application. */
 interface LifecycleService {
   /** Opens the onboarding window or the main application. Requires a verified session. */
   bootAuthenticatedApp(): void;
@@ -225,8 +227,7 @@ interface ShellService {
 }
 
 /**
- * Functions that the areas of the main process provide to each other. Each area registers its own while the main module
- * loads; they can't be used before.
+ * Functions that the parts of the main process provide to each other. They can't be used before all modules are loaded.
  */
 export interface Services {
   account: AccountService;

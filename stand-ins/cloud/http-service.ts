@@ -14,7 +14,7 @@ export interface Call {
 
 export interface Answer {
   status: number;
-  /** A string is sent as an HTML page, a stream unchanged, everything else as JSON. */
+  /** Content of the response. A string is sent as an HTML page, a stream unchanged, everything else as JSON. */
   body?: unknown;
   headers?: Record<string, string>;
 }

@@ -11,7 +11,7 @@ import { projectFolder } from '../project-folder';
  */
 const ARCHIVE_FILE = 'stand-ins/cloud/tiny-speech-model.tar.bz2';
 
-/** Sends the archive, or fails in a way that a test chooses. */
+/** Function that sends the speech model's archive, or fails in a way that a test chooses. */
 export type Delivery = (response: ServerResponse, bytes: Buffer) => void;
 
 export interface ModelHost {

@@ -4,7 +4,7 @@ import type { Answer, Call } from './http-service';
 
 /** The presets that accounts keep in the backend. */
 export function createUserPresets(accounts: Accounts) {
-  /** Selects rows by the client's query, `?user_id=eq.…&kind=eq.…`. */
+  /** Selects a user's presets by the client's query, `?user_id=eq.…&kind=eq.…`. */
   const select =
     (table: string) =>
     (userId: string, { query }: Call): object[] => {

@@ -9,7 +9,7 @@ export interface DesktopDisplay {
   id: number;
   label: string;
   bounds: Rectangle;
-  /** The display's bounds without the menu bar and the Dock. */
+  /** Area of the display without the menu bar and the Dock. */
   workArea: Rectangle;
   scaleFactor: number;
   refreshRateHz: number;

@@ -20,7 +20,7 @@ const OUTSIDE: Point = { x: -1, y: -1 };
 const MODAL_LEVEL = 8;
 
 interface DesktopEvents {
-  /** A section of the state was replaced. */
+  /** A section of the desktop's state was replaced. */
   changed: [section: keyof DesktopState];
   /** A window's new picture. Sent only while somebody watches. */
   picture: [picture: WindowPicture];

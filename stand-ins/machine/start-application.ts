@@ -55,10 +55,9 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
         ...process.env,
         HOME: options.home,
         TMPDIR: options.temporaryFolder,
-        // Unset, because captures must not see the person's own display by default.
+        // Removes the variable, because captures must not see the person's own display by default.
         DISPLAY: undefined,
-        // Unset, because Node.js would read these certificates at every start, which doubles its time. The local
-        // services use plain HTTP.
+        // Removes the variable, because Node.js would read these certificates at every start, which doubles its time.
         NODE_EXTRA_CA_CERTS: undefined,
         ...(options.page && {
           LUMAREK_DESKTOP_PORT: String(options.page.port),

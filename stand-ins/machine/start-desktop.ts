@@ -130,7 +130,7 @@ const settingsOfRealRuntime = ({ backend }: Cloud) => ({
   // Replaces the backend address that the pages were built for, because the person's own browser can't reach that one.
   SUPABASE_URL: backend.origin,
   LUMAREK_UPDATE_URL: backend.origin,
-  // Unset, because the tiny model of the tests would replace the real one on this machine.
+  // Removes the variable, because the tiny model of the tests would replace the real one on this machine.
   LUMAREK_SPEECH_MODEL: undefined,
 });
 

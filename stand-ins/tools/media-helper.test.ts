@@ -69,7 +69,7 @@ test('the sound, the waveform and a proxy are made of a recording, each as its r
     bench.run('lumarek-media-helper', command, '--input-path', at(input), '--output-path', at(output), ...options);
   const probe = async (name: string, entries: string) =>
     JSON.parse((await execute('ffprobe', ['-v', 'error', '-show_entries', entries, '-of', 'json', at(name)])).stdout);
-  // One second of silence, then one second of a tone.
+  // Creates a sound file with one second of silence, then one second of a tone.
   await execute('ffmpeg', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=duration=2:rate=60:size=642x362'],
     ...['-f', 'lavfi', '-i', "aevalsrc='gte(t,1)*0.5*sin(2*PI*440*t)':d=2", at('screen.mp4')],

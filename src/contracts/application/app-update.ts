@@ -3,5 +3,5 @@ export type AppUpdateStatus =
   | { state: 'idle' }
   /** An update was downloaded, and will be installed at the next quit. */
   | { state: 'restart-required'; version: string }
-  /** Set at the first start of a new version. */
+  /** The application runs for the first time after an update. */
   | { state: 'updated'; version: string; showUpdateNotes: boolean };

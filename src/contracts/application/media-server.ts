@@ -3,7 +3,7 @@
  * before each use.
  */
 export interface LocalMediaServerInfo {
-  /** `http://127.0.0.1:<port>` */
+  /** Origin of the server, such as `http://127.0.0.1:<port>`. */
   origin: string;
   token: string;
 }

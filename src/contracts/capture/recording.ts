@@ -60,7 +60,7 @@ export interface RecordingStreamStart {
 
 /** Times of a video's pictures, in milliseconds since the Unix epoch. They show when the first one was taken. */
 export interface PictureTimes {
-  /** When the recorder was started. Its first picture may have been taken earlier. */
+  /** Time at which the recorder was started. Its first picture may have been taken earlier. */
   startedAtEpochMs: number;
   /** Times at which some later pictures were taken. The recorder may have dropped some of them. */
   takenAtEpochMs: number[];

@@ -100,7 +100,8 @@ export const editorsIncoming = defineIncoming({
   'editor:close-decision': {
     oneWay: true,
     /**
-     * An `error` means that the editor couldn't ask the user. Its window closes, but its work must stay recoverable.
+     * Answers whether an editor may close. An `error` means that the editor couldn't ask the user, so its work must
+     * stay recoverable.
      */
     call: signature<(decision: { token: string; confirmed: unknown; error?: string }) => void>(1),
   },

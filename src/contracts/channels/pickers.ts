@@ -15,7 +15,7 @@ export const pickersIncoming = defineIncoming({
   },
   'close-window-select': { member: 'closeWindowSelect', call: signature<() => void>() },
   'hide-window-select': { member: 'hideWindowSelect', call: signature<() => void>() },
-  /** Returns the windows as the open picker lists them, or reads them again on request. */
+  /** Returns the windows that the open window picker shows, or reads them again on request. */
   'get-window-bounds': {
     member: 'getWindowBounds',
     call: signature<(options?: { isReadAnew: boolean }) => WindowInfo[]>(1),

@@ -92,7 +92,7 @@ export interface CaptureManifest {
   displayDimensions: Size | null;
   /** Time of the screenshot in milliseconds since the epoch. */
   captureTimestamp: number;
-  /** How often this document's PNG was rewritten. */
+  /** How often the screenshot's PNG was rewritten. */
   sourceRevision?: number;
   /**
    * Fingerprint of the picture with all edits drawn in, stored right before that picture replaces the PNG. If the PNG

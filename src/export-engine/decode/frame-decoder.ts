@@ -192,8 +192,8 @@ export class FrameDecoder {
     const startedAtMs = performance.now();
     this.counters.decoderFlushCount++;
     const flushed = this.decoder.flush().catch(() => {});
-    // Stops waiting only if no frame arrives within the time limit. A decoder may need longer in total on a busy
-    // machine.
+    // Stops waiting only if no frame arrives within the time limit, because a decoder may need longer in total on a
+    // busy machine.
     for (let received = -1; !(await endsWithin(flushed, FLUSH_TIMEOUT_MS)); ) {
       if (received === this.counters.outputFramesReceived) {
         this.counters.decoderFlushTimeoutCount++;

@@ -72,7 +72,7 @@ export class SampleTable {
     return this.samples.some(({ hasAlpha }) => hasAlpha);
   }
 
-  /** Returns the timestamp of the frame to show at a time. Frames from `endUs` on don't belong to the clip. */
+  /** Returns the timestamp of the frame to show at a time. Frames from `endUs` on belong to another clip. */
   findFrameTimeUs(targetUs: number, endUs: number): number {
     // Searches from two microseconds before the cut. A rounded timestamp one microsecond too early can belong to the
     // first frame after the cut.

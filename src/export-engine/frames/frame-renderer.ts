@@ -22,7 +22,7 @@ export async function addTime<Result>(timing: LoopTiming, name: Durations, work:
   return result;
 }
 
-/** Encodes the frames of an export, which it gets in order. Each attempt has its own renderer. */
+/** Renders and encodes the frames of an export. Each attempt has its own renderer. */
 export interface FrameRenderer {
   readonly name: 'worker-webcodecs' | 'main-thread-webcodecs';
   readonly timing: LoopTiming;

@@ -15,7 +15,7 @@ import { type OutputFrame, walkOutput } from '../plan/walk-output';
 import { createOpaqueContext, EncodedCanvas } from './encoded-canvas';
 import { TimedComposer } from './timed-composer';
 
-/** The part of a scene that a renderer draws. The camera clips are those that aren't hidden, sorted. */
+/** The part of a scene that a renderer draws. */
 type RenderedScene = Omit<FrameScene, 'layoutScale' | 'images' | 'wallpaper'> &
   Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'>;
 

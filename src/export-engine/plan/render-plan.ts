@@ -37,7 +37,7 @@ export interface RenderPlan extends FrameAlignment {
   /** Title cards before each segment, and as the last item those after the last segment. */
   fillersBySlot: FillerBlock[][];
   titleCardFrames: number;
-  /** Duration in seconds, including title cards. */
+  /** Duration of the finished video in seconds, including title cards. */
   outputDuration: number;
 }
 

@@ -81,8 +81,7 @@ async function encodeScene(
     return { bytes: await muxExportAudio(video.bytes, mix, signal), finalPath: AUDIO_PATH };
   } finally {
     elements.release();
-    // Checks whether a source file has changed during the export. If so, this caused any other error, and the message
-    // about the file replaces it.
+    // Checks whether a source file has changed during the export, which would explain any other error.
     await assertFilesUnchanged(files, signal);
   }
 }

@@ -15,7 +15,7 @@ import type { ExportTelemetry } from './export-telemetry';
 export interface ExportMedia {
   /** URLs of the video sources by index, for fetching. */
   sourceUrls: string[];
-  /** Returns a source's video element, or the first one if the index is invalid. */
+  /** Returns the video element of a media source, or the first one if the index is invalid. */
   videoOf(sourceIndex: number): HTMLVideoElement;
   measureFirstSource(): Promise<number>;
   /** Camera clips that aren't hidden, sorted. */

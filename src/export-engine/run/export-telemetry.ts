@@ -11,7 +11,7 @@ declare global {
 
 const HISTORY_LENGTH = 20;
 
-/** Telemetry field for the affected part of the video, which is always all of it. */
+/** Value of a telemetry field that tells which part of the video is affected. It is always all of it. */
 export const SCOPE = 'all_render';
 
 /** Records an export's telemetry: which renderer it uses and why, and the duration of each stage. */

@@ -6,10 +6,7 @@ import { askWorker, createExportWorker } from './worker-link';
 
 const INIT_TIMEOUT = { ms: 20_000, message: 'Export worker initialization timed out.' };
 
-/**
- * Starts a worker that is ready for frames, or returns null. Never rejects. The bitmaps of the set-up are transferred
- * in any case.
- */
+/** Starts an export worker that is ready for frames, or returns null. Never rejects. */
 export async function startExportWorker(
   canvas: OffscreenCanvas,
   setup: WorkerSetup,

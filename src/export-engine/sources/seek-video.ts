@@ -48,7 +48,7 @@ function inspectPicture(video: HTMLVideoElement, time: SourceTime): { startUs: n
 /** For each element, the start of a picture that is shown beyond its duration: the last one, or one before a gap. */
 const lastingPictures = new WeakMap<HTMLVideoElement, number>();
 
-/** Seeks the element to the frame of this time. Frames from `clipEndTime` on don't belong to the clip. */
+/** Seeks the video element to the frame of this time. Frames from `clipEndTime` on belong to another clip. */
 export async function showVideoFrame(
   video: HTMLVideoElement,
   time: SourceTime,

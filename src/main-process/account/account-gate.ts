@@ -167,7 +167,7 @@ export class AccountGate implements AccountService {
       .catch((error) => console.warn('[share-thumbnail-cache] startup cleanup failed:', error));
   }
 
-  /** Verifies the session with the backend. Only one verification runs at a time. */
+  /** Verifies the signed-in account's session with the backend. Only one verification runs at a time. */
   private revalidateStoredSessionInBackground(session: StoredSession): void {
     if (this.isRevalidating) return;
     this.isRevalidating = true;
@@ -234,8 +234,8 @@ export class AccountGate implements AccountService {
   }
 
   /**
-   * Adopts the session that a page's client has stored, usually with new tokens. The next start and the next
-   * verification need them.
+   * Adopts the session that a page has stored, usually with new tokens. The next start and the next verification need
+   * them.
    */
   adoptClientSession(clientSession: string): void {
     const rotated = this.store.mirrorAuthStorageSessionIntoStoredSession(clientSession);
@@ -278,7 +278,7 @@ export class AccountGate implements AccountService {
     this.tearDownToAuthGate();
   }
 
-  /** Removes the session without closing any windows. */
+  /** Signs out without closing any windows. */
   clearAuthAfterStorageUnlockFailure(error: unknown): void {
     console.error('[auth] could not unlock stored auth session; clearing local auth state', error);
     this.clearVerifiedAuthSession();

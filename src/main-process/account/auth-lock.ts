@@ -34,7 +34,7 @@ export class AuthLock {
     return token;
   }
 
-  /** Waits for the lock. A negative timeout means the maximum. */
+  /** Waits until the page may refresh the session. A negative timeout means the maximum. */
   async acquire(pageId: number, timeoutMs: number): Promise<string> {
     const token = this.tryAcquire(pageId);
     if (token) return token;

@@ -9,7 +9,7 @@ import { decodeSecureJson, encodeSecureJson, type SecureJsonCrypto } from './sec
 /** Storage key under which the pages' backend clients keep their session. */
 export const AUTH_STORAGE_KEY = SUPABASE_STORAGE_KEY;
 
-/** The stored file can't be decrypted, because the system no longer has its key. */
+/** Error for a session file that can't be decrypted, because the system no longer has its key. */
 class AuthStorageUnlockError extends Error {
   override readonly name = 'AuthStorageUnlockError';
 

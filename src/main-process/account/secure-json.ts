@@ -9,8 +9,7 @@ export interface SecureJsonCrypto {
 const LEGACY_PLAIN_PREFIX = 'plain:';
 
 /**
- * Decodes an encrypted file. Old files may be plain text; `reencrypt` is then true, and the value should be written
- * back. Invalid JSON gives null.
+ * Decrypts a JSON file. Old files may be plain text; `reencrypt` is then true, and the value should be written back.
  */
 export function decodeSecureJson(raw: Buffer, crypto: SecureJsonCrypto): { value: unknown; reencrypt: boolean } {
   const isPlain = raw.subarray(0, LEGACY_PLAIN_PREFIX.length).toString() === LEGACY_PLAIN_PREFIX;

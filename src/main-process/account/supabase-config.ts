@@ -21,7 +21,7 @@ const keyNames = ['SUPABASE_PUBLISHABLE_KEY', 'SUPABASE_ANON_KEY'].flatMap(withP
 export function readSupabaseConfig(scriptsFolder?: string): SupabaseConfig | null {
   const development = readDevelopmentSettings();
   const build = readBuildSettings('supabase-runtime-config.json', scriptsFolder);
-  // Reads a setting from the first source that has it. An empty value counts as a value.
+  // Reads a setting of the backend from the first source that has it. An empty value counts as a value.
   const read = (names: string[], buildName: string) => {
     const values = [...names.map(readEnvironmentSetting), ...names.map((name) => development[name])];
     return values.find((value) => value !== undefined) ?? build[buildName];

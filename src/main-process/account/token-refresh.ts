@@ -15,8 +15,8 @@ let pending: PendingRefresh | null = null;
 let running: Promise<boolean> | null = null;
 
 /**
- * Finds an open page to refresh the session. The main process never does so itself, because using a refresh token twice
- * ends the session.
+ * Finds an open page that can refresh the session. The main process never does so itself, because using a refresh token
+ * twice ends the session.
  */
 function findRefreshingPage() {
   const { recordingEditor, dock, captureEditor, library } = appWindows;

@@ -14,7 +14,7 @@ export function releaseKeyboard(window: BrowserWindow): void {
   const hasKeyboard = window.isFocused();
   window.setFocusable(false);
   if (!hasKeyboard) return;
-  // Moves the window back to the top, because on macOS `blur()` also moves it below all others.
+  // Moves the window back to the top afterwards, because on macOS `blur()` also moves it below all others.
   window.blur();
   window.moveTop();
 }
@@ -33,7 +33,7 @@ export function createFloatingWindow(level: 'floating' | 'screen-saver', options
     ...options,
   });
   window.setAlwaysOnTop(true, level);
-  // Doesn't change the process type, which would hide the application's icon in the macOS Dock.
+  // Keeps the process type, whose change would hide the application's icon in the macOS Dock.
   window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
   return window;
 }

@@ -55,7 +55,10 @@ export interface OpenCapture {
   /** The edits of the screenshot as they are stored on disk. */
   storedManifest: CaptureManifest | null;
   readonly recovery: RecoveredSession | null;
-  /** Null before the first project save, and after a flattened picture has replaced the screenshot's file. */
+  /**
+   * The screenshot's project, or null before the first save and after a flattened picture has replaced the screenshot's
+   * file.
+   */
   project: OwnProject | null;
   /** Content of the picture's file when it was opened or last replaced. Null if it couldn't be read. */
   picture: Buffer | null;
@@ -208,7 +211,8 @@ export async function createCaptureEditorWindow(
     isShownByPage: false,
     opensSavedWork: recovery === null,
     handleClosed(end) {
-      // Deletes the stored edits, unless the screenshot is in the library's list and can be opened again from there.
+      // Deletes the stored edits of the closed screenshot, unless it is in the library's list and can be opened again
+      // from there.
       if (end === 'agreed' && !services.receipts.ownsFile(path.resolve(pngPath))) void forgetStoredEdits(pngPath);
       if (openCapture === capture) openCapture = null;
     },

@@ -35,7 +35,7 @@ export const getBundleOfPng = (pngPath: string): string | null =>
     ? path.dirname(pngPath)
     : null;
 
-/** Whether the screenshot can be opened. A picture in a project only counts if the project is valid. */
+/** Whether a picture can be opened as a screenshot. A picture in a project only counts if the project is valid. */
 export async function isScreenshot(pngPath: string): Promise<boolean> {
   const bundle = getBundleOfPng(pngPath);
   return bundle ? (await classifyBundle(bundle)) === 'capture' : isFile(pngPath);

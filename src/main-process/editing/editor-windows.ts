@@ -62,7 +62,7 @@ interface Closing {
   hasClosed: Promise<boolean>;
   markHidden: () => void;
 }
-/** Windows whose page is being asked to close. A second click on the close button doesn't ask again. */
+/** Editors whose page is being asked to close. A second click on the close button doesn't ask again. */
 const closing = new WeakMap<BrowserWindow, Closing>();
 const ends = new WeakMap<BrowserWindow, EditorEnd>();
 
@@ -233,7 +233,7 @@ export function openEditorWindow(
   window.on('close', (event) => {
     event.preventDefault();
     if (openEditors.has(window)) void closeWindow(kind, window);
-    // Ends an editor that is hidden until its export is prepared, because a quit cancels that export, too. Its work
+    // Closes an editor that is hidden until its export is prepared, because a quit cancels that export, too. Its work
     // stays recoverable.
     else if (appState.isAppQuitting && openEditors.size === 0) endEditor(window, 'unasked');
   });

@@ -7,7 +7,7 @@ import { openScreenshot } from './open-screenshot';
 import { registerProjectRoots } from './project-paths';
 import { showEditorOf } from './recording-editor';
 
-/** No additional frame, since an exported picture already contains one. */
+/** Adds no frame, since an exported picture already contains one. */
 const initialFrameStyle: InitialFrameStyle = { padding: 0, borderRadius: 0 };
 
 /** Opens a project and resolves once its editor is visible. Returns false if the user keeps another screenshot open. */

@@ -43,7 +43,8 @@ export async function registerProjectRoots(projectDir: string): Promise<void> {
 }
 
 /**
- * Reads a text file in a folder. Refuses links that lead outside and pipes, which a bundle from elsewhere may contain.
+ * Reads a text file in a project's folder. Refuses links that lead outside and pipes, which a project from elsewhere
+ * may contain.
  */
 export const readTextInFolder = async (folder: string, name: string): Promise<string> =>
   readRegularTextFile(await assertPathWithinRoot(path.join(folder, name), folder, name));

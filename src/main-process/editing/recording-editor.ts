@@ -104,7 +104,7 @@ export async function showEditorOf(place: string): Promise<BrowserWindow | null>
   return window;
 }
 
-/** Closes editors without a video before another one opens. Lost work that they couldn't load is offered again. */
+/** Closes editors without a video before another one opens. Unsaved work that they couldn't load is offered again. */
 export async function closeEmptyEditors(): Promise<void> {
   const isEmpty = (window: BrowserWindow) => isEditorWindow(window) && launches.get(window.webContents.id)?.isEmpty;
   await Promise.all(

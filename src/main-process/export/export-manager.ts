@@ -95,7 +95,7 @@ export class ExportManager {
     return this.jobs.get(jobId)?.request ?? null;
   }
 
-  /** Lists all jobs, newest first. */
+  /** Lists all export jobs, newest first. */
   listJobs(asker?: WebContents): ListedExportJob[] {
     return [...this.jobs.values()].reverse().map(({ snapshot, starter: { page } }) => ({
       ...snapshot,

@@ -14,7 +14,7 @@ import { registerIpc } from '../shell/ipc/register-ipc';
 
 const MAX_HINT_LENGTH = 80;
 const DEFAULT_HINT = 'export';
-/** Flags without `O_CREAT`: appending to a file that has been deleted must not create one without its beginning. */
+/** Opens the file only if it exists: appending to a deleted file must not create one without its beginning. */
 const APPEND_FLAGS = constants.O_WRONLY | constants.O_APPEND | constants.O_NOFOLLOW;
 
 function sanitizeJobIdHint(hint: string): string {

@@ -41,7 +41,7 @@ export async function recordExportReceipt(snapshot: ExportJobSnapshot): Promise<
       kind: 'recording',
       filePath: outputPath,
       thumbnailPath: null,
-      // Drops a value of another type, which would make the stored item unreadable.
+      // Stores only a number, because another value would make the stored item unreadable.
       durationMs: typeof snapshot.durationMs === 'number' ? snapshot.durationMs : null,
       title: path.parse(outputPath).name || 'Recording',
       createdAtIso: new Date().toISOString(),

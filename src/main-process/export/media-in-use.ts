@@ -9,7 +9,7 @@ import type { ReleaseMedia } from '../services';
 
 interface MediaReader {
   readonly paths: readonly string[];
-  /** Resolves with whether the export has succeeded. */
+  /** Resolves at the end of the export, with true if it has succeeded. */
   readonly ended: Promise<boolean>;
 }
 
@@ -19,10 +19,7 @@ const readers = new Set<MediaReader>();
  * delete the recording, although nothing else is left.
  */
 const UNHEARD_FAILURE_MS = 1000;
-/**
- * Exports that no longer read files but may still fail, such as rendered shares that aren't published yet. Also
- * includes recent failures.
- */
+/** Exports that no longer read files but may still fail, such as rendered shares that aren't published yet. */
 const unpublished = new Set<MediaReader>();
 
 /**
@@ -45,7 +42,7 @@ export function holdMedia(assetManifest: unknown): ReleaseMedia {
   const reader = { paths: listAssetPaths(assetManifest), ended };
   readers.add(reader);
   return (hasSucceeded, wasCancelled = false) => {
-    // Does nothing if the files are already released, as at the end of a cancelled export.
+    // Does nothing if the export's files are already released, as at the end of a cancelled export.
     if (!readers.delete(reader)) return;
     if (hasSucceeded === true || wasCancelled) return end(hasSucceeded === true);
     unpublished.add(reader);

@@ -62,8 +62,8 @@ function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWin
   });
   helper.on('close', (code, signal) => {
     if (job.snapshot.status !== 'running') return;
-    // Reports a SIGKILL without a request to cancel as a failure. It comes from the system, for instance if memory runs
-    // out.
+    // Treats a SIGKILL as a failure if nobody has asked to cancel. It comes from the system, for instance if memory
+    // runs out.
     const cancelled = job.cancelRequested || signal === 'SIGTERM';
     const stderrSummary = errorLines.join('\n');
     telemetry?.log(cancelled ? 'warn' : 'error', 'process_close', { code, signal, cancelled, stderrSummary });

@@ -3,7 +3,7 @@ import { setAsideCorruptFile } from '../shell/files/set-aside-corrupt-file';
 import { writeFileAtomicSync } from '../shell/files/write-file-atomic';
 
 interface JsonListOptions<Item> {
-  /** Returns the path of the file. Called when the file is first used. */
+  /** Returns the path of the list's file. Called when the file is first used. */
   getFilePath: () => string;
   isItem: (value: unknown) => value is Item;
   /** Message that is logged with the error if the file can't be read. */

@@ -142,7 +142,7 @@ export const receipts: ReceiptService = {
     // delete the file.
     const replaced = file.items.filter(isOfFile(receipt.filePath));
     const [older] = replaced;
-    // Keeps the older entry's id, and with it its pin. The new revision makes the library reload the thumbnail.
+    // Keeps the older item's id, and with it its pin. The new revision makes the library reload the thumbnail.
     const added = older ? { ...receipt, id: older.id, thumbnailRevision: (older.thumbnailRevision ?? 0) + 1 } : receipt;
     const all = [added, ...file.items.filter((each) => !replaced.includes(each))];
     file.replace(all.slice(0, MAX_RECEIPTS));

@@ -262,7 +262,7 @@ test('an export and a transcription outlive a quit until the last editor has agr
   await vi.waitFor(() => expect(runner.isDestroyed()).toBe(true));
 });
 
-/** Simulates the events after `app.quit()` once no window is left. */
+/** Simulates the events that follow `app.quit()` once no window is left. */
 function endWindows(): void {
   app.emit('before-quit');
   app.emit('will-quit', { preventDefault: note('stay') });

@@ -17,7 +17,10 @@ import { getPreferredEditorWindow } from '../shell/windows/active-editor-window'
 import { showMessageBox } from '../shell/windows/show-message-box';
 import { pushUpdateStatusToDock, stopPushingUpdateStatusToDock } from './boot';
 
-/** How to restart after this quit. "updating" means that the system's updater is about to replace the application. */
+/**
+ * How the application restarts after this quit. "updating" means that the system's updater is about to replace the
+ * application.
+ */
 let restartKind: RestartKind | 'updating' | null = null;
 
 function reportQuit(): void {
@@ -53,8 +56,7 @@ function letWindowsWaitForEditors(): void {
 /** Prepares the quit. An editor may still cancel the quit, so each step must be revertible. */
 function prepareToQuit(): void {
   letWindowsWaitForEditors();
-  // Does nothing if the quit is already prepared. This event then comes from an editor that has closed after asking the
-  // user.
+  // Does nothing if the quit is already prepared, because the event repeats after an editor has closed.
   if (appState.isAppQuitting) return;
   appState.isAppQuitting = true;
   attemptEach('quit', {
@@ -123,7 +125,7 @@ export function restart(kind: RestartKind): boolean {
   return true;
 }
 
-/** Continues the quit after the given work, unless a new window opens in the meantime. */
+/** Continues the quit after an asynchronous step, unless a new window opens in the meantime. */
 async function quitAfter(work: Promise<unknown>): Promise<void> {
   app.once('browser-window-created', cancelQuit);
   await work;

@@ -73,8 +73,8 @@ function answerLaunchLink(): void {
 }
 
 /**
- * The order matters: clean-ups need to know the files of recovery sessions, and windows need the handlers that serve
- * pages and restrict their file access.
+ * Steps of the application's start. Their order matters: for instance, clean-ups need to know which files unsaved work
+ * needs.
  */
 const steps = [
   essential('load the settings', loadAppPreferences),

@@ -17,7 +17,8 @@ export const essential =
       await run();
       return true;
     } catch (error) {
-      // Shows no second message. The user has already been told to update, and the application is about to exit.
+      // Shows no second message if the preferences are of a newer version, because the user has already been told to
+      // update.
       if (error instanceof FuturePreferencesVersionError) return false;
       reportFailedStep('start', name, error);
       dialog.showErrorBox('Lumarek can’t start', `It failed to ${name}.\n\n${messageOf(error)}`);

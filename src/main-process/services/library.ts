@@ -21,7 +21,7 @@ export interface ReceiptService {
    */
   add(receipt: DashboardReceipt): DashboardReceipt;
   remove(id: string): void;
-  /** Changes the names of an item. Returns null if the item doesn't exist. */
+  /** Changes the names of a recent item. Returns null if the item doesn't exist. */
   rename(id: string, names: Pick<DashboardReceipt, 'title' | 'filePath' | 'thumbnailPath'>): DashboardReceipt | null;
   /** Updates the thumbnail after a file has changed. Returns null if no item has this file. */
   touchThumbnail(filePath: string): DashboardReceipt | null;

@@ -16,7 +16,7 @@ export interface DesktopIconService {
   restoreAfterCrash(): void;
   /** Shows hidden icons before a quit. Synchronous, because nothing would show them afterwards. */
   restoreBeforeQuit(): void;
-  /** Hides the icons again after a cancelled quit, if a capture still needs this. */
+  /** Hides the desktop icons again after a cancelled quit, if a capture still needs this. */
   resumeAfterQuit(): void;
 }
 

@@ -14,7 +14,7 @@ export async function makePicture(width: number, height: number): Promise<Buffer
     .toBuffer();
 }
 
-/** Returns the original column and row of the first pixel, for a part of a picture from `makePicture`. */
+/** Returns the column and row that the first pixel had in the original test picture. */
 export async function readPlace(png: Buffer): Promise<[column: number, row: number]> {
   const [column, row] = await sharp(png).raw().toBuffer();
   return [column!, row!];

@@ -13,7 +13,10 @@ import { bodyOf, type Routes, type ShareContext, ShareRefusal, success } from '.
 import { DAY_MS, type Share } from './share-records';
 import { describeSession, openUploadSession } from './upload-routes';
 
-/** Time limit for starting the export. Creating the share is possible for much longer. */
+/**
+ * Time limit for starting the export of a share after the permission to publish. Creating the share is possible for
+ * much longer.
+ */
 const AUTHORIZATION_LIFE_MS = 10 * 60 * 1000;
 
 export function publishingRoutes(context: ShareContext): Routes {

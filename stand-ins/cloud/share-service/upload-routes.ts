@@ -114,7 +114,7 @@ export function uploadRoutes(context: ShareContext): Routes {
     const share = records.shares.find(({ id }) => id === session.shareId)!;
     const version = share.versions.find(({ id }) => id === session.versionId)!;
     await joinParts(session, version, objectPath(share.id, `${version.id}.mp4`));
-    // Stops if a repeated request has already finished this upload.
+    // Stops if a repeated request has already published this version.
     if (share.currentVersionId === version.id) return;
     assertOpen(session);
     session.state = 'promoted';

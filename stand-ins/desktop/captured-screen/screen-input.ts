@@ -45,8 +45,7 @@ const modifierNames = ({ control, alt, meta, shift }: Modifiers, isPrinting: boo
   [control && 'ctrl', alt && 'alt', meta && 'super', shift && !isPrinting && 'shift'].filter(Boolean);
 
 /**
- * Maps a missing character to a free key permanently: a busy program would read a temporary mapping only after its end.
- * Only a newly started xdotool knows the new key.
+ * Maps a missing character to a free key permanently, because a busy program would notice a temporary mapping too late.
  */
 const typeOnOwnKey = (name: string, stroke: string) =>
   `exec --sync sh -c "xmodmap -e 'keycode any = ${name} ${name}'; xdotool key --delay ${BORROWED_KEY_MS} ${stroke}"`;

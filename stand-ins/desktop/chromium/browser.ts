@@ -57,8 +57,8 @@ export class Browser extends EventEmitter<BrowserEvents> {
   private toolBarHeight = USUAL_TOOL_BAR_HEIGHT;
   private readonly toolBarMeasurement: Promise<void>;
   /**
-   * The first window that a person sees. Other windows wait for it, since the browser does nothing else while it
-   * creates one.
+   * Settles when the first window that a person sees is created. Other windows wait for this, since the browser does
+   * nothing else in the meantime.
    */
   private readonly firstPage: Promise<unknown>;
   /** Windows are created one after another, so that a new renderer process can be assigned to its window. */

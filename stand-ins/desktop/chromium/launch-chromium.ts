@@ -82,7 +82,7 @@ export function launchChromium(displays: readonly DesktopDisplay[] = [], switche
       // application still needs its windows to quit.
       detached: true,
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-      // Separates the settings and crash dumps from those of the person's own browser.
+      // Keeps the browser's settings and crash dumps apart from those of the person's own browser.
       env: { ...process.env, XDG_CONFIG_HOME: settings },
     },
   );

@@ -256,7 +256,10 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.attempt('Page.reload', { ignoreCache });
   }
 
-  /** Reports console calls of the page. Not on by default, since the browser then keeps everything that pages log. */
+  /**
+   * Reports what the page logs to its console. Not on by default, since the browser then keeps everything that pages
+   * log.
+   */
   async followConsole(listener: (call: Protocol.Runtime.ConsoleAPICalledEvent) => void): Promise<void> {
     const session = await this.session();
     session.on('Runtime.consoleAPICalled', listener);

@@ -163,7 +163,7 @@ class Application extends EventEmitter implements AppPart {
   requestSingleInstanceLock(additionalData: Record<string, unknown> = {}): boolean {
     this.instance ??= holdSingleInstance(this.getPath('userData'), additionalData, (launch) => {
       const { argv, workingDirectory } = launch;
-      // The event waits until the application is ready, as in the real runtime.
+      // Delays the event until the application is ready, as in the real Electron.
       void this.readiness.then(() => this.emit('second-instance', {}, argv, workingDirectory, launch.additionalData));
     });
     return this.instance !== null;

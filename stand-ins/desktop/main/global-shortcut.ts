@@ -50,7 +50,7 @@ function pressShortcut(keys: string): boolean {
   return shortcut !== undefined;
 }
 
-/** Keys that were pressed as part of a shortcut. Their release isn't sent to a window. */
+/** Keys that were pressed as part of a shortcut. Their release isn't sent to a window, either. */
 const heldShortcutKeys = new Set<string>();
 
 desktop.takesShortcut = (input) => {

@@ -8,7 +8,7 @@ interface Role {
   label: string | (() => string);
   accelerator?: string;
   submenu?: MenuItemConstructorOptions[];
-  /** True for an item that this desktop doesn't support and shows disabled. */
+  /** True for a menu item that the simulated desktop doesn't support and shows disabled. */
   isMissing?: true;
   act?: (window: BrowserWindow | null) => void;
 }

@@ -6,7 +6,7 @@ import { actInRole, roleOf } from './menu-roles';
 import { unhideApplication } from './windows/hidden-application';
 import { focusedWindow } from './windows/window-focus';
 
-/** The items of the shown menus, by their ids on the desktop. */
+/** Items of the menus that are shown now, by their ids on the desktop. */
 const shownItems = new Map<number, WeakRef<MenuItem>>();
 
 const textOf = (label: string | (() => string) | undefined) => (typeof label === 'function' ? label() : (label ?? ''));

@@ -17,7 +17,7 @@ function openOnce(url: string, { method, headers }: ClientRequestConstructorOpti
   return client.request(address, { ...(method && { method }), ...(headers && { headers }) });
 }
 
-/** A request without a body that stops at each redirect until `followRedirect` is called. */
+/** A network request that stops at each redirect until the caller follows it. */
 class ManualRequest extends EventEmitter {
   private current: http.ClientRequest | null = null;
   private isFollowing = false;

@@ -74,7 +74,7 @@ export function holdSingleInstance(
       });
     });
     server.on('error', () => {});
-    // `listen` binds the socket before it returns, and the file system lets only one process do so.
+    // Binds the socket at once, which the file system lets only one process do.
     server.listen(address);
     if (server.listening) {
       process.on('exit', () => rmSync(socketFile, { force: true }));

@@ -23,7 +23,7 @@ class UtilityProcess extends EventEmitter implements Pick<ElectronUtilityProcess
         this.emit('spawn');
       })
       .on('message', (message) => this.emit('message', message))
-      // Ignored, because "close" follows each error and is handled.
+      // Ignores the error, because "close" follows each error and is handled.
       .on('error', () => {})
       .on('close', (code, signal) => {
         this.pid = undefined;

@@ -1,4 +1,6 @@
-/** Media streams of displays and windows. The browser can't capture the desktop, so the runtime sends it pictures. */
+/**
+ * Media streams of displays and windows. The browser can't capture the desktop, so the main process sends it pictures.
+ */
 import type { DesktopStreamRequest } from '../bridge/messages';
 import type { MainProcess } from './main-process';
 

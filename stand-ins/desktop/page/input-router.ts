@@ -14,8 +14,8 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
   let isScreenPressed = false;
   const windowDrag = new WindowDrag(desktop);
   /**
-   * Settles when the last press has been assigned to a window's frame, its page or the screen. Later events must wait
-   * for this, because the page has to tell what was hit.
+   * Settles when it is known what the last mouse press has hit: a window's frame, its page or the screen. Later events
+   * must wait for this.
    */
   let lastDecision: Promise<unknown> = Promise.resolve();
 

@@ -73,7 +73,7 @@ export class RemoteDesktop {
   /** Connects to the desktop at the address that a browser opens. */
   static async connect(address: string): Promise<RemoteDesktop> {
     const socket = new NodeWebSocket(`${address.replace('http', 'ws')}socket`);
-    // Ignored, because the connection closes after an error and is handled there.
+    // Ignores errors of the socket, because the connection closes after them, which is handled elsewhere.
     socket.on('error', () => {});
     return new RemoteDesktop(await DesktopConnection.open(socket as unknown as WebSocket));
   }

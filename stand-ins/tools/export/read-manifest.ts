@@ -21,10 +21,7 @@ const probeSource = (source: string) =>
 /** Removes a field that released native helpers don't know, so that this replacement draws like them. */
 const forgetFrameAspect = <Item extends Overlay>({ frameAspect: _, ...overlay }: Item) => overlay;
 
-/**
- * Reads the parts of a manifest that the helper needs. It draws from the scene, by the same plan as the application's
- * own engine, so that both show the same at every moment.
- */
+/** Reads the parts of an export's manifest that this replacement of the native helper needs. */
 export async function readManifest(manifestPath: string): Promise<ExportOrder> {
   const manifest: NativeExportManifest = JSON.parse(await readFile(manifestPath, 'utf8'));
   if (manifest.manifestVersion !== NATIVE_EXPORT_MANIFEST_VERSION) {

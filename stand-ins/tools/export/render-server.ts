@@ -30,7 +30,7 @@ export async function sendFile(request: IncomingMessage, response: ServerRespons
   await pipeline(file.createReadStream({ start, end }), response).catch(() => {});
 }
 
-/** Serves the routes on this machine, below a secret path. A route's result is sent as JSON. */
+/** Serves request handlers on this machine, below a secret path. Their results are sent as JSON. */
 export async function serveRoutes(routes: Readonly<Record<string, Route>>): Promise<{ url: string; close(): void }> {
   const prefix = `/${randomUUID()}/`;
   const server = createServer(async (request, response) => {

@@ -81,7 +81,7 @@ export class VideoPart {
   }
 }
 
-/** Writes the parts to a program in order, and reports the progress. */
+/** Writes the encoded parts of a video to a program in order, and reports the progress. */
 export async function feedParts(
   program: MediaProgram,
   parts: readonly VideoPart[],

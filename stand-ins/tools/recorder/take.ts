@@ -75,7 +75,7 @@ export class Take extends EventEmitter<TakeEvents> {
   constructor(
     plan: RecordingPlan,
     readonly filePath: string,
-    /** Windows that lie over the screen and belong in the video. */
+    /** The application's windows over the recorded screen, which belong in the video. */
     layer: WindowLayer | null,
   ) {
     super();

@@ -14,7 +14,7 @@ export class LoopbackServer {
     private readonly onError: (error: Error) => void,
   ) {}
 
-  /** Starts the server and returns its port. After a failure, the next call tries again. */
+  /** Starts the local server and returns its port. After a failure, the next call tries again. */
   start(wantedPort: number): Promise<number> {
     if (this.running) return this.running.port;
     const server = createServer(this.answer);

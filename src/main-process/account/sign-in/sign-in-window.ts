@@ -46,7 +46,7 @@ function createAuthWindow(answers?: Promise<unknown>): void {
   const window = openGateWindow(options, answers);
   appWindows.auth = window;
   window.once('closed', () => {
-    // Keeps the sign-in's two local servers running if a newer sign-in window needs them.
+    // Keeps the two local servers of the sign-in running if a newer sign-in window needs them.
     if (appWindows.auth !== window && isLiveWindow(appWindows.auth)) return;
     appWindows.auth = null;
     stopLocalAuthRendererServer();

@@ -51,10 +51,7 @@ export function buildDesktopIconsLaunchAgentPlist({ label, flagPath, plistPath }
   ].join('\n');
 }
 
-/**
- * Whether hidden icons must still be restored. An older version leaves only the agent's file behind, which restarts the
- * Finder at every login.
- */
+/** Whether hidden desktop icons must still be restored, because a file from hiding them is left. */
 export const isDesktopIconsRestoreOwed = () => [getFlagPath(), getAgentPath()].some(existsSync);
 
 export function installDesktopIconsLaunchAgent(): void {

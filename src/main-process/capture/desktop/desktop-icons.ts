@@ -57,8 +57,8 @@ async function hideIcons(): Promise<void> {
     await runTool(...restartFinder);
     areIconsHidden = true;
   } catch (error) {
-    // Reverts the setting, or the Finder would hide the icons at its next launch. If this fails too, the launch agent
-    // restores them.
+    // Reverts the setting that hides the icons, or the Finder would hide them at its next launch. If this fails too,
+    // the launch agent restores them.
     if (isSettingWritten) await runTool(...writeSetting(true));
     if (!isRestoreOwed) removeDesktopIconsLaunchAgent();
     throw error;

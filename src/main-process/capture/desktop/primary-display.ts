@@ -25,7 +25,7 @@ async function getScreenSourceId(displayId: unknown): Promise<string | null> {
   const primaryId = String(screen.getPrimaryDisplay().id);
   const wantedId = typeof displayId === 'number' ? String(displayId) : primaryId;
   const displayCount = screen.getAllDisplays().length;
-  // A thumbnail size of zero skips drawing the thumbnails.
+  // Skips drawing the thumbnails, by a size of zero.
   const sources = await desktopCapturer.getSources({ types: ['screen'], thumbnailSize: { width: 0, height: 0 } });
   const screens = sources.filter(({ id }) => id.startsWith('screen:'));
   if (wantedId === primaryId) return findPrimarySource(screens, primaryId, displayCount);

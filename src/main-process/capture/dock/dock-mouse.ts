@@ -13,7 +13,7 @@ const CURSOR_POLL_MS = 45;
 const RESTING_CURSOR_POLL_MS = 180;
 /** Time without movement after which the cursor counts as resting. */
 const REST_AFTER_MS = 1000;
-/** Distance from the bar at which the dock becomes click-through again. Prevents flicker at the edge. */
+/** Distance between cursor and bar at which the dock becomes click-through again. Prevents flicker at the edge. */
 const DOCK_CONTENT_EXIT_MARGIN_PX = 10;
 
 let cursorPoll: NodeJS.Timeout | undefined;
@@ -116,7 +116,8 @@ export const applyModeKey = (): void =>
   services.globalShortcuts.setModeKeyActive(cursorPoll !== undefined && dockState.surface !== 'bar');
 
 export function startDockCursorPolling(): void {
-  // Makes the dock clickable immediately if necessary, because the user may click before the mouse has moved.
+  // Makes the dock clickable immediately if the cursor is over it, because the user may click before the mouse has
+  // moved.
   applyDockLevelAndMouse();
   if (cursorPoll) return;
   followCursor();

@@ -102,9 +102,7 @@ export function showDockWindowAfterRendererAck(): boolean {
   return mustAcknowledge;
 }
 
-/**
- * Makes the dock visible. Called when the page has drawn the requested view and is ready to start its entry animation.
- */
+/** Makes the dock visible. Called when its page has drawn the requested view. */
 export function acknowledgeRenderedDock(): void {
   traceDock('renderer-reveal-ack', { isRevealDue });
   const wasHiddenMeanwhile = isRevealDue && !getDock()?.isVisible();

@@ -43,7 +43,7 @@ function followWindow(dock: BrowserWindow): void {
     // may not see the dock for days.
     services.editorRecovery.startOffer();
     startDockCursorPolling();
-    // Completes a pending activation, in case the code that has shown the dock didn't.
+    // Activates the application if the user has asked for it, in case the code that has shown the dock didn't.
     setImmediate(() => completePendingDockActivation('dock-window-show'));
   });
   dock.on('hide', () => {
@@ -95,8 +95,8 @@ function cleanUpAfterPage(): void {
     'close the draw overlay': () => drawOverlay.closeDrawOverlayWindow(),
     'let go of the camera': () => cameraPreview.closeCameraPreviewWindow(),
     'show the desktop icons': () => void desktopIcons.setDesktopIconsHidden(false),
-    // Closes the selection's overlays. They catch every click, and the Escape shortcut that would close them has just
-    // been removed.
+    // Closes the overlays for selecting an area or a window. They catch every click, and the Escape shortcut that would
+    // close them has just been removed.
     'close the selection': () => {
       areaSelection.parkAreaSelectionWindow();
       if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
@@ -145,7 +145,7 @@ function openDock(showOnReady: boolean): void {
   void offerUnopenedRecordings();
 }
 
-/** Reloads the page after its process has crashed. */
+/** Reloads the dock's page after its process has crashed. */
 function reloadPage(dock: BrowserWindow): void {
   isPageLost = false;
   startDockBoundsWatcher();

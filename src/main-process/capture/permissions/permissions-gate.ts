@@ -44,7 +44,7 @@ function createPermissionsWindow(): void {
   });
 }
 
-/** Opens the main application, unless this process still lacks a required permission. */
+/** Opens the main application at the end of the onboarding, unless a required permission is still missing. */
 function finishPermissionsGate(): PermissionGateResult {
   const statuses = getPermissionStatuses();
   if (Object.values(statuses).some((status) => status !== 'granted')) return { ok: false, statuses };

@@ -30,7 +30,10 @@ interface AnnotationSession {
 }
 
 let activeAnnotationSession: AnnotationSession | null = null;
-/** Strokes that could not be saved, for instance on a full disk. The next stop tries again. */
+/**
+ * Strokes that could not be saved, for instance on a full disk. Stopping the recording again tries to save them once
+ * more.
+ */
 let unsavedDocument: AnnotationDocument | null = null;
 
 const getAnnotationTimestamp = ({ clock }: AnnotationSession): RecordingTimeMs => Math.max(0, clock.now());

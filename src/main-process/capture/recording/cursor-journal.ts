@@ -20,8 +20,8 @@ interface JournalHead {
 }
 
 /**
- * Keeps the cursor's positions next to the video, which shows no cursor. Only needed if the dock can't hand the
- * recording to an editor. Deleted once a recovery session holds the recording.
+ * Keeps the cursor's positions in a file next to the video, which shows no cursor. Only needed if the recording never
+ * reaches an editor.
  */
 export class CursorJournal {
   readonly #filePath: string;

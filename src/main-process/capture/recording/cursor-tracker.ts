@@ -143,10 +143,7 @@ export class CursorTracker {
     this.#journal?.add(points, { screenWidth, screenHeight, startedAtEpochMs: this.#clock.startedAt });
   }
 
-  /**
-   * Shifts the times of the samples so that they match the video's frames, which the recorder started to capture at
-   * another moment.
-   */
+  /** Shifts the times of the cursor samples so that they match the video's frames. */
   #alignWithPictures(firstSampleWallClock: number): void {
     if (!this.#awaitsFirstSample) return;
     this.#awaitsFirstSample = false;

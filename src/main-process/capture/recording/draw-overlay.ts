@@ -21,7 +21,7 @@ const PASS_THROUGH_END_MS = 220;
  * disappear.
  */
 let phase: 'loading' | 'ready' | 'drawing' | 'fading' = 'loading';
-/** True if drawing is switched on. The overlay then appears as soon as its page is ready. */
+/** True if the user has switched on drawing on the screen. The overlay then appears as soon as its page is ready. */
 let isOpenRequested = false;
 let color = '#FF0000';
 
@@ -115,8 +115,7 @@ function closeDrawOverlayWindow(): void {
 /** Lets the strokes on the screen fade out. The overlay's page then asks to be closed. */
 function finishDrawing(): void {
   const overlay = getOverlay();
-  // Closes an overlay whose page is still loading. The page would miss the message to end the drawing, and catch the
-  // mouse once it is ready.
+  // Closes the drawing overlay if its page is still loading. The page would miss the message to end the drawing.
   if (!overlay || phase === 'loading') {
     closeDrawOverlayWindow();
     return;

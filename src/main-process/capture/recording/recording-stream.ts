@@ -29,7 +29,9 @@ interface RecordingStream {
   readonly displaySleep: DisplaySleepBlocker;
   /** Settles when all data appended so far has been written or has failed. */
   written: Promise<void>;
-  /** Error of the first failed write. Nothing more is written after it, since the file would have a gap. */
+  /**
+   * Error of the first failed write to a recording. Nothing more is written after it, since the file would have a gap.
+   */
   failure: Error | null;
 }
 

@@ -43,7 +43,7 @@ function readPictureTimes(value: unknown): PictureTimes | null {
   return { startedAtEpochMs, takenAtEpochMs: takenAtEpochMs.filter(isFiniteNumber).slice(0, MOST_PICTURE_TIMES) };
 }
 
-/** Returns when the video began, or nothing if the video can't be read. */
+/** Returns when a recorded video began, or nothing if the video can't be read. */
 async function findStartTime(filePath: string, value: unknown): Promise<Pick<RecordedStream, 'startedAtEpochMs'>> {
   const pictureTimes = readPictureTimes(value);
   if (!pictureTimes) return {};

@@ -106,7 +106,7 @@ export function protectFromCleanup(filePath: string): () => void {
 export const untilWritten = (names: RegExp): Promise<unknown> =>
   Promise.all([...protectedRecordings].flatMap(([name, written]) => (names.test(name) ? [written] : [])));
 
-/** Deletes files if possible. The clean-up tries again later. */
+/** Deletes files of recordings if possible. The clean-up tries again later. */
 async function deleteFiles(files: string[], reason: string): Promise<void> {
   // Logs each deletion, because a recording can't be repeated. If a user misses one, the log tells why it was deleted.
   if (files.length > 0) console.log(`[recording] Deletes what ${reason}: ${files.join(', ')}`);

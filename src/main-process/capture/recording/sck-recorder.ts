@@ -43,7 +43,7 @@ interface StatusLine {
 interface Run {
   readonly program: ChildProcessWithoutNullStreams;
   readonly outputPath: string;
-  /** Settles when the process has exited and its output has been read. */
+  /** Settles when the recorder has exited and its output has been read. */
   readonly ended: Promise<void>;
   backend: string;
   firstSampleWallClock: number | null;
@@ -63,7 +63,9 @@ let current: Run | null = null;
 /** The last recording, if stopping it has failed. The next stop returns what exists of it. */
 let unfinished: Run | null = null;
 
-/** Marks a recorder as ended. Remembers an unfinished recording, since its files may be all that is left of it. */
+/**
+ * Marks a native recorder as ended. Remembers an unfinished recording, since its files may be all that is left of it.
+ */
 function markAsEnded(run: Run): void {
   if (current === run) current = null;
   if (current === null && run.hasStarted && !run.isSettled) unfinished = run;

@@ -64,8 +64,8 @@ export function findVideoStart(videoTimes: readonly number[], { startedAtEpochMs
     .filter((start) => start >= earliest && start <= first + SAME_PICTURE_MS);
   const starts = [...new Set(possible)].sort((one, other) => one - other);
 
-  // Sorted for a binary search: there may be thousands of start times to try, and the main process is blocked until the
-  // end.
+  // Sorts the times for a binary search: there may be thousands of start times to try, and the main process is blocked
+  // until the end.
   const moments = takenAtEpochMs.toSorted((one, other) => one - other);
   const isSeen = (moment: number) => {
     const next = moments[firstIndexWhere(moments, (one) => one > moment - SAME_PICTURE_MS)];

@@ -24,7 +24,7 @@ interface DisplayToFreeze {
   isForLoupeOnly?: boolean;
 }
 
-/** A picture of a display, taken when the user starts to select an area. */
+/** Request for a picture of a display, made when the user starts to select an area. */
 interface AreaFreezeRequest {
   readonly traceId: number;
   /** Resolves once the picture has been taken or has failed. */
@@ -32,8 +32,8 @@ interface AreaFreezeRequest {
 }
 
 /**
- * Manages the frozen picture of the display on which the user selects an area. The loupe shows the picture, and the
- * screenshot is cut from it.
+ * Takes a picture of the display on which the user selects an area. The loupe shows the picture, and the screenshot is
+ * cut from it.
  */
 export interface AreaFreezeService {
   /**

@@ -149,7 +149,7 @@ test('a new screenshot takes the place of the last one at once', async () => {
   expect(capturePreview.capturePreviewThumbnail).toBeNull();
   expect(await ask('capture-preview:copy', first)).toEqual({ ok: false, error: 'No active capture preview.' });
 
-  // Delivers the picture of an earlier screenshot after a newer one has started.
+  // Picture of an earlier screenshot, which arrives after a newer one has started.
   const late = { filePath, thumbnail: png, timestamp: 7, mode: 'window' as const, displayDimensions: undefined };
   const third = prepareCapturePreviewWindow();
   await deliverCapturePreview(late, second);

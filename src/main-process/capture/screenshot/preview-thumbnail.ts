@@ -16,10 +16,7 @@ export function findCoverPart({ width, height }: Size): Rectangle {
   return { x: startOf(width, part.width), y: startOf(height, part.height), ...part };
 }
 
-/**
- * Creates the picture for the card, or returns null if the screenshot is empty or damaged. It is scaled here, because
- * the card would appear late if its page had to scale the whole screenshot.
- */
+/** Creates the picture for the screenshot's preview card, or returns null if the screenshot is empty or damaged. */
 export async function buildCapturePreviewThumbnail(png: Buffer): Promise<Buffer | null> {
   const size = readPngDimensions(png);
   const part = size && findCoverPart(size);

@@ -17,7 +17,7 @@ export interface ScreenshotRequest {
   hideDesktopIcons: boolean;
 }
 
-/** Converts an area from its display's coordinates to global points. */
+/** Converts an area in points of its display to global points. */
 function placeOnDesktop(rect: Rectangle, { displayId }: Partial<DisplayArea>): Rectangle {
   if (displayId === undefined) return rect;
   const display = screen.getAllDisplays().find(({ id }) => id === displayId);

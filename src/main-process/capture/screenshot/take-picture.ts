@@ -11,7 +11,7 @@ import { confirmScreencaptureAccess } from './screencapture-access';
 import type { ScreenshotRequest } from './screenshot-request';
 
 const CAPTURE_LIMIT_MS = 30_000;
-/** Time for the system to remove our windows from the screen. */
+/** Time for the system to remove our windows from the screen before a screenshot. */
 const SETTLE_DELAY_MS = 120;
 const AREA_FREEZE_WAIT_TIMEOUT_MS = 2750;
 
@@ -34,7 +34,7 @@ export async function waitForFreeze({ traceId, ended }: AreaFreeze): Promise<Are
   return screenshot;
 }
 
-/** Marks a file as a screenshot for the Finder. The system's own capture command does this by itself. */
+/** Marks a file as a screenshot for the Finder, as the system's own capture command does. */
 async function markFileAsScreenCapture(filePath: string): Promise<void> {
   if (!isMac()) return;
   const args = ['-wx', SCREEN_CAPTURE_METADATA_ATTRIBUTE, SCREEN_CAPTURE_METADATA_TRUE_HEX, filePath];

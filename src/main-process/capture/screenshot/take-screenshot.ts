@@ -111,8 +111,7 @@ async function hideOwnWindows(
     throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE);
   }
   if (isDockVisible()) captureDock.hideDockWindow();
-  // Hides the selection overlay before any slow step, because it would keep catching clicks. A later call might hide a
-  // new selection that the user has started in the meantime.
+  // Hides the selection overlay before any slow step, because it would keep catching clicks.
   hideSelectionSurfaces();
   return freeze && (await waitForFreeze(freeze));
 }

@@ -81,7 +81,7 @@ function acceptSelection(area: unknown, channel: 'area-rect-updated' | 'area-rec
   if (!isRectangle(area)) return;
   const before = getSelectedArea();
   const selected = storeDrawnArea(area);
-  // The dock saves each reported area, so an unchanged preview isn't reported again.
+  // Reports an unchanged preview only once, because the dock saves each reported area.
   if (channel === 'area-rect-updated' || !isDeepStrictEqual(selected, before)) sendToDock(channel, selected);
 }
 

@@ -87,8 +87,8 @@ interface Opening {
   /** Whether to leave the desktop icons out of the display's picture. */
   hideDesktopIcons: boolean;
   /**
-   * What keeps the keyboard: the overlay, or the user's present application. "current-app-and-dock" also keeps the dock
-   * above the overlay.
+   * What keeps the keyboard while the area selection is open. "current-app-and-dock" also keeps the dock above the
+   * overlay.
    */
   focus: 'overlay' | 'current-app' | 'current-app-and-dock';
   /** Area that is selected when the overlay opens. */
@@ -241,10 +241,7 @@ export function sendPendingPreset(token?: number): void {
 export const getSelectedArea = (): DisplayArea | null =>
   selectedArea?.displayId === getOverlayDisplay().id ? selectedArea : null;
 
-/**
- * Returns the selected area for the dock's button. First moves the overlay back to the area's display if necessary, as
- * after a quick click.
- */
+/** Returns the selected area for the dock's button. First moves the overlay back to the area's display if necessary. */
 export function getAreaForDock(): DisplayArea | null {
   const display = getWantedDisplay();
   if (selectedArea?.displayId === display.id && display.id !== displayId) moveTo(display);
@@ -293,7 +290,7 @@ export function cancelAreaSelection(): void {
   sendToDock('area-cancelled');
 }
 
-/** Cancels the selection. A focused overlay decides itself, since Escape may be meant for a text field. */
+/** Cancels the selection of an area. A focused overlay decides itself, since Escape may be meant for a text field. */
 function handleEscape(): void {
   if (getAreaOverlay()?.isFocused()) sendToAreaOverlay('area-message', { type: 'escape' });
   else cancelAreaSelection();

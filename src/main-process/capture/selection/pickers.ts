@@ -53,7 +53,7 @@ function cancelDisplaySelection(): void {
   sendToDock('display-selection-cancelled');
 }
 
-/** Reports the picked window. The overlays disappear first, without waiting for the window list. */
+/** Reports the window that the user has picked. The picker disappears first, without waiting for the window list. */
 async function acceptWindow(selection: unknown): Promise<void> {
   if (!isJsonObject(selection) || typeof selection.windowId !== 'number') {
     console.error('Invalid window selection payload:', selection);

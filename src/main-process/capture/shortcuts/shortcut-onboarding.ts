@@ -26,10 +26,7 @@ export function dismissShortcutOnboarding() {
 
 export const getShortcutOnboardingStatus = async () => ({ blocked: await readSystemScreenshotConflicts() });
 
-/**
- * Starts the set-up of the "command" shortcuts. They apply immediately, since every step explains them; going back
- * reverts them.
- */
+/** Starts the set-up of the "command" shortcuts, which apply immediately. Going back reverts them. */
 export function beginShortcutOnboarding() {
   updateAppPreferences({
     shortcutOnboardingSeen: true,

@@ -104,7 +104,7 @@ const writeManagedFile = <Result>(
     return write(filePath);
   });
 
-/** Stores which picture a recovery must open with the page's edits after a crash. */
+/** Stores which picture must be opened with the page's edits after a crash. */
 function recoverFrom(pngPath: string, { data }: OpenCapture, sender: WebContents): Promise<void> {
   const { captureTimestamp, captureMode, defaultSource } = data;
   return logFailure('Failed to rebase recovery after save:', () =>
@@ -212,10 +212,7 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
   return isRefused ? null : chosenDir;
 }
 
-/**
- * Continues in the newly saved project, to which all later autosaves go. A project that was saved under another name
- * first gets back the edits of its last explicit save.
- */
+/** Makes the editor continue in the newly saved project, to which all later autosaves go. */
 async function continueInProject(
   capture: OpenCapture,
   { dir: projectDir }: OwnProject,
@@ -275,8 +272,8 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
 }
 
 /**
- * Saves the latest edits of a loose screenshot (a PNG outside its project) in the project, too. Otherwise, the user
- * would lose them by deleting the PNG. The project of an exported picture keeps the layers of that picture.
+ * Saves the latest edits in the screenshot's project, too. Otherwise, the user would lose them by deleting the PNG
+ * outside the project.
  */
 async function completeProject(capture: OpenCapture, payload: Payload, sender: WebContents) {
   const { project } = capture;
@@ -330,7 +327,7 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
   if (isItself) await replacePicture(capture, imageData, sender);
   else {
     await enqueueWrite(() => writeFileAtomic(filePath, imageData));
-    // Deletes stored edits for this path. They belong to the picture that was replaced.
+    // Deletes edits that are stored for this path. They belong to the picture that was replaced.
     await Promise.all([filePath, place].map(forgetStoredEdits));
   }
   await announceNewPixels(filePath);

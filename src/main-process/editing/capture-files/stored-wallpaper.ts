@@ -53,7 +53,7 @@ export async function storeWallpaper(manifest: CaptureManifest, folder: string):
     namesByPath.set(picturePath, name);
     const storedPath = path.join(folder, name);
     if (!(await isFile(storedPath))) await copyFileAtomic(picturePath, storedPath);
-    // Marks the wallpaper as used, so that the clean-up doesn't delete it before the edits.
+    // Updates the wallpaper's date, so that the clean-up doesn't delete it before the edits.
     const now = new Date();
     await utimes(storedPath, now, now);
     return withPictureUrl(manifest, name);
@@ -65,8 +65,8 @@ export async function storeWallpaper(manifest: CaptureManifest, folder: string):
 }
 
 /**
- * Copies the stored wallpaper to a temporary file, and returns a manifest that refers to the copy. The copy stays valid
- * if the project is saved again or moved.
+ * Copies the wallpaper that is stored with a screenshot's edits to a temporary file, and returns edits that refer to
+ * the copy.
  */
 export async function openStoredWallpaper(manifest: CaptureManifest, folder: string): Promise<CaptureManifest> {
   const name = getStoredWallpaper(manifest);

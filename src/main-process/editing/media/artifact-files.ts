@@ -1,4 +1,4 @@
-/** Manages the files of the cache for derived media. A file's modification time is the time of its last use. */
+/** Manages the cached waveforms and proxies. A file's modification time is the time of its last use. */
 import { createHash } from 'node:crypto';
 import { open, readdir, stat, statfs, utimes } from 'node:fs/promises';
 import path from 'node:path';

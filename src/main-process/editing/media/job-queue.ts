@@ -12,16 +12,16 @@ interface DerivedMediaJob {
   senderId: number;
   kind: JobKind;
   controller: AbortController;
-  /**
-   * True if the job was aborted for a transcription and must restart afterwards. False again if the job is cancelled.
-   */
+  /** True if the media job was aborted for a transcription and must restart afterwards. */
   shouldRunAgain: boolean;
   /** Runs the media job and resolves its request. */
   run: (signal: AbortSignal) => Promise<void>;
   reject: (error: unknown) => void;
 }
 
-/** Runs one job at a time for all pages, and none during a transcription, which needs the processor. */
+/**
+ * Runs one waveform or proxy job at a time for all pages, and none during a transcription, which needs the processor.
+ */
 export class DerivedMediaQueue {
   private waiting: DerivedMediaJob[] = [];
   private active: DerivedMediaJob | null = null;

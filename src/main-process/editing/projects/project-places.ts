@@ -36,7 +36,7 @@ const START_BYTES = 4096;
 /** Time limit for finding the original of a copied project. A synced folder may have to download each project first. */
 const SEARCH_LIMIT_MS = 4000;
 
-/** Returns a text field from incomplete JSON, or the first text of a list. */
+/** Returns a text field from the incomplete JSON of a project's file, or the first text of a list. */
 function readField(json: string, name: string): string {
   const [, text = '""'] = new RegExp(`"${name}":\\s*\\[?\\s*("(?:[^"\\\\]|\\\\.)*")`).exec(json) ?? [];
   return JSON.parse(text);
@@ -109,9 +109,8 @@ async function findUnnotedOwner(projectId: string, openedDir: string, limit: Abo
 }
 
 /**
- * Returns the project that the id belongs to, or null if it is no longer in its stored place, as after a move. A
- * project on a missing disk still counts, since the Finder may have copied it from there, unless it has the same name:
- * then it was probably moved.
+ * Returns the project from which this one was copied, or null if this one was moved. Compares where the project was
+ * last stored.
  */
 async function findOwner(projectId: string, openedDir: string, limit: AbortSignal): Promise<string | null> {
   const noted = file.items.find((place) => place.projectId === projectId)?.projectDir;
@@ -145,7 +144,7 @@ export async function separateFromOriginal(projectDir: string, projectJson: stri
   if (projectId === undefined) return projectJson;
   const limit = AbortSignal.timeout(SEARCH_LIMIT_MS);
   const owner = await Promise.race([findOwner(projectId, projectDir, limit), once(limit, 'abort').then(() => null)]);
-  // Stores nothing after a timeout, so that the next opening searches again.
+  // Stores no place for the project after a timeout, so that the next opening searches again.
   if (limit.aborted) return projectJson;
   if (owner === null || owner === projectDir) {
     noteProjectPlace(projectId, projectDir);

@@ -45,8 +45,7 @@ async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> 
     else void showMessageBox({ type: 'warning', message: 'The selected file is not a valid Lumarek project.' });
     return NOTHING_CHOSEN;
   }
-  // Returns the choice to the dock without further checks. The dock then requests an editor, which only opens if the
-  // project isn't open yet.
+  // Returns the chosen project to the dock without further checks, which follow when the dock opens an editor.
   if (isDockWindowSender(sender)) return chosen;
   const editor = await resumeRecording(chosen.projectDir);
   return editor && editor.webContents !== sender ? NOTHING_CHOSEN : chosen;

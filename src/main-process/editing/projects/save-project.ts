@@ -102,7 +102,7 @@ async function copyRetainedAssets(
   return { movedPaths, uncopiedNames };
 }
 
-/** Replaces the project's document in the last step. Until then, the bundle contains the complete old project. */
+/** Replaces the project's main file in the last step of a save. Until then, the project is completely the old one. */
 async function replaceDocument(staging: StagingArea, document: unknown, prefix: string): Promise<void> {
   const documentPath = path.join(staging.projectDir, PROJECT_FILE_NAME);
   const temporaryPath = `${documentPath}.tmp`;
@@ -124,7 +124,7 @@ async function replaceDocument(staging: StagingArea, document: unknown, prefix: 
   }
 }
 
-/** Deletes temporary files that are now in the project, except those that an export or a recovery session needs. */
+/** Deletes temporary files that are now in the project, except those that an export or unsaved work needs. */
 async function deleteTemporarySources(operations: ProjectFileOperation[]): Promise<void> {
   const leasedPaths = services.editorRecovery.getLeasedPaths();
   const unneeded = operations.filter(
@@ -172,8 +172,8 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const document = replaceAssetNames(requested, finalNames);
   const referenced = collectTexts(document);
   const { movedPaths, uncopiedNames } = await copyRetainedAssets(staging, fields.retainedPaths, operations, referenced);
-  // Keeps old assets that an export, another editor or a recovery session still reads; a later save deletes them. The
-  // other editor may have imported this project as a clip, and reads the files here until it is saved.
+  // Keeps old files of the project that an export, another editor or unsaved work still reads. A later save deletes
+  // them.
   const hasOtherEditor = (await listEditorsOf(staging.projectDir)).some(({ webContents }) => webContents.id !== pageId);
   const isStillNeeded =
     hasOtherEditor ||

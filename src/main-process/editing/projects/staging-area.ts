@@ -68,7 +68,7 @@ export class StagingArea {
     await untrackProjectSaveStaging(this.folder);
   }
 
-  /** Cancels a save. A failed first save leaves no empty bundle behind. */
+  /** Cancels a save. A failed first save leaves no empty project behind. */
   async abort(): Promise<void> {
     await this.remove();
     await removeEmptyBundle(this.projectDir);

@@ -76,7 +76,7 @@ async function begin() {
   };
 }
 
-/** Simulates an application that was killed, and waits until the lost work is offered. */
+/** Simulates an application that was killed while an editor was open, and waits until the unsaved work is offered. */
 async function loseEditor(): Promise<void> {
   editorRecovery.endSession(editor().webContents.id, 'unasked');
   editor().destroy();

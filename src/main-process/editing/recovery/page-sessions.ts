@@ -38,10 +38,7 @@ export async function readSessionOfPage(pageId: number): Promise<RecoveryLaunch 
   return binding ? editorRecoveryManager.readLaunch(binding.sessionId) : null;
 }
 
-/**
- * Stores edits that the user has saved explicitly. Discarding the page's session then restores these instead of older
- * ones.
- */
+/** Stores edits that the user has saved explicitly. They are restored if the user discards later work. */
 export async function keepEditsSavedByPage(pageId: number, edits: SavedEdits): Promise<void> {
   const binding = editorRecoveryByPage.get(pageId);
   if (binding) await editorRecoveryManager.keepSavedEdits(binding.sessionId, edits, true);

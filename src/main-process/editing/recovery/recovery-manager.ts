@@ -74,7 +74,7 @@ function describePlayedMedia({ launchPayload, checkpointJson }: RecoveryLaunch):
 
 const keepTemporaryPaths = (paths: string[]) => [...new Set(paths.filter(isLumarekTemporaryPath).map(resolveEntry))];
 
-/** Stores checkpoints of all open editors on disk. If an editor is lost, its work is offered for one day. */
+/** Stores the unsaved work of all open editors on disk. If an editor is lost, its work is offered for one day. */
 export class EditorRecoveryManager {
   private readonly sessions = new Map<string, RecoverySession>();
   private readonly listeners = new Set<() => void>();
@@ -116,10 +116,7 @@ export class EditorRecoveryManager {
     return () => this.listeners.delete(listener);
   }
 
-  /**
-   * Starts the one-day limit for the work that the dock offers now. The limit of further work starts once it is
-   * offered.
-   */
+  /** Starts the one-day limit for the unsaved work that the dock offers now. */
   startOffer(): void {
     const session = this.sessions.get(this.getLatestSummary()?.sessionId ?? '');
     if (!session || !this.unseen.delete(session)) return;
@@ -243,7 +240,7 @@ export class EditorRecoveryManager {
     if (this.suppressed.delete(sessionId)) this.notify();
   }
 
-  /** Returns the data of a lost session, by default the latest, or null if it isn't offered for recovery. */
+  /** Returns unsaved work of a lost editor, by default the latest, or null if it isn't offered to the user. */
   async openLatest(sessionId = this.getLatestSummary()?.sessionId): Promise<RecoveryLaunch | null> {
     const session = sessionId === undefined ? undefined : this.sessions.get(sessionId);
     return session?.manifest.status === 'recoverable' ? this.readLaunch(session.manifest.sessionId) : null;
@@ -296,7 +293,7 @@ export class EditorRecoveryManager {
     await this.sessions.get(sessionId)?.update({ ownEdits }).catch(warnOfFailedWrite);
   }
 
-  /** Discards a lost session. Also restores the last saved edits, which the editor's autosave has overwritten. */
+  /** Discards unsaved work, and restores the last saved edits, which the editor's autosave has overwritten. */
   async discardAndRestoreEdits(sessionId: string): Promise<void> {
     try {
       const ownEdits = this.getOwnEdits(sessionId);
@@ -408,8 +405,8 @@ export class EditorRecoveryManager {
   }
 
   /**
-   * Ends a session and returns its temporary files that no other session needs. Keeps its folder while an export is
-   * unfinished, if nothing else of the recording would be left after a failure.
+   * Deletes stored unsaved work, and returns its temporary files that nothing else needs. Keeps its folder while an
+   * export is unfinished.
    */
   private remove(session: RecoverySession): string[] {
     const { sessionId, ownedPaths } = session.manifest;
@@ -450,7 +447,7 @@ export class EditorRecoveryManager {
     const leftMs = Date.parse(expiresAtIso) - nowMs;
     if (leftMs <= 0) return this.discard(sessionId);
     const expire = () => {
-      // Keeps work that the user has chosen to continue, because its editor is still opening.
+      // Keeps unsaved work that the user has chosen to continue, because its editor is still opening.
       if (!this.suppressed.has(sessionId)) void this.discard(sessionId);
     };
     this.expiryTimers.set(sessionId, setTimeout(expire, leftMs).unref());

@@ -189,7 +189,8 @@ export function registerRecoveryRequests(): void {
   );
   registerIpc('editor-recovery:discard', async ({ sender }, sessionId) => {
     if (!isDockWindowSender(sender) || typeof sessionId !== 'string') return false;
-    // Shows the editor that still has this work open, if there is one. That editor then decides about the files.
+    // Shows the editor that still has this unsaved work open, if there is one. That editor then decides about the
+    // files.
     if (await returnToOpenEditor(sessionId)) return true;
     await manager.discardAndRestoreEdits(sessionId);
     // Starts the time limit of the next lost work, because the dock now offers it to the user.

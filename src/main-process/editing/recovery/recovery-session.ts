@@ -22,7 +22,7 @@ const MAX_RECOVERY_PICTURES_BYTES = 256 * MIB;
  */
 const MAX_RECOVERY_SIDECARS_BYTES = 2 * MAX_RECOVERY_PICTURES_BYTES;
 export const MANIFEST_FILE_NAME = 'session.json';
-/** Prefix of the folders that contain the edits to restore after a discard, with their wallpaper. */
+/** Prefix of the folders with the edits that are restored if the user discards unsaved work. */
 const SAVED_EDITS_PREFIX = 'saved-edits-';
 const EDITS_FILE_NAME = 'edits.json';
 
@@ -112,7 +112,7 @@ export class RecoverySession {
         borrowedPaths: [...new Set([...manifest.borrowedPaths, ...listTemporaryPictures(checkpoint)])],
       });
       await this.writeManifest().catch((error) => {
-        // Resets the hash, so that the next attempt writes again instead of skipping an unchanged checkpoint.
+        // Resets the hash, so that the next attempt to store the unsaved work isn't skipped.
         manifest.checkpointHash = null;
         throw error;
       });
@@ -226,7 +226,7 @@ export class RecoverySession {
   }
 
   private async deleteFolderAfterExport(): Promise<void> {
-    // Deletes the manifest again, because a write that was still running may have restored it.
+    // Deletes the description of the unsaved work again, because a write that was still running may have restored it.
     await this.enqueue(() => rm(this.manifestPath, { force: true })).catch(() => {});
     await services.exports.untilExported(this.folder);
     this.deleteFolder();

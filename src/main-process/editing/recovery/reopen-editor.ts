@@ -54,7 +54,7 @@ export async function returnToOpenEditor(sessionId: string): Promise<BrowserWind
   return window;
 }
 
-/** Whether another editor has the project open. Windows of crashed pages don't count, since they have no session. */
+/** Whether another editor has the project open. Windows of crashed pages don't count. */
 const isOpenElsewhere = async (projectDir: string) =>
   (await listEditorsOf(projectDir)).some(({ webContents }) => editorRecoveryByPage.has(webContents.id));
 
@@ -125,7 +125,8 @@ function listOpenablePaths({ kind, launchPayload, checkpointJson }: RecoveryLaun
 /** Returns the latest unsaved work on a project, picture or video that an editor has left behind. */
 export async function findLostWork(kind: EditorKind, itemPath: string): Promise<LostWork | null> {
   const sessionIds = editorRecoveryManager.listRecoverable(kind);
-  // Returns before any disk access, so that recordings opened at the same time get their windows in the right order.
+  // Returns before any disk access if there is no unsaved work, so that recordings opened at the same time get their
+  // windows in the right order.
   if (sessionIds.length === 0) return null;
   const place = await resolveRealPath(itemPath);
   for (const sessionId of sessionIds) {
@@ -145,8 +146,8 @@ export async function hasLostWork(itemPath: string): Promise<boolean> {
 }
 
 /**
- * Whether there is lost work on a project or picture that is about to be replaced. If so, tells the user to decide
- * about it first, because continuing it later would overwrite the new content.
+ * Whether there is unsaved work on a project or picture that is about to be replaced. If so, tells the user to decide
+ * about the work first.
  */
 export async function warnOfLostWork(kind: EditorKind, itemPath: string): Promise<boolean> {
   if (!(await findLostWork(kind, itemPath))) return false;
@@ -188,7 +189,7 @@ export async function resumeLostWork(work: LostWork): Promise<BrowserWindow | nu
   return window;
 }
 
-/** Opens an editor with lost work, by default the latest. Returns whether it has opened. */
+/** Opens an editor with unsaved work, by default the latest. Returns whether it has opened. */
 export async function continueRecoverySession(
   sessionId = editorRecoveryManager.getLatestSummary()?.sessionId,
 ): Promise<boolean> {

@@ -70,8 +70,8 @@ export const estimateCrashTime = ({ createdAtIso, updatedAtIso }: RecoverySessio
   Math.min(nowMs, Math.max(Date.parse(createdAtIso) || 0, Date.parse(updatedAtIso) || 0));
 
 /**
- * Returns when an earlier run's offer ends, or null if it hasn't started. `workedOnAtMs` is the last change of the
- * session's files.
+ * Returns until when unsaved work of an earlier run is offered, or null if the offer hasn't started. `workedOnAtMs` is
+ * the last change of its files.
  */
 export function readOfferEnd(
   { createdAtIso, expiresAtIso }: RecoverySessionManifest,

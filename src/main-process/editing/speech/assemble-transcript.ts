@@ -48,8 +48,8 @@ function timeWords({ text, tokens = [], timestamps = [], durations = [], duratio
     }
     position = found + word.length;
     const [first, last] = [tokenOfCharacter[found]!, tokenOfCharacter[position - 1]!];
-    // Ends a word with the clip at the latest, because the engine rounds times. A word that seems to end after the clip
-    // would be cut from the video.
+    // Limits a word's end to the end of its clip, because the speech engine rounds times. The word would otherwise be
+    // cut from the video.
     const end = Math.min(duration, (timestamps[last] ?? 0) + (durations[last] ?? 0));
     words.push({ text: word, start: timestamps[first] ?? 0, end });
   }

@@ -55,7 +55,7 @@ const request = (openRequest: OpenDownload, url: string, signal: AbortSignal) =>
 
 async function* chunksOf(response: IncomingMessage, signal: AbortSignal): AsyncGenerator<Buffer> {
   try {
-    // The response is a readable stream, although Electron's type doesn't say so.
+    // Treats the response as a readable stream, although Electron's type doesn't say that it is one.
     yield* response as unknown as Readable;
   } catch {
     signal.throwIfAborted();

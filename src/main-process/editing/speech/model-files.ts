@@ -29,7 +29,10 @@ export function isParakeetInstalled(baseFolder: string): boolean {
   }
 }
 
-/** Deletes temporary files, including those of a killed installation. The archive alone takes hundreds of megabytes. */
+/**
+ * Deletes temporary files that an installation of the speech model has left. The archive alone takes hundreds of
+ * megabytes.
+ */
 export async function removeInstallLeftovers(baseFolder: string): Promise<void> {
   const names = (await readdir(baseFolder).catch(() => [])).filter((name) => WORKING_NAME.test(name));
   await Promise.allSettled(names.map((name) => rm(path.join(baseFolder, name), { recursive: true, force: true })));

@@ -123,7 +123,7 @@ export function createParakeetRunner(
     await reportClips(0);
     for (const wavPath of wavPaths) {
       const loaded = await getRecognizer();
-      // `false` copies the samples, because Electron doesn't allow buffers outside its own heap.
+      // Copies the samples, because Electron doesn't allow buffers outside its own heap.
       const wave = callEngine((engine) => engine.readWave(wavPath, false));
       const duration = getTranscriptWaveDuration(wave);
       const heard = [];

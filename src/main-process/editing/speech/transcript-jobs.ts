@@ -83,8 +83,8 @@ export class TranscriptJobs {
       return derivedMedia.beginUserTranscription();
     };
     const handleProgress: ReportProgress = (progress) => {
-      // Pauses other media jobs only once the download has ended. The download can take an hour, but hardly uses the
-      // processor.
+      // Pauses waveforms and proxies only once the speech model is downloaded. The download can take an hour, but
+      // hardly uses the processor.
       if (!isHeld && (progress.phase === 'unpacking_model' || progress.phase === 'transcribing')) {
         void holdDerivedMedia();
       }

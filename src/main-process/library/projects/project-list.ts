@@ -52,7 +52,7 @@ async function scanForProjects(): Promise<DashboardProjectEntry[]> {
 async function forgetThumbnailsOfGoneProjects(scan: Scan): Promise<void> {
   const kept = (await scan.projects).map((project) => project.path);
   const missing = services.savedProjects.list().filter((saved) => !kept.includes(path.resolve(saved)));
-  // Keeps projects on a missing disk, which are listed again when the disk is back.
+  // Keeps the thumbnails of projects on a missing disk, which are listed again when the disk is back.
   for (const saved of missing) if ((await findPresence(saved)) !== 'gone') kept.push(path.resolve(saved));
   // Deletes old thumbnails only after the latest scan, because a project that was added or renamed since an earlier one
   // may already have a thumbnail.

@@ -74,7 +74,7 @@ async function editReceipt(receipt: DashboardReceipt): Promise<boolean> {
   const filePath = await readPathOf(receipt);
   if (!(await stat(filePath)).isFile()) throw new Error('Receipt path must be a file.');
   if (receipt.kind === 'capture' && !isPngPath(filePath)) throw new Error('Capture receipt must be a PNG file.');
-  // Refuses a file that no editor can play, such as a GIF.
+  // Refuses to open a file that no editor can play, such as a GIF.
   if (receipt.kind === 'recording' && !isVideoPath(filePath)) {
     throw new Error(`"${path.basename(filePath)}" is no video. To change it, edit the project that it was made from.`);
   }

@@ -35,7 +35,7 @@ async function findWhatWasCreated(run: ShareJobRun): Promise<void> {
 async function abortUpload(run: ShareJobRun): Promise<boolean> {
   const { apiClient } = run.dependencies;
   const { uploadSessionId, uploadCapabilityToken: token, versionId, intent } = run.job;
-  // Returns true for a version without an upload session, because it was already uploaded.
+  // Returns true for a version of the share without an upload session, because it was already uploaded.
   if (!uploadSessionId || !token) return versionId !== null;
   try {
     const { alreadyFinal } = await untilAnswered(run, () => apiClient.abortUpload(uploadSessionId, token));

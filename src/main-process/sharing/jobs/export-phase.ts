@@ -96,7 +96,8 @@ export async function authorizeAndExport(run: ShareJobRun, request: StartShareJo
       releaseMedia(false, run.signal.aborted);
       throw error;
     });
-  // Keeps the recording until the link is live. If publishing fails after the editor has closed, nothing else is left.
+  // Protects the recording until the link is live, because nothing else is left if publishing fails after the editor
+  // has closed.
   releaseMedia(status === 'completed' && run.isPublished, status === 'cancelled');
   if (status === 'cancelled') run.stop();
   if (status !== 'completed') {

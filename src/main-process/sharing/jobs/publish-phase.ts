@@ -134,7 +134,7 @@ async function uploadWithReplacements(run: ShareJobRun): Promise<void> {
   }
 }
 
-/** Continues a job with a finished video until the link is live. */
+/** Uploads and publishes a share whose video is finished, until the link is live. */
 export async function runPublishPhase(run: ShareJobRun): Promise<void> {
   if (!run.job.uploadSessionId) {
     const created = await run.repeatCall(() => run.withAccessToken((token) => createOnService(run, token)));

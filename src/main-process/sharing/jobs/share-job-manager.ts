@@ -77,7 +77,8 @@ export class ShareJobManager {
     run.stored.write({ cancelRequested: true, error: null });
     run.releaseAuthorization();
     if (runningPipeline && job.stage === 'exporting' && job.exportManagerJobId) {
-      // Cancels only the export. The job ends after it, because the export writes to the job's folder until then.
+      // Cancels only the export of a share. The share ends after it, because the export writes to the share's folder
+      // until then.
       this.options.exports.cancelJob(job.exportManagerJobId);
     } else if (!runningPipeline || job.shareId !== null || !isExportMeasured(job)) {
       this.inBackground(jobId, finishCancellation(run));
@@ -99,7 +100,7 @@ export class ShareJobManager {
       );
   }
 
-  /** Continues the unfinished jobs of the signed-in account, once per account. */
+  /** Continues the unfinished shares of the signed-in account, once per account. */
   resumePendingJobsOnLaunch(): void {
     const { store, owner } = this.options;
     const ownerId = owner.getOwnerId();
@@ -145,7 +146,7 @@ export class ShareJobManager {
 
   private continueJob(job: ShareJobRecord): void {
     const stage = job.uploadSessionId ? 'uploading' : 'preparing';
-    // Calculates the paths again, because the folder may have changed since the job was stored.
+    // Calculates the paths of the video again, because the folder may have changed since the share was stored.
     const { finalPath, thumbnailPath } = this.options.resolveExportPaths(job.jobId);
     const localFiles = { localVideoPath: finalPath, localThumbnailPath: thumbnailPath };
     this.persistAndBroadcast({ ...job, ...localFiles, stage, retryable: false, error: null });
@@ -170,7 +171,8 @@ export class ShareJobManager {
       } finally {
         this.runs.delete(jobId);
       }
-      // Cleans up after a cancellation. A call that was running at that moment may have created or published a share.
+      // Removes what a cancelled share has left on the service. A call that was running at that moment may have created
+      // or published the share.
       if (run.signal.aborted) await finishCancellation(run);
     };
     this.inBackground(jobId, work());
@@ -224,7 +226,7 @@ export class ShareJobManager {
     }
   }
 
-  /** Logs errors of the job store. All other errors are handled by the job itself. */
+  /** Logs errors of storing shares. All other errors are handled by the share itself. */
   private inBackground(jobId: string, work: Promise<void>): void {
     work.catch((error) => console.error(`[share-job][${jobId}] could not be stored:`, error));
   }

@@ -105,6 +105,6 @@ export function toPublicSnapshot(record: ShareJobRecord): ShareJobSnapshot {
 export const isExportMeasured = ({ localVideoPath, outputMetadata }: ShareJobRecord) =>
   Boolean(localVideoPath && outputMetadata?.checksumSha256);
 
-/** Whether the job may still need its exported video. */
+/** Whether the share may still need its exported video. */
 export const needsLocalFiles = ({ stage, retryable }: ShareJobRecord) =>
   stage !== 'ready' && stage !== 'cancelled' && (stage !== 'failed' || retryable);

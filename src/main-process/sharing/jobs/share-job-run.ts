@@ -85,7 +85,7 @@ export class ShareJobRun {
     this.cancellation.abort(new ShareJobCancelledError());
   }
 
-  /** Stores a step's result. Throws if the job was cancelled, which ends the pipeline. */
+  /** Stores the result of a share's step. Throws if the share was cancelled, which ends the remaining steps. */
   advance(change: Partial<ShareJobRecord>): void {
     this.signal.throwIfAborted();
     this.stored.write(change);

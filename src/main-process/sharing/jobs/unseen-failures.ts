@@ -1,7 +1,7 @@
 import { BrowserWindow, type WebContents } from 'electron';
 import type { ShareJobSnapshot } from '#contracts/sharing/share-job';
 
-/** Finds failures that no page shows. Only an open share panel of an editor shows them, for a single job. */
+/** Finds failed shares that no page shows. Only an open share panel of an editor shows a failure. */
 export class UnseenFailures {
   private readonly shownJobs = new WeakMap<WebContents, string>();
 

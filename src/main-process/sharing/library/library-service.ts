@@ -19,7 +19,7 @@ async function toLibraryResult<Data>(call: Promise<Data>): Promise<LibraryResult
   }
 }
 
-/** Actions for published shares. Errors of the service and the network are returned, not thrown. */
+/** Actions for published shares. Errors are returned, not thrown. */
 export class LibraryService {
   constructor(
     private readonly api: ShareApiClient,

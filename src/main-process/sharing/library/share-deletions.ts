@@ -11,7 +11,7 @@ const SERVICE_AWAY = { ok: false, error: { code: 'NETWORK_ERROR', message: UNREA
 /** Deletes shares one after another, even if the page that requested it is closed. */
 export class ShareDeletions {
   private readonly pending = new Set<Promise<unknown>>();
-  /** Settles after the last deletion and its pause. */
+  /** Settles after the last deletion of a share and the pause that follows it. */
   private turn = Promise.resolve();
   private unheardFailures = 0;
   private unansweredCount = 0;
@@ -60,7 +60,10 @@ export class ShareDeletions {
     return result;
   }
 
-  /** Shows a single notification for all failures, since there may be many after deleting links offline. */
+  /**
+   * Shows a single notification for all deletions that have failed, since there may be many after deleting links
+   * offline.
+   */
   private announceUnheardFailures(): void {
     const count = this.unheardFailures;
     this.unheardFailures = 0;

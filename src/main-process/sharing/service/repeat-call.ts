@@ -8,7 +8,7 @@ const BASE_BACKOFF_MS = 500;
 const MAX_BACKOFF_MS = 15_000;
 const SERVICE_CHECK_MS = 2000;
 
-/** Waits after a failed attempt. Attempts are counted from 1. */
+/** Waits after a failed attempt to call the share service. Attempts are counted from 1. */
 export const pauseAfter = (attempt: number, signal?: AbortSignal): Promise<void> =>
   sleep(Math.random() * Math.min(MAX_BACKOFF_MS, BASE_BACKOFF_MS * 2 ** (attempt - 1)), undefined, { signal });
 

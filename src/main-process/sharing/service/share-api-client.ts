@@ -35,7 +35,7 @@ interface Tokens {
 /** Schema for answers of the share service whose content isn't used. */
 const AnyRecordSchema = v.object({});
 
-/** Builds a path of the API. Inserted values are encoded as single path segments. */
+/** Builds a path of the share service's API. Inserted values are encoded as single path segments. */
 const apiPath = (parts: TemplateStringsArray, ...values: string[]) =>
   `/api/v1${String.raw(parts, ...values.map(encodeURIComponent))}`;
 

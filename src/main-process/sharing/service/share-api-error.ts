@@ -16,7 +16,7 @@ export class ShareApiError extends Error {
 export const invalidAnswer = (httpStatus: number) =>
   new ShareApiError('INTERNAL_ERROR', 'The share service returned an invalid response.', httpStatus);
 
-/** The access token was refused; a refreshed one may be accepted. */
+/** Error for a refused access token. A refreshed one may be accepted. */
 export class ShareApiAuthExpiredError extends ShareApiError {
   override name = 'ShareApiAuthExpiredError';
 

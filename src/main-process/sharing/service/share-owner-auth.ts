@@ -1,6 +1,6 @@
 import { ShareApiAuthExpiredError } from './share-api-error';
 
-/** The signed-in account as sharing needs it. Each value is read when it is used. */
+/** What sharing needs to know about the signed-in account. Each value is read when it is used. */
 export interface ShareOwner {
   getOwnerId(): string | null;
   getAccessToken(): string | null;

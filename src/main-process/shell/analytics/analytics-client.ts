@@ -3,7 +3,7 @@ import { fetchByRuntime } from '../../call-service';
 export interface AnalyticsClient {
   capture(distinctId: string, event: string, properties: Record<string, unknown>): void;
   captureException(distinctId: string, error: Error, properties: Record<string, unknown>): void;
-  /** Sends all queued events. */
+  /** Sends all queued events before the process ends. */
   shutdown(timeoutMs: number): Promise<void>;
 }
 

@@ -49,7 +49,7 @@ export async function createCrashReportForRenderer(
 
 async function openCrashReportDialog(): Promise<void> {
   if (!crashReportStore.getStatus().available) return;
-  // Without a parent window, because the dialog would otherwise be attached to the small dock.
+  // Gives the dialog no parent window, because it would otherwise be attached to the small dock.
   const { response } = await dialog.showMessageBox({
     type: 'info',
     title: 'Crash Report',

@@ -42,7 +42,7 @@ const describeProcess = ({
 
 async function getProcessMetrics(): Promise<ProcessPerformanceMetrics> {
   const main = await process.getProcessMemoryInfo();
-  // The available values depend on the system, although the types say otherwise.
+  // Allows missing values, because the available ones depend on the system, although the types say otherwise.
   const { total, free, fileBacked, purgeable, swapTotal, swapFree } = process.getSystemMemoryInfo();
   return {
     main,

@@ -62,7 +62,7 @@ async function resolveAppAssetPath(pathname: string, outRoot: string): Promise<s
  */
 async function respondWithPageAsset(filePath: string, request: Request): Promise<Response> {
   const response = respondWithBytes(await readFile(filePath), request, contentTypeForPageAsset(filePath));
-  // Sent as a header, because browsers ignore this directive in a page's `meta` element.
+  // Sends the directive as a header, because browsers ignore it in a page's `meta` element.
   if (filePath.endsWith('.html')) response.headers.set('Content-Security-Policy', "frame-ancestors 'none'");
   return response;
 }

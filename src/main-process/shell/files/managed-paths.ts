@@ -34,7 +34,7 @@ export async function resolvePathForWrite(candidate: string): Promise<string> {
       const { code } = error as NodeJS.ErrnoException;
       const parent = path.dirname(existing);
       if ((code !== 'ENOENT' && code !== 'ENOTDIR') || parent === existing) throw error;
-      // Refuses a dangling link. Writing to it would create its target, which can be anywhere.
+      // Refuses a symbolic link to a missing file. Writing to it would create its target, which can be anywhere.
       if (await isLink(existing)) {
         throw new Error(`"${existing}" is a link to something that does not exist. Remove the link and try again.`);
       }

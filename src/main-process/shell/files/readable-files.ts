@@ -29,7 +29,7 @@ export async function assertManagedPngReadPath(value: unknown, label: string): P
  */
 export async function assertDashboardReceiptReadPath(value: unknown, label: string): Promise<string> {
   const filePath = assertAbsolutePath(value, label);
-  // Resolves ".." as text first, because after a symbolic link it leads elsewhere on disk.
+  // Resolves ".." in the path's text, because after a symbolic link it would lead elsewhere on disk.
   const receiptPath = path.resolve(filePath);
   try {
     return await assertManagedReadPath(filePath, label);

@@ -34,8 +34,8 @@ function assertTitleLength(title: string, maxLength: number, currentTitle = ''):
 }
 
 export function assertBoundedTitle(value: unknown, currentTitle?: string): string {
-  // Combines characters before counting them. In file names, macOS stores Korean syllables and accented letters as
-  // several characters each.
+  // Combines characters before counting them, because macOS stores accented letters in file names as several characters
+  // each.
   const title = typeof value === 'string' ? value.trim().normalize() : '';
   if (!title) throw new Error('title must be a non-empty string.');
   assertTitleLength(title, MAX_TITLE_LENGTH, currentTitle);

@@ -81,7 +81,7 @@ export function handleActivation(): void {
   bringApplicationForward();
 }
 
-/** Finishes the start. Activations are handled from now on, including one that came earlier. */
+/** Handles activations of the application from now on, including one that came during the start. */
 export function acceptActivations(): void {
   appState.hasStarted = true;
   if (isActivationDeferred) openLumarekApp();

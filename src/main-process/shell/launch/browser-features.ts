@@ -4,8 +4,8 @@ const FEATURES_OFF = [
   // Off, because media keys and headphones would start an editor's preview sound without its picture.
   'HardwareMediaKeyHandling',
   'MediaSessionService',
-  // Off, because it searches for a shortcut's character on the keyboard layout, and French layouts have digits behind
-  // Shift.
+  // Off, because it would look for the characters of shortcuts on the keyboard layout, and French layouts have digits
+  // behind Shift.
   'LayoutAwareGlobalHotkeys',
 ];
 

@@ -11,7 +11,7 @@ export function registerLinkScheme(): void {
     app.setAsDefaultProtocolClient(AUTH_PROTOCOL);
     return;
   }
-  // In development, the program is Electron itself, and the script's path must be registered, too.
+  // Registers the script's path, too, because in development, the program is Electron itself.
   const script = process.argv[1];
   if (script) app.setAsDefaultProtocolClient(AUTH_PROTOCOL, process.execPath, [path.resolve(script)]);
 }

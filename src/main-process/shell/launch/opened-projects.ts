@@ -7,7 +7,7 @@ import { isFullyAuthorized } from './authorization';
 /** Path of a project to open once the user has signed in and finished the onboarding. A later one replaces it. */
 let pendingProjectPath: string | null = null;
 
-/** Opens the waiting project if the user is signed in and has finished the onboarding. */
+/** Opens the project that waits for the end of the start, if the user is signed in and has finished the onboarding. */
 export async function flushPendingProjectOpen(): Promise<void> {
   if (pendingProjectPath === null || !app.isReady() || !isFullyAuthorized()) return;
   const projectPath = pendingProjectPath;

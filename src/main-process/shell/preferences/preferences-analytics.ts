@@ -47,7 +47,7 @@ export function trackAnalyticsPreference(enabled: boolean): void {
   setAnalyticsEnabled(enabled);
 }
 
-/** Reports every setting that differs between the two records. */
+/** Reports every setting that differs between the old and the new preferences. */
 export function trackChangedSettingsFields(previous: AppPreferences, next: AppPreferences): void {
   const { account } = services;
   if (!account.hasVerifiedActiveSession()) return;

@@ -60,7 +60,9 @@ function broadcastAppPreferencesChanged(): void {
   sendToAllWindows('app-preferences:updated', appState.preferences);
 }
 
-/** Validates a partial change, saves it, applies it to the running system and informs all windows. */
+/**
+ * Validates a partial change of the preferences, saves it, applies it to the running system and informs all windows.
+ */
 export function updateAppPreferences(patch: unknown): void {
   const previous = appState.preferences;
   const next = normalizeAppPreferencePatch(previous, patch, appState.isDev);

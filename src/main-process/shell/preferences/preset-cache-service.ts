@@ -25,7 +25,7 @@ function getActivePresetCacheStore(page: WebContents): PresetCacheStore {
   return activePresetCacheStore;
 }
 
-/** Drops the cached store. Call this after deleting the account's file, so that it isn't written again. */
+/** Drops the account's cached presets. Call this after deleting the account's file, so that it isn't written again. */
 export function dropActivePresetCacheStore(): void {
   activePresetCacheStore = null;
 }

@@ -45,7 +45,7 @@ export const isRevision = (value: unknown): value is number => Number.isSafeInte
 const finiteOrNull = (value: unknown) => (Number.isFinite(value) ? (value as number) : null);
 const filledText = (value: unknown) => (typeof value === 'string' && value.trim() ? value : null);
 
-/** Copies records, so that changes by callers don't affect the stored ones. */
+/** Copies preset records, so that changes by callers don't affect the stored ones. */
 const copyRecords = (records: unknown[]): unknown[] => JSON.parse(JSON.stringify(records));
 
 function readCollection(value: unknown): PresetCacheCollection {

@@ -13,7 +13,7 @@ import { askToDownload, askToRestart, showNeedsNewerSystem, showUpdateError, sho
 
 const UPDATE_CHECK_COOLDOWN_MS = 20 * 60 * 1000;
 
-/** Written before a release is installed, and read at its first start. */
+/** Notice about an installed update. Written before the installation, and read at the new version's first start. */
 interface InstalledUpdateNotice {
   version: string;
   showUpdateNotes: boolean;
@@ -82,7 +82,7 @@ const isWaiting = (version: string) => status.state === 'restart-required' && st
 
 async function offerDownload(version: string): Promise<void> {
   if (!(await askToDownload(version))) return;
-  // Offers the restart directly if a background check has downloaded this version in the meantime.
+  // Offers the restart directly if this version was downloaded in the background in the meantime.
   if (isWaiting(version)) return offerRestart(version);
   isDownloadInteractive = true;
   await downloadUpdate(version);

@@ -6,7 +6,7 @@ import type { MacUpdater, UpdateDownloadedEvent } from 'electron-updater';
 import { messageOf } from '#contracts/base/message-of';
 import { assertReleaseSignature } from './release-signature';
 
-/** The system can't install the release. The message tells the user why. */
+/** Error if the system can't install a release. The message tells the user why. */
 export class InstallationError extends Error {}
 
 export interface UpdateClientListeners {

@@ -67,7 +67,7 @@ function tellOfBrokenWindow({ title, loadFailure }: AppWindowOptions): void {
   quietUntil = Date.now() + QUIET_AFTER_BROKEN_WINDOW_MS;
 }
 
-/** Creates a hidden window with the bridge script of its role. Its restrictions apply before the page loads. */
+/** Creates a hidden window for one of the application's pages. Its restrictions apply before the page loads. */
 export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   const {
     route,

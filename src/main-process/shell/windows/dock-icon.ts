@@ -20,7 +20,8 @@ export function ensureDockIcon(reason = 'ensure'): void {
     app.dock.hide();
     return;
   }
-  // Does nothing if the icon is visible, because showing it again takes the focus from the active window.
+  // Does nothing if the application's Dock icon is visible, because showing it again takes the focus from the active
+  // window.
   if (app.dock.isVisible()) return;
   try {
     app.setActivationPolicy('regular');

@@ -5,7 +5,7 @@ import { APP_ZOOM_FACTOR } from '#contracts/base/geometry';
 import type { BridgeName, TrustedWindowRole } from '#contracts/channels/define';
 import { isTrustedWebContents, markTrustedWindow } from '../ipc/trusted-senders';
 
-/** Returns the path of a bridge script, which is beside the main process's scripts. */
+/** Returns the path of a window's bridge script, which is beside the main process's scripts. */
 const bridgeScriptPath = (bridge: BridgeName) => path.join(import.meta.dirname, `${bridge}-bridge.cjs`);
 
 export const getBridgeScriptPath = () => bridgeScriptPath('main');

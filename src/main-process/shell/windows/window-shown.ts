@@ -6,7 +6,7 @@ const isShown = (window: BrowserWindow | null) => isLiveWindow(window) && window
 
 /** Tells a window's page whenever the window is shown or hidden. */
 export function tellPageWhenShown(window: BrowserWindow): void {
-  // Keeps the page, because a closing window is hidden only after it has lost its page.
+  // Keeps a reference to the page, because a closing window is hidden only after it has lost its page.
   const page = window.webContents;
   let wasShown = isShown(window);
   // Informs the page only if the window's visibility has changed. On macOS, "hide" and "show" also fire when another

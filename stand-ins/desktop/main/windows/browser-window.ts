@@ -202,7 +202,10 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.updateStreaming();
   }
 
-  /** Starts or stops the pictures, which are made only of visible windows while somebody watches the desktop. */
+  /**
+   * Starts or stops the pictures of the window, which are made only while it is visible and somebody watches the
+   * desktop.
+   */
   updateStreaming(): void {
     void this.webContents.view.setStreaming(this.isVisible() && desktop.isWatched);
   }

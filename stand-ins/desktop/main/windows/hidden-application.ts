@@ -1,7 +1,7 @@
 import { openWindows } from '../lifecycle';
 import type { BrowserWindow } from './browser-window';
 
-/** Windows to show again with the application; null unless it is hidden. */
+/** Windows to show again with the hidden application; null unless the application is hidden. */
 let waiting: Set<BrowserWindow> | null = null;
 
 export const isApplicationHidden = () => waiting !== null;

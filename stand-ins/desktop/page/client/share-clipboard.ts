@@ -14,8 +14,7 @@ export function shareClipboard(connection: DesktopConnection): () => void {
     if (clipboard === known) return;
     known = clipboard;
     const { text, image } = clipboard;
-    // Ignores the browser's refusal, which happens while another window has the focus. The desktop's clipboard still
-    // has the picture.
+    // Ignores the browser's refusal to copy a picture, which happens while another window has the focus.
     if (image) void navigator.clipboard.write([new ClipboardItem({ 'image/png': pngOf(image) })]).catch(() => {});
     else if (text) void navigator.clipboard.writeText(text).catch(() => {});
   });
