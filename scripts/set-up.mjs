@@ -72,7 +72,9 @@ function installSystemPackages() {
   run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages]);
 }
 
-/** Downloads the Electron program on systems that don't use the stand-in. Installing its package doesn't do this. */
+/**
+ * Downloads the Electron program, which installing its package doesn't do. Systems that use the stand-in don't need it.
+ */
 function installRuntime() {
   if (existsSync(path.join(root, 'node_modules/electron/path.txt'))) return;
   const [major, minor] = process.versions.node.split('.').map(Number);

@@ -10,7 +10,7 @@ const httpsOrigin = v.pipe(
   v.transform((address) => new URL(address).origin),
 );
 
-/** Describes the settings. Paths in them are relative to the settings file's folder. */
+/** Describes the settings of a release. Paths in them are relative to the settings file's folder. */
 function settingsIn(folder) {
   const filePath = v.pipe(
     text,

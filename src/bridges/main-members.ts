@@ -47,8 +47,8 @@ export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDe
       }
     }),
 
-  // Confirms the request at once. The main process waits only three seconds for this, but as long as necessary for the
-  // user's decision.
+  // Confirms the request to close at once, because the main process waits only three seconds for this. The user's
+  // decision may take any time.
   onEditorCloseRequest: (callback) =>
     subscribe('editor:close-request', async (payload) => {
       const token = payload as string;

@@ -55,7 +55,7 @@ export interface ProcessRecord {
   idleWakeupsPerSecond: number;
   workingSetSizeKb: number;
   peakWorkingSetSizeKb: number;
-  /** Missing on platforms that don't report it. */
+  /** Private memory of the process; missing on platforms that don't report it. */
   privateBytesKb?: number | undefined;
   swappedOutKb: number | null;
 }

@@ -30,7 +30,7 @@ export class FramePainter {
   pictureId = 0;
 
   constructor(
-    /** Size of the picture after the rotation. */
+    /** Size of the video's picture after the rotation. */
     private readonly size: Size,
     private readonly rotationDegrees: number,
     /** True if the picture is mirrored after the rotation, like recordings of phones' front cameras. */

@@ -15,7 +15,7 @@ const WORKER_PROGRESS_MIN_INTERVAL_MS = 120;
 const SMALLEST_ENCODED_SIDE = 16;
 const NOT_INITIALIZED = 'Worker not initialized';
 
-/** The last picture received, for frames that reuse it. */
+/** The last picture received from the page, for frames that reuse it. */
 class KeptBitmap {
   private bitmap: ImageBitmap | null = null;
 

@@ -147,7 +147,7 @@ export class AccountGate implements AccountService {
       return;
     }
     if (!isUsable(session)) {
-      // Changes nothing if no session was verified, because a sign-in that is being verified must not be interrupted.
+      // Signs out only if a session was verified, because a sign-in that is being verified must not be interrupted.
       if (this.verifiedAuthSession) this.clearVerifiedAuthSession();
       services.signIn.createAuthWindow();
       return;
@@ -308,7 +308,7 @@ export class AccountGate implements AccountService {
     applyStatusMenuPreference();
     services.shell.buildApplicationMenu();
 
-    // Closes the editors first, because the sign-in window would cover their questions about unsaved work.
+    // Closes the editors before opening the sign-in window, which would cover their questions about unsaved work.
     const answers = services.editorWindows.closeEditors();
     for (const window of BrowserWindow.getAllWindows()) {
       // Keeps an open sign-in window and running exports, and closes all other windows.

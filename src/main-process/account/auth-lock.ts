@@ -55,7 +55,7 @@ export class AuthLock {
     this.next();
   }
 
-  /** Releases the lock of a closed page and drops its requests. */
+  /** Ends the right of a closed page to refresh the session, and drops its waiting requests. */
   remove(pageId: number): void {
     const dropped = this.queue.filter((waiter) => waiter.pageId === pageId);
     this.queue = this.queue.filter((waiter) => waiter.pageId !== pageId);

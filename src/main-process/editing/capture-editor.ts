@@ -71,7 +71,7 @@ let openCapture: OpenCapture | null = null;
 
 export const getOpenCapture = (): OpenCapture | null => openCapture;
 
-/** Whether the open screenshot belongs to this project. Also works if the editor has no recovery session. */
+/** Whether the open screenshot belongs to this project. */
 export async function isProjectOfOpenCapture(folder: string): Promise<boolean> {
   const projectDir = openCapture?.project?.dir;
   return projectDir !== undefined && (await resolveRealPath(projectDir)) === (await resolveRealPath(folder));
@@ -228,8 +228,8 @@ export function registerCaptureEditor(): void {
     const session = await readSessionOfPage(sender.id);
     const manifest = session && (toRecoveredSession(session).checkpoint as CaptureManifest | null);
     if (!manifest) return data;
-    // Leaves out the initial frame style, which the edits already contain. The picture is measured again, since a save
-    // may have replaced it.
+    // Leaves out the frame of a new screenshot, which the edits already contain. The picture is measured again, since a
+    // save may have replaced it.
     const { initialFrameStyle: _style, displayDimensions: _area, ...unchanged } = data;
     return { ...unchanged, ...(await probePng(data.pngPath)), manifest, isRecovered: true };
   });

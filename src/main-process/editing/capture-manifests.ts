@@ -41,7 +41,7 @@ export async function isScreenshot(pngPath: string): Promise<boolean> {
   return bundle ? (await classifyBundle(bundle)) === 'capture' : isFile(pngPath);
 }
 
-/** Reads the edits in a file. Returns null if the file is missing or damaged. */
+/** Reads the edits of a screenshot from a file. Returns null if the file is missing or damaged. */
 const readManifest = (manifestPath: string): Promise<CaptureManifest | null> =>
   readTextInFolder(path.dirname(manifestPath), path.basename(manifestPath))
     .then(JSON.parse)
@@ -83,8 +83,8 @@ export async function loadCaptureManifest(pngPath: string): Promise<StoredEdits>
 }
 
 /**
- * Throws if the folder is missing. Writing would create a moved or renamed project again under its old name, with only
- * this file in it.
+ * Throws if the folder of a screenshot's edits is missing. Writing would create a moved or renamed project again under
+ * its old name.
  */
 export function assertFolderIsThere(folder: string): void {
   if (!existsSync(folder)) throw new Error(`"${folder}" can't be found on the disk any more.`);

@@ -96,8 +96,8 @@ async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boo
     return false;
   }
   const isSaved = decision === 'close' && (kind === 'recording' || (await requestCaptureEditorFlush(window)));
-  // Closes the window of an unresponsive page, but keeps its unsaved work recoverable, because the page hasn't agreed
-  // to anything.
+  // Closes the window of an editor whose page doesn't respond, but keeps its unsaved work, because the page hasn't
+  // agreed to anything.
   endEditor(window, isSaved ? 'agreed' : 'unasked');
   return true;
 }
@@ -201,7 +201,7 @@ function followOpening(window: BrowserWindow): void {
   openings.set(window, { outcome, markShown });
 }
 
-/** Resolves when the editor is visible or has closed. An editor that can't open is closed after a while. */
+/** Resolves when the editor is visible or has closed. */
 export const untilEditorShows = async (window: BrowserWindow): Promise<'shown' | EditorEnd> =>
   openings.get(window)?.outcome ?? 'unasked';
 

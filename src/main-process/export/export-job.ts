@@ -4,7 +4,7 @@ import type { ExportJobSnapshot, ExportJobStatus, ExportStartRequest } from '#co
 /** Changed fields of an export job's state. `undefined` clears a field. */
 export type SnapshotChange = { [Field in keyof ExportJobSnapshot]?: ExportJobSnapshot[Field] | undefined };
 
-/** Gives an engine access to its job. */
+/** Gives an export engine access to its job. */
 export interface ExportJobHandle {
   readonly id: string;
   readonly request: ExportStartRequest;

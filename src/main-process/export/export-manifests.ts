@@ -37,7 +37,7 @@ async function writeManifest(request: unknown): Promise<{ manifestPath: string }
   const hint = sanitizeJobIdHint(typeof jobIdHint === 'string' ? jobIdHint : DEFAULT_HINT);
   const manifestPath = path.join(folder, `${timedRandomPrefix()}-${hint}.json`);
   await writeFileAtomic(manifestPath, text);
-  // Gives pages access to the folder again, which may have been deleted and created again since the start.
+  // Gives pages access to the manifest folder again, which may have been deleted and created again since the start.
   await registerManagedRoot(folder);
   return { manifestPath };
 }

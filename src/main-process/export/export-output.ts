@@ -80,7 +80,7 @@ async function finalizeOutput(page: WebContents, token: unknown): Promise<void> 
     await output.file.sync();
     await output.file.close();
   } catch (error) {
-    // Deletes the incomplete file here, because the page's token is no longer valid.
+    // Deletes the incomplete file here, because the page can no longer do so.
     await discard(output);
     throw error;
   }

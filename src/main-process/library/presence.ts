@@ -1,7 +1,10 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
 
-/** Enough time for a hard disk to start, but short enough for the rest of the library to wait. */
+/**
+ * Time limit for a disk's answer: enough for a hard disk to start, but short enough for the rest of the library to
+ * wait.
+ */
 const ANSWER_LIMIT_MS = 3000;
 
 /** The latest request to each volume. Resolves with false if the volume didn't answer in time. */

@@ -156,7 +156,7 @@ export const receipts: ReceiptService = {
   },
   rename(id, names) {
     const isRenamed = (receipt: DashboardReceipt) => receipt.id === id;
-    // Removes the entry of a missing file with the new name, which would lead to the renamed file, too.
+    // Removes the item of a missing file that had the new name, since it would lead to the renamed file, too.
     const kept = file.items.filter((receipt) => isRenamed(receipt) || receipt.filePath !== names.filePath);
     if (kept.length < file.items.length && kept.some(isRenamed)) file.replace(kept);
     return update(isRenamed, () => names);

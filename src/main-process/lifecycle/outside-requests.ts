@@ -12,7 +12,7 @@ function openProjectAmong(programArguments: string[], workingFolder: string): vo
   if (project) requestProjectOpen(project);
 }
 
-/** Handles links, project files and second launches, which may arrive before the application is ready. */
+/** Handles links, project files and further starts of the application, which may arrive before it is ready. */
 export function listenForOutsideRequests(): void {
   // Searches the command line for a project, too, because "open-file" is only emitted by the Finder.
   openProjectAmong(process.argv.slice(1), process.cwd());

@@ -91,7 +91,7 @@ const steps = [
   essential('guard the permissions of pages', installPagePermissionHandlers),
   essential('follow windows and displays', followWindowsAndDisplays),
   optional('open the folder of shared exports', () => services.sharing.ensureShareExportTempRoot()),
-  // Before the sign-in, so that even a release that can't sign in any more can be updated.
+  // Starts the updater before the sign-in, so that even a release that can't sign in any more can be updated.
   optional('start the updater', initializeAppUpdater),
   essential('build the menu', buildApplicationMenu),
   optional('show the desktop icons again', () => services.desktopIcons.restoreAfterCrash()),

@@ -6,7 +6,8 @@ import type { DashboardReceipt } from '#contracts/library/dashboard';
  */
 export interface ReceiptService {
   /**
-   * Returns the items whose file exists, newest first. Removes the others, unless their disk is missing and may return.
+   * Returns the recent items whose file exists, newest first. Removes the others, unless their disk is missing and may
+   * return.
    */
   list(): Promise<DashboardReceipt[]>;
   /** Returns all recent items, including those on a missing disk. */
@@ -23,7 +24,7 @@ export interface ReceiptService {
   remove(id: string): void;
   /** Changes the names of a recent item. Returns null if the item doesn't exist. */
   rename(id: string, names: Pick<DashboardReceipt, 'title' | 'filePath' | 'thumbnailPath'>): DashboardReceipt | null;
-  /** Updates the thumbnail after a file has changed. Returns null if no item has this file. */
+  /** Updates the thumbnail of a recent item after its file has changed. Returns null if no item has this file. */
   touchThumbnail(filePath: string): DashboardReceipt | null;
 }
 

@@ -16,7 +16,7 @@ export interface CapturedScreen {
   readonly width: number;
   readonly height: number;
   readonly pixelsPerPoint: number;
-  /** Null on an existing display, whose wallpaper is unknown. */
+  /** Path of the wallpaper on the X screen; null on an existing display, whose wallpaper is unknown. */
   readonly wallpaperPath: string | null;
   close(): Promise<void>;
 }

@@ -169,7 +169,7 @@ class Application extends EventEmitter implements AppPart {
     return this.instance !== null;
   }
 
-  /** Nothing to register: the desktop passes links of every scheme to the application. */
+  /** Has no effect, because the simulated desktop passes links of every scheme to the application. */
   setAsDefaultProtocolClient = (_scheme: string) => true;
 
   quit(): void {

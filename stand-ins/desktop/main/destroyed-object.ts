@@ -22,7 +22,7 @@ function destroyedPrototypeOf(prototype: object): object {
   return destroyed;
 }
 
-/** Makes every other method of the object throw, as on a closed window. */
+/** Makes every method of the object throw, as on a closed window, except those that must still work. */
 export function markDestroyed(object: object): void {
   Object.setPrototypeOf(object, destroyedPrototypeOf(Object.getPrototypeOf(object)));
   for (const [name, value] of Object.entries(object)) {

@@ -56,7 +56,7 @@ class ManualRequest extends EventEmitter {
   }
 }
 
-/** Sends a request. Redirects are followed only if the caller does so at each of them. */
+/** Sends a network request. Redirects are followed only if the caller does so at each of them. */
 export function openRequest(options: ClientRequestConstructorOptions): ClientRequest {
   const url = addressOf(options);
   if (options.redirect === 'manual') return new ManualRequest(url, options) as unknown as ClientRequest;

@@ -24,8 +24,8 @@ let gate: AccountGate;
 let window: BrowserWindow;
 let answerVerification: ((result: SessionVerificationResult) => void)[];
 /**
- * For each start of the application, whether the sign-in window still existed. Without any window, the application
- * would end.
+ * Whether the sign-in window still existed at each start of the application. Without any window, the application would
+ * end.
  */
 let boots: boolean[];
 

@@ -103,8 +103,7 @@ function restoreBeforeQuit(): void {
   }
   mustHideAfterCancelledQuit = areIconsHidden;
   areIconsHidden = false;
-  // Keeps the launch agent while an operation is still running, which may hide the icons again. The next start then
-  // restores them.
+  // Keeps the launch agent while the icons are still being hidden or shown. The next start then restores them.
   if (openOperations === 0) removeDesktopIconsLaunchAgent();
 }
 

@@ -22,7 +22,7 @@ export class ReportingHelper {
     const program = spawnHelper(this.#name, [], this.#logLabel);
     this.#program = program;
     readJsonLines(program.stdout, (report) => {
-      // Ignores reports of a stopped helper, which may still have output in its pipe.
+      // Ignores reports of a native helper that was stopped, which may still have output in its pipe.
       if (this.#program === program && isJsonObject(report)) receive(report);
     });
     program.once('close', () => {

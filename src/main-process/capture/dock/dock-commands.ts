@@ -99,8 +99,7 @@ export function hideDockForEditor(): void {
 
 /**
  * Hides the dock and the overlays, which would cover the editor and catch its clicks. A running recording keeps its
- * bar, frame and camera. The bar alone doesn't prove a recording: it is also visible while a finished one is handed
- * over.
+ * bar, frame and camera.
  */
 export function clearScreenForEditor(): void {
   if (cursorTracker.isTracking) return;

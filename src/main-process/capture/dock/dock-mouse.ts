@@ -152,10 +152,7 @@ export function forgetDockInputRequests(): void {
   dockState.takesKeyboard = false;
 }
 
-/**
- * Makes the dock click-through and gives up the keyboard. Call this before hiding the dock, or the next poll could make
- * it clickable again.
- */
+/** Makes the dock click-through and gives up the keyboard. Call this before hiding the dock. */
 export function releaseDockInput(dock: BrowserWindow): void {
   stopDockCursorPolling();
   dockState.isMouseInteractive = false;

@@ -20,8 +20,7 @@ let isRevealDue = false;
 function showDock(dock: BrowserWindow): void {
   positionDockForReveal();
   showWithoutFocus(dock);
-  // Starts the cursor poll and restores the keyboard here, because macOS sends no "show" event for a window that was
-  // hidden a moment before.
+  // Starts watching the cursor here, because macOS sends no "show" event for a window that was hidden a moment before.
   startDockCursorPolling();
   if (dockState.takesKeyboard) setDockKeyboardFocus(true);
 }

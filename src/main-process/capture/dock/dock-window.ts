@@ -51,7 +51,8 @@ function followWindow(dock: BrowserWindow): void {
     if (!dock.isDestroyed() && dock.isVisible()) return;
     traceDock('dock-window-hide');
     releaseDockInput(dock);
-    // Drops the page's requests for the mouse and the keyboard. The page repeats them when the dock is shown again.
+    // Forgets that the dock's page has asked for the mouse and the keyboard. The page asks again when the dock is
+    // shown.
     forgetDockInputRequests();
     traceDock('dock-window-hidden-input-reset');
   });

@@ -38,7 +38,10 @@ let unsavedDocument: AnnotationDocument | null = null;
 
 const getAnnotationTimestamp = ({ clock }: AnnotationSession): RecordingTimeMs => Math.max(0, clock.now());
 
-/** Sends the recorded window's frame to the draw overlay: null without a window, empty while it isn't on screen. */
+/**
+ * Sends the recorded window's frame to the overlay on which the user draws: null without a window, empty while it isn't
+ * on screen.
+ */
 function sendDrawTargetBounds(): void {
   const { drawOverlay } = appWindows;
   if (!isLiveWindow(drawOverlay)) return;

@@ -21,7 +21,7 @@ const FIRST_SAMPLE_LIMIT_MS = 10_000;
 
 const clampToUnit = (value: number) => Math.min(1, Math.max(0, value));
 
-/** Samples the mouse during a screen recording, so that the editor can draw the cursor itself. */
+/** Records the mouse during a screen recording, so that the editor can draw the cursor itself. */
 export class CursorTracker {
   #target: BrowserWindow | null = null;
   #timers: NodeJS.Timeout[] = [];
@@ -42,7 +42,7 @@ export class CursorTracker {
   #awaitsFirstSample = false;
   /** Journal with the cursor positions of the latest recording. */
   #journal: CursorJournal | null = null;
-  /** Time of the last sample that was sent to the dock. */
+  /** Time of the last cursor sample that was sent to the dock. */
   #sentUntil = Number.NEGATIVE_INFINITY;
 
   /** True from the start of a recording to its end, including pauses. Applies to every kind of recorder. */
@@ -85,10 +85,7 @@ export class CursorTracker {
     ];
   }
 
-  /**
-   * Returns the area that the video shows now. A recorded window or display may move. The video keeps the size that the
-   * window had when the recording began, not when it was picked.
-   */
+  /** Returns the area that the video shows now, since a recorded window or display may move. */
   #getRecordedArea(): Rectangle {
     const { recordedWindowBounds: window, firstWindowBounds: first } = annotationRecording;
     if (first) {

@@ -52,7 +52,7 @@ interface Run {
   isSettled: boolean;
   /** True if the page that started the recording is gone. */
   isAbandoned: boolean;
-  /** Receives every line while a start or a stop waits for its answer. */
+  /** Receives every line that the recorder prints while a start or a stop waits for its answer. */
   onLine: ((line: StatusLine) => void) | null;
   /** Result of stopping the recording, shared by all callers. */
   stopOutcome: Promise<NativeRecordingResult> | null;

@@ -42,7 +42,7 @@ export interface AreaFreezeService {
    */
   readonly activeAreaFreezeRequest: AreaFreezeRequest | null;
   readonly loupeScreenshot: LoupeScreenshot | null;
-  /** Takes a picture of a display and sends it to the overlay's loupe. */
+  /** Takes a picture of a display and shows it in the loupe of the area selection. */
   beginAreaFreezeRequest(display: DisplayToFreeze): AreaFreezeRequest;
   /** Discards the picture that was taken for an area selection, even if it is still being taken. */
   invalidateAreaFreezeRequest(generation: number): void;

@@ -34,7 +34,7 @@ export interface PreviewedCapture {
   thumbnail: Buffer;
   timestamp: number;
   mode: CaptureMode;
-  /** Size of the selected area in points. */
+  /** Size in points of the area that the screenshot shows. */
   displayDimensions: Size | undefined;
 }
 
@@ -243,7 +243,7 @@ export function hideCapturePreviewWindow(): void {
     scheduleIdleTeardown();
   }
   capture = null;
-  // Returns the focus to the application into which the user will paste the picture.
+  // Returns the focus to the application in which the user will paste the copied screenshot.
   if (isCopied && isMac() && !hasVisiblePrimaryAppWindow() && !isChoosingNextCapture()) app.hide();
   isCopied = false;
 }

@@ -40,7 +40,7 @@ import { pickers } from './pickers';
 /** Whether a rule-of-thirds grid is drawn over the selected area. */
 let showsGrid = true;
 
-/** Returns the stored area sent by a page, or null if it is invalid. */
+/** Checks a stored area that a page has sent. Returns null if it is invalid. */
 function readPreset(rect: unknown, presetIndex: unknown): AreaPreset | null {
   if (!isRectangle(rect) || !hasArea(rect)) return null;
   return { rect, presetIndex: Number.isInteger(presetIndex) ? Number(presetIndex) : -1 };

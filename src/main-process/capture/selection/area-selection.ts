@@ -158,10 +158,7 @@ function getWantedDisplay(): Display {
   return ownDisplay ?? screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
 }
 
-/**
- * Moves the overlay to the cursor's display until an area is drawn. A preset stays until the cursor leaves its display,
- * and reappears when the cursor returns.
- */
+/** Moves the area selection to the cursor's display until an area is drawn. */
 function followCursor(): void {
   stopFollowingCursor();
   if (screen.getAllDisplays().length < 2) return;
@@ -248,7 +245,7 @@ export function getAreaForDock(): DisplayArea | null {
   return getSelectedArea();
 }
 
-/** Stores the selected area, rounded to whole pixels of its display. The frame is painted on the same pixel edges. */
+/** Stores the selected area, rounded to whole pixels of its display. */
 function selectArea({ x, y, width, height }: DisplayRectangle): DisplayArea {
   const { id, scaleFactor } = getOverlayDisplay();
   const round = (position: number) => Math.round(position * scaleFactor) / scaleFactor;
@@ -296,7 +293,7 @@ function handleEscape(): void {
   else cancelAreaSelection();
 }
 
-/** Cancels a selection that has lost its overlay. A recording of the area continues without the overlay. */
+/** Cancels the selection of an area if its overlay was lost. A recording of the area continues. */
 function handleOverlayLost(): void {
   if (phase === 'selecting') cancelAreaSelection();
   else destroyAreaSelectionWindow();

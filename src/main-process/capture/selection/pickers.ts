@@ -59,8 +59,7 @@ async function acceptWindow(selection: unknown): Promise<void> {
     console.error('Invalid window selection payload:', selection);
     return;
   }
-  // Ignores a click if the picker has closed. The page needs a moment to find the window's capture source, and the user
-  // may have clicked again or cancelled.
+  // Ignores the picked window if the picker has closed in the meantime.
   if (!windowPicker.isShown) return;
   windowPicker.hide();
   const { windowId } = selection;

@@ -12,7 +12,7 @@ import { isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION, registerProjectRoots }
 
 const filters = [{ name: 'Lumarek Project', extensions: ['lumarek'] }];
 
-/** The system treats bundles as files, not as folders. */
+/** Lets the user choose projects as files, because macOS doesn't treat them as folders. */
 const PROJECT_OPEN_DIALOG_PROPERTIES: NonNullable<OpenDialogOptions['properties']> = ['openFile'];
 
 /**
@@ -58,7 +58,8 @@ export async function showSaveProjectDialog(
 ): Promise<ChosenProject> {
   const filePath = await choosePathToSave(parent, { ...options, filters });
   if (filePath === null) return { canceled: true, projectDir: null };
-  // If the user typed no extension, the dialog hasn't asked about overwriting the project, so an unused name is chosen.
+  // Chooses an unused name if the user typed no extension, because the dialog then hasn't asked about overwriting the
+  // project.
   const projectDir = isLumarekProjectPath(filePath)
     ? filePath
     : buildUniquePath(path.dirname(filePath), path.basename(filePath) + LUMAREK_PROJECT_EXTENSION);

@@ -47,7 +47,10 @@ interface StoredProject {
   projectId: string;
   savedAt: string;
   firstVideo: string;
-  /** False for an unsaved copy, which still contains the name of its original. */
+  /**
+   * Whether the project's stored name is that of its folder. False for an unsaved copy, which still contains the name
+   * of its original.
+   */
   isNamedAsStored: boolean;
 }
 

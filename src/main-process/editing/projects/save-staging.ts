@@ -35,7 +35,7 @@ export async function untrackProjectSaveStaging(stagingPath: string): Promise<vo
   if (projectSaveStagingPaths.delete(path.resolve(stagingPath))) await persistProjectSaveStagingRegistry();
 }
 
-/** Deletes the folders that a failed or interrupted first save has left. A folder with files is kept. */
+/** Deletes the empty folders of a project whose first save has failed. A folder with files is kept. */
 export async function removeEmptyBundle(projectDir: string): Promise<void> {
   for (const folder of [path.join(projectDir, ASSETS_FOLDER_NAME), projectDir]) await rmdir(folder).catch(() => {});
 }

@@ -57,9 +57,7 @@ export interface RecoveryLaunch {
   ownEdits: string[] | null;
 }
 
-/**
- * Logs a failed write. Not an error for the user, since memory still has the data and work can continue on a full disk.
- */
+/** Only logs that unsaved work couldn't be written, since memory still has it and the user can go on on a full disk. */
 const warnOfFailedWrite = (error: unknown) => console.warn('[editor-recovery] failed to write a session:', error);
 
 /**
@@ -138,7 +136,7 @@ export class EditorRecoveryManager {
     return sessionId;
   }
 
-  /** Offers work that no editor has open. Throws if it can't be stored. */
+  /** Offers unsaved work that no editor has open. Throws if the work can't be stored. */
   async offer(details: NewSession): Promise<void> {
     const session = this.makeSession(details);
     await session.update(describeCrash(Date.now()));
@@ -344,7 +342,7 @@ export class EditorRecoveryManager {
     const session = new RecoverySession(folder, {
       ...manifest,
       ownedPaths: keepTemporaryPaths(manifest.ownedPaths),
-      // Unknown, because a crash may have happened after the checkpoint was written but before its hash was.
+      // Null, because a crash may have happened after the unsaved work was written but before its hash was.
       checkpointHash: null,
     });
     this.sessions.set(sessionId, session);

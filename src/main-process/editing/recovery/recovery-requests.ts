@@ -22,7 +22,7 @@ interface OpenEditor {
   /** Files that must not be deleted, neither by a clean-up nor when the editor closes. */
   borrowedPaths: string[];
   recovery: RecoveredSession | null;
-  /** The edits and the file that the page's autosave overwrites. */
+  /** The last saved edits and their file, which the page's autosave overwrites. */
   savedEdits?: SavedEdits;
   ownEdits?: string[];
 }

@@ -66,10 +66,7 @@ interface StoredCheckpoint {
  */
 export class RecoverySession {
   private readonly enqueue = createSerialQueue();
-  /**
-   * Names of the files written by the present page. Only these count towards the limit and may be deleted during the
-   * session.
-   */
+  /** Names of the files that the present page has stored with its unsaved work. Only these count towards the limit. */
   private readonly pageSidecars = new Set<string>();
   private markStored = () => {};
   /** Resolves once the recovery session is on disk, which can take until a full disk has space again. */

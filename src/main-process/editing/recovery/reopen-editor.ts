@@ -159,7 +159,7 @@ export async function warnOfLostWork(kind: EditorKind, itemPath: string): Promis
   return true;
 }
 
-/** Editors that are opening to continue lost work, by session id. */
+/** Editors that are opening to continue unsaved work, by the work's id. */
 const reopening = new Map<string, Promise<BrowserWindow | null>>();
 
 async function reopenOnce({ sessionId, pngPath }: LostWork): Promise<BrowserWindow | null> {

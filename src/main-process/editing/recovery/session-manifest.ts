@@ -79,8 +79,7 @@ export function readOfferEnd(
   nowMs: number,
 ): string | null {
   const endMs = Date.parse(expiresAtIso ?? '');
-  // Detects a clock that was slow when the offer started, for instance after a power cut. An offer can't start before
-  // the work was done.
+  // Detects a clock that was slow when the offer of lost work started. An offer can't start before the work was done.
   const wasClockBehind = [Date.parse(createdAtIso), workedOnAtMs].some(
     (earlierMs) => endMs - RECOVERY_RETENTION_MS < earlierMs && earlierMs <= nowMs,
   );

@@ -26,7 +26,7 @@ interface TranscriptRequest {
   /** Returns the audio files to transcribe. Called late, so that the transcription can already be cancelled. */
   getWavPaths(): Promise<string[]>;
   onProgress: ReportProgress;
-  /** Signal that cancels only this job. */
+  /** Signal that cancels only this transcription. */
   signal: AbortSignal;
 }
 

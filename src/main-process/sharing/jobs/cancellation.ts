@@ -48,7 +48,7 @@ async function abortUpload(run: ShareJobRun): Promise<boolean> {
   }
 }
 
-/** Deletes a share that may have gone live in the meantime. Ending the upload only removes pending ones. */
+/** Deletes a share that may have gone live although it was cancelled. Ending the upload only removes pending ones. */
 async function deleteCreatedShare(run: ShareJobRun, shareId: string): Promise<void> {
   try {
     await callAsOwner(run, (token) => run.dependencies.apiClient.deleteSharePermanently(shareId, token));

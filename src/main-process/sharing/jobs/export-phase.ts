@@ -39,7 +39,7 @@ async function authorize(run: ShareJobRun): Promise<void> {
   if (Date.parse(expiresAt) <= Date.now()) throw new Error('Share authorization expired.');
 }
 
-/** Runs the export. Resolves with its last snapshot, whether it succeeds or fails. */
+/** Runs the export of a share. Resolves with its last state, whether it succeeds or fails. */
 function runExport(run: ShareJobRun, request: StartShareJobRequest, paths: ShareExportPaths) {
   return new Promise<ExportJobSnapshot>((resolve) => {
     const { jobId } = run.dependencies.exports.startJob(toExportRequest(request, paths), (update) => {

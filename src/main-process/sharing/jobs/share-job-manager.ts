@@ -35,7 +35,7 @@ function isPastRetention(job: ShareJobRecord): boolean {
 
 /** Publishes recordings as links. Methods don't wait for the network; the work continues in the background. */
 export class ShareJobManager {
-  /** Running jobs by id. */
+  /** Running share jobs by id. */
   private readonly runs = new Map<string, ShareJobRun>();
   private readonly resumedOwners = new Set<string>();
 
@@ -110,7 +110,7 @@ export class ShareJobManager {
     const jobs = store.listJobs();
     this.resumedOwners.add(ownerId);
     for (const job of jobs) {
-      // Assigns jobs of older versions, which have no owner, to the first account that signs in.
+      // Assigns shares of older versions, which have no owner, to the first account that signs in.
       if (job.ownerId === null) store.saveJob({ ...job, ownerId });
       if ((job.ownerId ?? ownerId) === ownerId && !this.runs.has(job.jobId)) this.resumeJob(job.jobId);
       if (isPastRetention(job) && !job.cancelRequested) {
@@ -191,8 +191,7 @@ export class ShareJobManager {
   }
 
   private persistAndBroadcast(record: ShareJobRecord): ShareJobRecord {
-    // Postpones the notification while another account is signed in, which must not see the failure. If nobody is
-    // signed in, the owner is notified now.
+    // Postpones the notification of a failed share while another account is signed in, which must not see the failure.
     const isUnheard = !this.isOwn(record) && this.options.owner.getOwnerId() !== null;
     const job = { ...record, isUnheard, updatedAtIso: new Date().toISOString() };
     this.options.store.saveJob(job);

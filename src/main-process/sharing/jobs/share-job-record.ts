@@ -12,7 +12,10 @@ type ShareOptions = Omit<StartShareJobRequest, 'manifestPath' | 'assetManifest' 
 export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'updatedAt' | 'isCancelling'> {
   /** Id of the account that started the job. Other accounts don't see it, and their tokens aren't used for it. */
   ownerId: string | null;
-  /** Stored, so that the next launch continues the cancellation and not the upload. */
+  /**
+   * True once the user has cancelled the share. Stored, so that the next launch continues the cancellation and not the
+   * upload.
+   */
   cancelRequested: boolean;
   /** True if the share last changed while somebody else was signed in. Its owner is notified after the next sign-in. */
   isUnheard: boolean;
@@ -32,7 +35,7 @@ export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'up
   outputMetadata: ShareOutputMetadata | null;
   versionId: string | null;
   uploadSessionId: string | null;
-  /** A secret token that must never leave the main process. */
+  /** Secret token for the upload, which must never leave the main process. */
   uploadCapabilityToken: string | null;
   uploadSessionSnapshot: UploadSessionSnapshot | null;
   completedParts: CompletedUploadPart[];
@@ -76,7 +79,7 @@ export function createShareJobRecord(request: StartShareJobRequest, ownerId: str
   };
 }
 
-/** Adds fields that jobs of older versions lack. The new idempotency keys are stored before a request uses them. */
+/** Adds fields that stored shares of older versions lack. */
 export const withRecordDefaults = (stored: Partial<ShareJobRecord>) =>
   ({
     ownerId: null,

@@ -25,7 +25,7 @@ export interface ShareJobDependencies {
     cancelJob(jobId: string): void;
     /** Deletes the manifest and the temporary files of an export that was requested but never started. */
     discardRequest(request: ExportStartRequest): Promise<void>;
-    /** Keeps the media of a planned export, and its recording until the export has succeeded. */
+    /** Protects the media files of a planned export from deletion, and the recording until the export has succeeded. */
     holdMedia(assetManifest: unknown): ReleaseMedia;
   };
   extractThumbnail(videoPath: string, thumbnailPath: string): Promise<ThumbnailResult>;

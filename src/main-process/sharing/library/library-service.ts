@@ -39,7 +39,7 @@ export class LibraryService {
   async getShareThumbnail(shareId: string, versionId: string): Promise<LibraryResult<ShareThumbnail>> {
     const ownerId = this.owner.getOwnerId();
     const cached = ownerId && (await this.thumbnailCache.get(ownerId, shareId, versionId));
-    // Copied, because a small buffer is part of a shared pool, which would be sent as a whole.
+    // Copies the thumbnail, because a small buffer is part of a shared pool, which would be sent as a whole.
     if (cached) return { ok: true, data: { contentType: 'image/jpeg', data: new Uint8Array(cached) } };
     return this.run(
       (token) => this.api.getShareThumbnail(shareId, versionId, token),

@@ -26,7 +26,7 @@ import { invalidAnswer, ShareApiAuthExpiredError, ShareApiError } from './share-
 
 type Method = 'GET' | 'POST' | 'PATCH' | 'DELETE';
 
-/** Tokens for a call: the owner's access token, the token of an upload session, or both. */
+/** Tokens for a call to the share service: the owner's access token, the token of an upload session, or both. */
 interface Tokens {
   owner?: string;
   capability?: string;

@@ -8,9 +8,8 @@ export interface AnalyticsClient {
 }
 
 export async function openAnalyticsClient(projectKey: string, serviceUrl: string): Promise<AnalyticsClient> {
-  // Imported only here, because loading it would delay the first window by a tenth of a second. The edge version is
-  // used because the main one reads the source files named in a stack trace and sends lines of them, and a page could
-  // name any file.
+  // Imports the library only here, because loading it would delay the first window. The edge version doesn't send lines
+  // of source files.
   const { PostHog } = await import('posthog-node/edge');
   const client = new PostHog(projectKey, { host: serviceUrl, isServer: false, fetch: fetchByRuntime });
   return {

@@ -78,7 +78,7 @@ async function readJournal(filePath: string): Promise<DiagnosticEntry[]> {
   }
 }
 
-/** Returns the latest entries, including those of earlier runs, the oldest first. The array is a copy. */
+/** Returns the latest diagnostic entries, including those of earlier runs, the oldest first. */
 export async function getRecentLocalDiagnostics(): Promise<DiagnosticEntry[]> {
   const reading = fileWork.then(async () => {
     const { previous, live } = journalPaths();

@@ -78,7 +78,7 @@ async function openServer(): Promise<LocalMediaServerInfo> {
   return info;
 }
 
-/** Returns the running server, or starts one. */
+/** Returns the running media server, or starts one. */
 export async function startLocalMediaServer(): Promise<LocalMediaServerInfo> {
   if (current) return current;
   starting ??= openServer().finally(() => {

@@ -20,7 +20,7 @@ export function writeFileAtomicSync(filePath: string, content: string | Uint8Arr
   mkdirSync(path.dirname(filePath), { recursive: true });
   const temporaryPath = temporaryPathFor(filePath);
   try {
-    // Flushed, because the rename could otherwise reach the disk before the content.
+    // Flushes the content to the disk, because the rename could otherwise reach the disk before it.
     writeFileSync(temporaryPath, content, { flush: true });
     renameSync(temporaryPath, filePath);
   } finally {

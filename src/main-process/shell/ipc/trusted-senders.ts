@@ -25,7 +25,7 @@ export function assertTrustedSender(
   const role = roleByPageId.get(event.sender.id);
   if (role === undefined) throw new Error('IPC call from untrusted sender.');
   if (allowedRoles && !allowedRoles.includes(role)) throw new Error(`IPC call from disallowed ${role} window.`);
-  // Also accepts a frame that was closed in the meantime, which is null. Its page has already been checked.
+  // Also accepts null, which stands for a frame that was closed in the meantime. Its page has already been checked.
   if (event.senderFrame && event.senderFrame !== event.sender.mainFrame) {
     throw new Error('IPC call from non-main frame.');
   }

@@ -84,7 +84,7 @@ const buildWindowMenu = (): MenuItemConstructorOptions => ({
     },
     separator,
     { role: 'front' },
-    // macOS adds the open windows here.
+    // At the end of this menu, macOS adds the open windows.
   ],
 });
 

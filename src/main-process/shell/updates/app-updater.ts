@@ -177,7 +177,8 @@ export function checkForAppUpdates({ force = false, interactive = false } = {}):
 }
 
 /**
- * Stores a notice for the release's first start. Called at every quit, since a downloaded release is then installed.
+ * Stores a notice about the downloaded release for its first start. Called at every quit, since the release is then
+ * installed.
  */
 export function recordDownloadedUpdateForNextLaunch(): void {
   if (status.state !== 'restart-required' || !downloadedNotice) return;

@@ -16,7 +16,9 @@ export interface UpdateClientListeners {
    * Called if there is no update. If there is a newer release that doesn't support this system, its version is given.
    */
   notAvailable(unsupportedVersion?: string): void;
-  /** Called when the release is ready to install. `showUpdateNotes` is the feed's value for it, if there is one. */
+  /**
+   * Called when the release is ready to install. `showUpdateNotes` is the value from the update feed, if there is one.
+   */
   downloaded(version: string, showUpdateNotes: unknown): void;
 }
 

@@ -90,7 +90,7 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   const markLoaded = () => {
     hasLoaded = true;
   };
-  // Counts the page as loaded once its scripts have run. An editor may still load its video afterwards.
+  // Counts a window's page as loaded once its scripts have run. An editor may still load its video afterwards.
   window.webContents.once('dom-ready', markLoaded);
 
   window.webContents.on('render-process-gone', (_event, details) => {

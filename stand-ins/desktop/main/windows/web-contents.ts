@@ -255,7 +255,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
       this.on('did-fail-load', onFailed);
       this.on('destroyed', onDestroyed);
     });
-    // Prevents unhandled rejections, because many callers ignore the load's result. The others still get its error.
+    // Prevents unhandled rejections, because many callers ignore whether the page was loaded.
     outcome.catch(() => {});
     this.view.load(server.toBrowser(url)).catch((error: Error) => {
       if (!this.isDestroyed()) this.emit('did-fail-load', {}, -2, error.message, url, true, this.id, 1);
