@@ -22,7 +22,7 @@ const MODAL_LEVEL = 8;
 interface DesktopEvents {
   /** A section of the desktop's state was replaced. */
   changed: [section: keyof DesktopState];
-  /** A window's new picture. Sent only while somebody watches. */
+  /** A window has a new picture. Sent only while somebody watches the desktop. */
   picture: [picture: WindowPicture];
   /** A dialog has opened. A test may have answered it already. */
   dialog: [dialog: DesktopDialog];

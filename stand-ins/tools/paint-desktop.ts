@@ -10,7 +10,7 @@ import { readSystemState, type SystemState, systemFolder } from './system-state'
 
 const iconsPicture = path.join(projectFolder(), 'stand-ins/tools/desktop-icons.png');
 const ICONS_WIDTH = 104;
-/** Distance of the first icon from the top; the menu bar is above it. */
+/** Distance of the first desktop icon from the top of the screen; the menu bar is above it. */
 const ICONS_TOP = 36;
 const ICONS_RIGHT = 8;
 

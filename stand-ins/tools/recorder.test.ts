@@ -88,7 +88,7 @@ function killWriters(filePath: string): void {
     try {
       if (readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(filePath)) process.kill(Number(id), 'SIGKILL');
     } catch {
-      // The program has already ended.
+      // Ignores a program that has already ended.
     }
   }
 }

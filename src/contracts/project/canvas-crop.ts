@@ -4,7 +4,7 @@ import type { CropRegion, Rectangle } from '../base/geometry';
 export interface PicturePlace {
   /** Position of the visible part of the picture, which may be cropped. */
   shown: Rectangle;
-  /** Position that the picture would have without its crop. */
+  /** Position that the whole picture would have without its crop. */
   whole: Rectangle;
 }
 

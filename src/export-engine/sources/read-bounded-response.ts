@@ -2,7 +2,7 @@ const BYTES_PER_MIB = 1024 * 1024;
 
 interface BoundedReadOptions {
   maxBytes: number;
-  /** Name of the media in error messages. */
+  /** Name of the media in error messages, such as "Export font". */
   label: string;
   signal?: AbortSignal | undefined;
 }

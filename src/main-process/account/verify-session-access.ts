@@ -43,7 +43,7 @@ export async function verifySessionAccess(session: {
 async function askBackend(access_token: string, refresh_token: string): Promise<SessionVerificationResult> {
   const { isOk, status: userStatus, answer: user } = await callBackend(access_token, 'GET', '/auth/v1/user');
   if (!isOk || typeof user.id !== 'string') {
-    // Only status 401 counts as an expired token. Other errors may come from a proxy or a faulty server.
+    // Treats only status 401 as an expired token. Other errors may come from a proxy or a faulty server.
     return failure(
       userStatus === 401 ? 'expired' : 'unavailable',
       messageOfAnswer(user) ?? 'Could not verify Supabase user.',

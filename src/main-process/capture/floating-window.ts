@@ -26,7 +26,8 @@ export function releaseKeyboard(window: BrowserWindow): void {
 export function createFloatingWindow(level: 'floating' | 'screen-saver', options: AppWindowOptions): BrowserWindow {
   const window = createAppWindow({
     ...seeThrough,
-    // A panel doesn't activate the application, and can appear above another application's full-screen window.
+    // Makes the window a panel, which doesn't activate the application and can appear above another application's
+    // full-screen window.
     type: 'panel',
     acceptFirstMouse: true,
     alwaysOnTop: true,

@@ -202,7 +202,7 @@ export async function createCaptureEditorWindow(
   if (manifest === null && startWithSystemWallpaper) services.desktopWallpaper.warmCurrentDesktopWallpaper();
   await allowFolderAccess(pngPath);
   capture.picture = await readPictureFile(pngPath).catch(() => null);
-  // Starts again if another screenshot has been opened in the meantime, which must be closed first.
+  // Starts again if the user has opened another screenshot in the meantime, which must be closed first.
   if (isLiveWindow(appWindows.captureEditor)) {
     return createCaptureEditorWindow(pngPath, captureTimestamp, facts, recovery);
   }

@@ -23,8 +23,8 @@ const UNHEARD_FAILURE_MS = 1000;
 const unpublished = new Set<MediaReader>();
 
 /**
- * Returns the file paths in a manifest. It may have any structure, because the check of the request doesn't reject
- * invalid manifests.
+ * Returns the paths of all files in an export's list of assets. Accepts any structure, because the list isn't checked
+ * before.
  */
 export function listAssetPaths(assetManifest: unknown, isWanted = (_entry: Record<string, unknown>) => true): string[] {
   if (!isJsonObject(assetManifest) || !Array.isArray(assetManifest.entries)) return [];

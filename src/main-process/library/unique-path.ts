@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 
-/** Paths that are reserved for files that don't exist yet. */
+/** Paths that must not be given to other files, because their own files don't exist yet. */
 const reservedPaths = new Set<string>();
 
 /**

@@ -95,7 +95,7 @@ export class PageConnection {
 
   constructor(
     private readonly receive: (message: PageMessage, document: PageDocument) => void,
-    /** The first message to every new document. */
+    /** Creates the first message to every new document of the page. */
     private readonly greet: () => RuntimeMessage,
   ) {}
 

@@ -91,7 +91,7 @@ export function launchChromium(displays: readonly DesktopDisplay[] = [], switche
     try {
       if (browser.pid !== undefined) process.kill(-browser.pid, 'SIGKILL');
     } catch {
-      // The browser has already ended.
+      // Ignores a browser that has already ended.
     }
     removeProfileFolder(profile);
   };

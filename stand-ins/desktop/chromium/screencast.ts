@@ -26,7 +26,7 @@ export function startScreencast(session: DevToolsSession, options: ScreencastOpt
   };
   const receive = ({ data, sessionId }: { data: string; sessionId: number }) => {
     session.attempt('Page.screencastFrameAck', { sessionId });
-    // Skips a repeated frame, which the browser sends after each lossless picture.
+    // Skips a picture of the page that was already sent, which the browser repeats after each lossless one.
     if (data === newest) return;
     newest = data;
     onPicture(Buffer.from(data, 'base64'));

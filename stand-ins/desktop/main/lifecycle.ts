@@ -7,7 +7,7 @@ interface LifecycleEvents {
   pageCreated: [page: WebContents];
   pageGone: [page: WebContents, details: { reason: string; exitCode: number }];
   windowCreated: [window: BrowserWindow];
-  /** The application kept a window open that was asked to close. */
+  /** The application has refused to close a window. */
   closeRefused: [];
   windowClosed: [];
   windowFocused: [window: BrowserWindow];

@@ -99,7 +99,7 @@ function pressMenuKeys(input: KeyInput): void {
 
 function clickItem(item: MenuItem): void {
   item.click();
-  // Updates the shown menu, because the click may have changed a check mark.
+  // Updates the menu on the desktop, because the click may have changed a check mark.
   desktop.change('applicationMenu', applicationMenu?.describe() ?? []);
 }
 

@@ -72,7 +72,7 @@ function watchDock(): void {
     if (next !== last) print(systemDock);
     last = next;
   };
-  // Watches the folder instead of the file, because each change replaces the file.
+  // Watches the folder instead of the state's file, because each change replaces that file.
   watch(systemFolder(), (_event, name) => name === path.basename(stateFile()) && report());
   report();
 }

@@ -97,7 +97,7 @@ function restoreBeforeQuit(): void {
       runToolSync(program, args, { timeoutMs: QUIT_RESTORE_LIMIT_MS });
     }
   } catch (error) {
-    // Only logs the error. The flag file or the launch agent restores the icons at the next start or login.
+    // Only logs the error, because the flag file or the launch agent restores the icons at the next start or login.
     console.error('Failed to restore desktop icons at quit:', error);
     return;
   }

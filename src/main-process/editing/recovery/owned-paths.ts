@@ -43,7 +43,7 @@ function toFilePath(address: string): string[] {
   try {
     return address.startsWith('lumarek-file:') ? [fileURLToPath(address.slice('lumarek-'.length))] : [];
   } catch {
-    // Ignores a text that isn't a valid URL. A caption may look like one.
+    // Ignores a text that isn't a valid URL, such as a caption that only looks like one.
     return [];
   }
 }

@@ -31,7 +31,7 @@ const manifestSchema = v.pipe(
     borrowedPaths: v.fallback(textsOf, () => []),
     /**
      * Identifies this editor's own saves in a project: by hashes of a screenshot's edits, or the time of a recording
-     * project's last save. Null for sessions of earlier versions.
+     * project's last save.
      */
     ownEdits: v.fallback(v.nullable(textsOf), null),
   }),

@@ -43,7 +43,7 @@ const request = (openRequest: OpenDownload, url: string, signal: AbortSignal) =>
     });
     opened.on('response', (response) => {
       const { statusCode } = response;
-      // Prevents an unhandled error before the response is read. Reading it then throws the same error.
+      // Prevents an unhandled error before anybody reads the response. Reading it then throws the same error.
       response.on('error', () => {});
       if (statusCode === 200) resolve(response);
       else fail(failure(REDIRECT_STATUSES.has(statusCode) ? 'redirect missing location' : `HTTP ${statusCode}`));

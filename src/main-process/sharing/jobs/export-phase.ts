@@ -20,7 +20,7 @@ function toExportRequest(request: StartShareJobRequest, { tempPath, finalPath }:
     qualityPlan,
     assetManifest,
     outputTarget: { kind: 'file', tempPath, finalPath },
-    // Passes no scene, because the native helper reads it from the manifest.
+    // Passes no scene to the export, because the native helper reads it from the manifest.
     scene: { architectureVersion: 'native-helper-v1' } as ExportStartRequest['scene'],
     durationMs: output.durationMs,
   };

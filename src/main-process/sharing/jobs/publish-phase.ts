@@ -37,7 +37,10 @@ async function uploadThumbnailIfPresent(run: ShareJobRun, url: string): Promise<
   }
 }
 
-/** Creates a share or a new version of one. The service returns the same result for a repeated call. */
+/**
+ * Creates a share, or a new version of one, on the share service. The service returns the same result for a repeated
+ * call.
+ */
 export function createOnService(run: ShareJobRun, token: string): Promise<CreateShareResult> {
   const { apiClient } = run.dependencies;
   const { idempotencyKey, authorizationId, title, expiryDays, commentsMode, exportFingerprint } = run.job;

@@ -111,7 +111,7 @@ export class CrashReportStore {
     if (id) await this.inTurn(() => this.remove(id));
   }
 
-  /** Calls the listener after every change. Returns a function that stops this. */
+  /** Calls the listener after every change of the crash report. Returns a function that stops this. */
   subscribe(listener: () => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);

@@ -21,8 +21,8 @@ interface ByteRange {
 export const ANY_ORIGIN = { 'Access-Control-Allow-Origin': '*' };
 const CHUNK_BYTES = 256 * 1024;
 /**
- * Sends small chunks with short pauses at first. After a seek, a page reads everything that has arrived on its main
- * thread, although it may need only little of it.
+ * Sizes and pauses with which a response begins after a seek. The page may need only little of the data, but reads all
+ * that has arrived.
  */
 const GENTLE_START = { bytes: 512 * 1024, chunkBytes: 128 * 1024, pauseMs: 4 };
 

@@ -96,9 +96,9 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   private readonly parent: BrowserWindow | null;
   private readonly minimumSize: [number, number];
   private isClosing = false;
-  /** Bounds before the window was maximised. */
+  /** Bounds of the window before it was maximised. */
   private normalBounds: Rectangle | null = null;
-  /** Bounds before full screen. */
+  /** Bounds of the window before it went into full screen. */
   private windowedBounds: Rectangle | null = null;
 
   constructor(readonly options: BrowserWindowConstructorOptions = {}) {
