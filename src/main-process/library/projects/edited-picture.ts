@@ -99,7 +99,7 @@ export async function drawEditedPicture(picturePath: string, kind: EditorKind, e
     kind === 'capture' || edits.canvasCropRegion
       ? createCanvasMap(kind, edits.settings as ProjectSettings, visible)
       : null;
-  // Converts the positions of a screenshot's blurs from its frame to the picture.
+  // Converts a screenshot's blurs from fractions of the framed canvas to fractions of the picture.
   const blurs = kind === 'capture' && fromCanvas ? edits.blurOverlays.map(fromCanvas) : edits.blurOverlays;
   const mosaics: { input: Buffer; left: number; top: number }[] = [];
   for (const blur of blurs) {

@@ -25,7 +25,7 @@ function getActivePresetCacheStore(page: WebContents): PresetCacheStore {
   return activePresetCacheStore;
 }
 
-/** Drops the account's cached presets. Call this after deleting the account's file, so that it isn't written again. */
+/** Drops the cached presets of the signed-in account. Call this after deleting their file, or it is written again. */
 export function dropActivePresetCacheStore(): void {
   activePresetCacheStore = null;
 }
