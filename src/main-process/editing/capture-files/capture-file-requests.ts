@@ -254,7 +254,10 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
       savedManifest: manifest,
       isOfExport,
     };
-    const png = replacedPicture ?? (await readPicture(capture));
+    const { pngPath } = capture.data;
+    // A missing picture is reported when its own project is saved. Only another project gets the picture from memory.
+    const isSavedInPlace = projectDir === path.dirname(pngPath);
+    const png = replacedPicture ?? (await (isSavedInPlace ? readPictureFile(pngPath) : readPicture(capture)));
     await writeCaptureBundle(projectDir, png, manifest, async (write) => {
       if (!isCopy) await storeOwnEditHashes(project, write, sender.id);
     });
