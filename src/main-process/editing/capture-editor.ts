@@ -61,7 +61,7 @@ export interface OpenCapture {
    */
   project: OwnProject | null;
   /** Content of the picture's file when it was opened or last replaced. Null if it couldn't be read. */
-  picture: Buffer | null;
+  picture: Promise<Buffer | null>;
   /** The original picture if the last export has replaced its file. Saved in the project of that export. */
   replacedByExport: Buffer | null;
   /** Runs one project save at a time, because each may first ask where to save, which affects the next one. */
@@ -150,7 +150,7 @@ async function readCapture(
             savedManifest: null,
             isOfExport: false,
           },
-    picture: null,
+    picture: Promise.resolve(null),
     replacedByExport: null,
     enqueueProjectSave: createSerialQueue(),
   };
@@ -201,7 +201,8 @@ export async function createCaptureEditorWindow(
   // Imports the desktop wallpaper early, because the page of a new screenshot stays blank until it is available.
   if (manifest === null && startWithSystemWallpaper) services.desktopWallpaper.warmCurrentDesktopWallpaper();
   await allowFolderAccess(pngPath);
-  capture.picture = await readPictureFile(pngPath).catch(() => null);
+  // Reads the file while the window opens.
+  capture.picture = readPictureFile(pngPath).catch(() => null);
   // Starts again if the user has opened another screenshot in the meantime, which must be closed first.
   if (isLiveWindow(appWindows.captureEditor)) {
     return createCaptureEditorWindow(pngPath, captureTimestamp, facts, recovery);
@@ -217,6 +218,7 @@ export async function createCaptureEditorWindow(
       if (openCapture === capture) openCapture = null;
     },
   });
+  await capture.picture;
   return true;
 }
 

@@ -120,8 +120,9 @@ async function readPicture({ data, picture }: OpenCapture): Promise<Buffer> {
   try {
     return await readPictureFile(data.pngPath);
   } catch (error) {
-    if (picture === null || (error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-    return picture;
+    const shownPicture = (error as NodeJS.ErrnoException).code === 'ENOENT' ? await picture : null;
+    if (shownPicture === null) throw error;
+    return shownPicture;
   }
 }
 
@@ -169,7 +170,7 @@ async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender:
     async (pngPath) => {
       assertFolderIsThere(path.dirname(pngPath));
       await writeFileAtomic(pngPath, pngData);
-      capture.picture = Buffer.from(pngData);
+      capture.picture = Promise.resolve(Buffer.from(pngData));
     },
   );
   if (!capture.project) return;
