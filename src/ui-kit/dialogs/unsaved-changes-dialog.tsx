@@ -2,12 +2,17 @@ import type { ReactNode } from 'react';
 import { stacking } from '../stacking';
 import { ConfirmDialog } from './confirm-dialog';
 
+/** What would be lost, by the kind of work. Each text stays true after an export that doesn't contain all of it. */
+const DESCRIPTIONS = {
+  recording: 'This recording isn’t saved as a project or video. If you close now, your edits will be lost.',
+  video: 'Your edits aren’t saved as a project or video. If you close now, they will be lost.',
+  project: 'Your latest edits aren’t saved in the project. If you close now, they will be lost.',
+  capture: 'You haven’t saved or exported this capture. If you close now, your edits will be lost.',
+};
+
 interface UnsavedChangesDialogProps {
-  /**
-   * Kind of work that would be lost. A project gets a text of its own, since it may have been exported after its last
-   * save.
-   */
-  kind: 'recording' | 'capture' | 'project';
+  /** Kind of work that would be lost. A video is a file of the user, and stays. */
+  kind: keyof typeof DESCRIPTIONS;
   /** Further work that would be lost. */
   detail?: ReactNode;
   onDiscard: () => void;
@@ -23,14 +28,10 @@ export function UnsavedChangesDialog({
   onCancel,
   zIndex = stacking.unsavedChanges,
 }: UnsavedChangesDialogProps) {
-  const description =
-    kind === 'project'
-      ? 'Your latest edits aren’t saved in the project. If you close now, they will be lost.'
-      : `You haven’t saved or exported this ${kind}. If you close now, your edits will be lost.`;
   return (
     <ConfirmDialog
       title="Discard unsaved changes?"
-      description={description}
+      description={DESCRIPTIONS[kind]}
       detail={detail}
       confirmLabel="Discard"
       cancelLabel="Keep Editing"

@@ -44,6 +44,14 @@ type OpenEditor = Awaited<ReturnType<typeof openEditor>>;
 
 test.each<[what: string, isAsked: boolean, happen: (editor: OpenEditor) => unknown]>([
   ['its export is there', false, () => {}],
+  [
+    'only a GIF is left',
+    true,
+    async ({ change, exportTo }) => {
+      await exportTo('/Draft.GIF');
+      change('/Draft.mp4', null);
+    },
+  ],
   ['its export was deleted', true, ({ change }) => change('/Draft.mp4', null)],
   ['its export was replaced by that of another editor', true, ({ announceExport }) => announceExport('/Draft.mp4')],
   ['its export was renamed', false, ({ change }) => change('/Draft.mp4', '/Walk.mp4')],
@@ -105,11 +113,13 @@ test('the question warns of the end of a recording, and not of a video or projec
   const video = await openEditor({ ...SAMPLE_LAUNCH, isImported: true });
   video.crop();
   expect(await video.askToClose()).toEqual({ deletesRecording: false });
-  await video.exportTo('/Walk.mp4');
-  video.change('/Walk.mp4', null);
+  await video.exportTo('/Walk.gif');
+  expect(await video.askToClose()).toBeNull();
+  video.change('/Walk.gif', null);
   expect(await video.askToClose()).toEqual({ deletesRecording: false });
   video.session.undo();
   expect(await video.askToClose()).toBeNull();
+  await video.exportTo('/Walk.gif');
   video.change(SAMPLE_LAUNCH.videoFilePath, null);
   expect(await video.askToClose()).toEqual({ deletesRecording: true });
 });

@@ -19,6 +19,9 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
   /** Path of the user's file from which the open video was imported, or null for a recording. */
   let importedKey: string | null = null;
 
+  /** Whether a file counts as a copy. A GIF is small and silent, so it can't stand in for a recording. */
+  const isCopy = (key: string) => importedKey !== null || !key.toLowerCase().endsWith('.gif');
+
   editor.onEdit(({ previous, next, history: step }) => {
     const imported = importedKey === null ? undefined : videos.get(importedKey);
     if (!imported || step !== 'none') return;
@@ -33,8 +36,10 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
 
   return {
     /** Whether one of the user's files contains all work of the document. */
-    include: (document: RecordingProjectState): boolean =>
-      [saved, ...videos.values()].some((copy) => copy !== null && haveSamePieces(document, copy, WORK_PIECES)),
+    include(document: RecordingProjectState): boolean {
+      const copies = [...videos].flatMap(([key, copy]) => (isCopy(key) ? copy : []));
+      return [saved, ...copies].some((copy) => copy !== null && haveSamePieces(document, copy, WORK_PIECES));
+    },
 
     /** Whether the open video is a copy of a file that the user has. */
     isVideoImported: (): boolean => importedKey !== null,
