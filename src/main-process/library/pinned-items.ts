@@ -11,6 +11,7 @@ const file = new JsonListFile({
 /** Ids of recent files and shares that the user has pinned. */
 export const pinnedItems = {
   list: () => [...file.items],
+  isPinned: (id: string) => file.items.includes(id),
   setPinned(id: string, pinned: boolean) {
     if (file.items.includes(id) === pinned) return;
     file.replace(pinned ? [...file.items, id] : file.items.filter((item) => item !== id));

@@ -62,7 +62,7 @@ const isThere = (anyPath: string): Promise<boolean | null> =>
   );
 
 /** "away" means that the path's disk isn't available, so that the file may come back. */
-type Presence = 'present' | 'gone' | 'away';
+export type Presence = 'present' | 'gone' | 'away';
 
 async function lookFor(entryPath: string): Promise<Presence> {
   const isEntryThere = await isThere(entryPath);

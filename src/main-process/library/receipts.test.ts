@@ -114,21 +114,50 @@ test('a screenshot that was renamed in the Finder comes back with its name, unle
   expect((await receipts.list()).map(({ id }) => id)).toEqual(['other.png']);
 });
 
-test('the oldest makes room, and of its files only a thumbnail that the application has made is deleted', async () => {
+test('a long list loses its oldest items, but no export to screenshots, and none that is pinned or edited', async () => {
+  const { getSidecarPath } = await import('../editing/capture-manifests');
+  const { pinnedItems } = await import('./pinned-items');
   const inThumbnails = (name: string) => path.join(folder, 'receipt-thumbnails', name);
-  mkdirSync(inThumbnails(''));
+  for (const name of [inThumbnails(''), path.dirname(getSidecarPath(''))]) mkdirSync(name, { recursive: true });
   for (const name of ['made.jpg', 'kept.jpg']) writeFileSync(inThumbnails(name), name);
-  const evicted = [
-    makeReceipt('video.mp4', { thumbnailPath: inThumbnails('made.jpg') }),
-    makeReceipt('shot.png'),
-    makeReceipt('foreign.mp4', { thumbnailPath: makeReceipt('cover.jpg').filePath }),
+  const edit = ({ filePath }: DashboardReceipt, daysAgo: number) => {
+    const editedAt = new Date(Date.now() - daysAgo * 86_400_000);
+    writeFileSync(getSidecarPath(filePath), '{}');
+    utimesSync(getSidecarPath(filePath), editedAt, editedAt);
+  };
+  const many = (count: number, name: string, kind: DashboardReceipt['kind']) =>
+    Array.from({ length: count }, (_, index) => makeReceipt(`${name} ${index}`, { kind, thumbnailPath: null }));
+
+  const missing = many(500, 'missing', 'capture');
+  for (const receipt of missing) {
+    edit(receipt, 1);
+    rmSync(receipt.filePath);
+  }
+  const [pinned, edited] = [makeReceipt('pinned.png'), makeReceipt('edited.png')];
+  pinnedItems.setPinned(pinned.id, true);
+  edit(edited, 60);
+  const foreignThumbnail = makeReceipt('cover.jpg').filePath;
+  const surplus = [
+    makeReceipt('surplus.png'),
+    makeReceipt('video.mp4', { kind: 'recording', thumbnailPath: inThumbnails('made.jpg') }),
+    makeReceipt('foreign.mp4', { kind: 'recording', thumbnailPath: foreignThumbnail }),
   ];
-  const others = Array.from({ length: 497 }, (_, index) => ({ ...evicted[1]!, id: String(index) }));
-  writeFileSync(at('receipts.json'), JSON.stringify([...others, ...evicted]));
-  for (const name of ['a.png', 'b.png', 'c.png']) receipts.add(makeReceipt(name));
-  expect(stored().map(({ id }) => id)).toEqual(['c.png', 'b.png', 'a.png', ...others.map(({ id }) => id)]);
+  const kept = [...many(500, 'shot', 'capture'), pinned, edited, ...many(500, 'video', 'recording')];
+  writeFileSync(at('receipts.json'), JSON.stringify([...missing, ...kept, ...surplus]));
+
+  expect((await receipts.list()).map(({ id }) => id)).toEqual(kept.map(({ id }) => id));
+  expect(stored()).toHaveLength(missing.length + kept.length);
   await vi.waitFor(() => expect(readdirSync(inThumbnails(''))).toEqual(['kept.jpg']));
-  expect(['video.mp4', 'shot.png', 'cover.jpg'].map((name) => existsSync(at(name)))).toEqual([true, true, true]);
+  expect([...surplus.map(({ filePath }) => filePath), foreignThumbnail].every(existsSync)).toBe(true);
+});
+
+test('the list of a user who never opens the library doesn’t grow for ever', async () => {
+  const { filePath } = makeReceipt('shot.png');
+  const older = Array.from({ length: 599 }, (_, index) => ({ ...makeReceipt('old.png'), id: String(index) }));
+  writeFileSync(at('receipts.json'), JSON.stringify(older));
+  receipts.add({ ...makeReceipt('shot.png'), filePath });
+  await vi.waitFor(() => expect(stored()).toHaveLength(500));
+  expect(stored()[0]?.id).toBe('shot.png');
 });
 
 test('an export that replaces an older one takes its place among the recents', async () => {

@@ -13,9 +13,16 @@ import { getReceiptThumbnailDir } from '../shell/files/managed-folders';
 import { assertPathWithinRoot } from '../shell/files/managed-paths';
 import { sendToAllWindows } from '../shell/ipc/register-ipc';
 import { JsonListFile } from './json-list-file';
-import { findPresence } from './presence';
+import { pinnedItems } from './pinned-items';
+import { findPresence, type Presence } from './presence';
 
-const MAX_RECEIPTS = 500;
+/**
+ * Number of screenshots and of exports to keep. Missing files are counted separately, so that they don't push out those
+ * that exist.
+ */
+const MAX_PER_KIND = 500;
+/** The list is checked at every hundredth new item, because that may wake a sleeping disk. */
+const ITEMS_PER_CHECK = 100;
 /** How long the user can put a missing screenshot back to find its edits again, counted from the last edit. */
 const EDITS_KEPT_MS = 30 * 24 * 60 * 60 * 1000;
 
@@ -87,29 +94,46 @@ function update(
   return changed;
 }
 
-/**
- * Whether a screenshot has edits that are in use or still recent. Its item is then kept although the file is missing,
- * because the user may move the file back.
- */
-async function hasNeededEdits({ filePath }: DashboardReceipt): Promise<boolean> {
+/** Returns when a screenshot was last edited: 0 if it has no stored edits, infinity if they are in use. */
+async function findLastEditMs({ filePath }: DashboardReceipt): Promise<number> {
   const editsPath = getSidecarPath(filePath);
   const editsName = path.basename(editsPath);
-  if ([...services.editorRecovery.getLeasedPaths()].some((leased) => path.basename(leased) === editsName)) return true;
-  const lastEditMs = await stat(editsPath).then(
+  const isInUse = [...services.editorRecovery.getLeasedPaths()].some((leased) => path.basename(leased) === editsName);
+  if (isInUse) return Number.POSITIVE_INFINITY;
+  return stat(editsPath).then(
     ({ mtimeMs }) => mtimeMs,
     () => 0,
   );
-  return Date.now() - lastEditMs < EDITS_KEPT_MS;
 }
 
-function forget(gone: readonly DashboardReceipt[]): void {
-  if (gone.length === 0) return;
+/**
+ * Returns the items that can be removed from the list. A missing screenshot with recent edits is kept, because the user
+ * may move the file back.
+ */
+async function findObsolete(presences: ReadonlyMap<DashboardReceipt, Presence>): Promise<DashboardReceipt[]> {
+  const counts = new Map<string, number>();
+  const areObsolete = await Promise.all(
+    [...presences].map(async ([receipt, presence]) => {
+      if (presence === 'gone') return Date.now() - (await findLastEditMs(receipt)) >= EDITS_KEPT_MS;
+      const group = `${receipt.kind} ${presence}`;
+      const count = (counts.get(group) ?? 0) + 1;
+      counts.set(group, count);
+      return count > MAX_PER_KIND && (await findLastEditMs(receipt)) === 0 && !pinnedItems.isPinned(receipt.id);
+    }),
+  );
+  return [...presences.keys()].filter((_receipt, index) => areObsolete[index]);
+}
+
+/** Removes these items from the list, except those that have changed since they were checked. */
+function forget(obsolete: readonly DashboardReceipt[]): void {
+  const removed = file.items.filter((receipt) => obsolete.includes(receipt));
+  if (removed.length === 0) return;
   try {
-    file.replace(file.items.filter((receipt) => !gone.includes(receipt)));
-    void removeEvictedReceiptThumbnails(gone);
+    file.replace(file.items.filter((receipt) => !removed.includes(receipt)));
+    void removeEvictedReceiptThumbnails(removed);
   } catch (error) {
     // Continues with the old list, so that the library opens on a full disk, too.
-    console.error('[receipts] failed to forget missing files:', error);
+    console.error('[receipts] failed to remove obsolete items:', error);
   }
 }
 
@@ -123,9 +147,7 @@ async function listPresent(): Promise<DashboardReceipt[]> {
       }),
     ),
   );
-  const gone = file.items.filter((receipt) => presences.get(receipt) === 'gone');
-  const areNeeded = await Promise.all(gone.map(hasNeededEdits));
-  forget(gone.filter((_receipt, index) => !areNeeded[index]));
+  forget(await findObsolete(presences));
   // Keeps recent items that were added or renamed during the check.
   const present = file.items.filter((receipt) => (presences.get(receipt) ?? 'present') === 'present');
   return present.toSorted((one, other) => other.createdAtIso.localeCompare(one.createdAtIso));
@@ -145,9 +167,11 @@ export const receipts: ReceiptService = {
     // Keeps the older item's id, and with it its pin. The new revision makes the library reload the thumbnail.
     const added = older ? { ...receipt, id: older.id, thumbnailRevision: (older.thumbnailRevision ?? 0) + 1 } : receipt;
     const all = [added, ...file.items.filter((each) => !replaced.includes(each))];
-    file.replace(all.slice(0, MAX_RECEIPTS));
-    void removeEvictedReceiptThumbnails([...replaced, ...all.slice(MAX_RECEIPTS)]);
+    file.replace(all);
+    void removeEvictedReceiptThumbnails(replaced);
     sendToAllWindows('dashboard:receipt-updated', added);
+    // Limits the list of a user who never opens the library.
+    if (all.length % ITEMS_PER_CHECK === 0) void listPresent();
     return added;
   },
   remove(id) {

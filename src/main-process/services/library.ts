@@ -7,7 +7,7 @@ import type { DashboardReceipt } from '#contracts/library/dashboard';
 export interface ReceiptService {
   /**
    * Returns the recent items whose file exists, newest first. Removes the others, unless their disk is missing and may
-   * return.
+   * return, and the oldest of a long list, except pinned and edited ones.
    */
   list(): Promise<DashboardReceipt[]>;
   /** Returns all recent items, including those on a missing disk. */
