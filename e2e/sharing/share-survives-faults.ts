@@ -46,6 +46,7 @@ await scenario('share-survives-faults', async (machine) => {
       assetManifest: { schemaVersion: 1, entries: [] },
       qualityPlan: JSON.parse(manifestJson).qualityPlan,
       output: { durationMs: 1000, width: 1280, height: 720 },
+      croppedSize: null,
     };
     return (await (await dock()).request('shareStart', request)).jobId;
   }

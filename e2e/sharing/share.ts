@@ -119,12 +119,31 @@ await scenario('share', async (machine) => {
     assert.deepEqual(await watch(owner), [640, 360]);
   });
 
+  // Simulates a native helper that ignores the crop of the canvas, by removing the crop from its instructions. Nobody may
+  // see what was cut off.
+  const manifests = path.join(machine.temporaryFolder, 'lumarek-export-manifests');
+  shareService.intercept((name) => {
+    if (!name.endsWith('/authorizations')) return undefined;
+    const [manifest] = readdirSync(manifests).map((file) => path.join(manifests, file));
+    const { scene, ...plans } = JSON.parse(readFileSync(manifest!, 'utf8'));
+    writeFileSync(manifest!, JSON.stringify({ scene: { ...scene, canvasCropRegion: null }, ...plans }));
+    return undefined;
+  });
+  const countVersions = () => shareService.records.shares.flatMap(({ versions }) => versions).length;
+  const versionCount = countVersions();
+  await editor.click(button('More actions'));
+  await editor.click({ role: 'menuitem', name: 'Update' });
+  await editor.click(SHARE_FORM_BUTTON);
+  await editor.waitFor({ text: 'Something went wrong.' });
+  machine.keep('ignored-crop.png', await lumarek.picture());
+  assert.match(String(await editor.evaluate('document.querySelector("[role=alert]").textContent')), /1280 × 720/);
+  assert.equal(countVersions(), versionCount);
+  await editor.click(button('Start over'));
+
   // Makes updates of the link fail. The editor must show the error; a retry from the library fails while no editor
   // shows the share.
   const conflict = { status: 409, body: { error: { code: 'CONFLICT', message: 'Changed elsewhere.' } } };
   shareService.intercept((name) => (name.endsWith('/complete') ? conflict : undefined));
-  await editor.click(button('More actions'));
-  await editor.click({ role: 'menuitem', name: 'Update' });
   await editor.click(SHARE_FORM_BUTTON);
   await editor.waitFor({ text: 'Something went wrong.' });
   assert.deepEqual(lumarek.desktop.state.notifications, []);

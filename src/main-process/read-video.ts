@@ -1,4 +1,4 @@
-import type { Input } from 'mediabunny';
+import type { Input, InputVideoTrack } from 'mediabunny';
 
 /** Loads the media library on first use, so that the application starts faster. */
 export const loadMediabunny = () => import('mediabunny');
@@ -13,6 +13,17 @@ export async function readVideo<Result>(filePath: string, read: (video: Input) =
     video.dispose();
   }
 }
+
+/** Opens the pictures of a video file. Rejects if it has none. */
+export const readVideoTrack = <Result>(
+  filePath: string,
+  read: (track: InputVideoTrack) => Promise<Result>,
+): Promise<Result> =>
+  readVideo(filePath, async (video) => {
+    const track = await video.getPrimaryVideoTrack();
+    if (!track) throw new Error(`"${filePath}" has no pictures.`);
+    return read(track);
+  });
 
 /** Whether a video has sound. Resolves with false if the file is damaged or has an unknown format. */
 export const hasSoundTrack = (filePath: string): Promise<boolean> =>

@@ -70,6 +70,7 @@ export class ExportJobs {
       scene,
       assetManifest: manifest.assetManifest,
       outputTarget: { kind: 'file', tempPath: buildHiddenTempOutputPath(finalPath), finalPath },
+      croppedSize: null,
       durationMs: 1000 * manifest.videoPlan.durationSeconds,
     });
     return jobId;

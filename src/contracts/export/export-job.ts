@@ -1,3 +1,4 @@
+import type { Size } from '../base/geometry';
 import type { ExportArchitecture, ExportScene } from './export-scene';
 
 export const EXPORT_ENGINES = ['renderer', 'native-helper'] as const;
@@ -61,6 +62,8 @@ export interface ExportStartRequest extends EngineSelectionRecords {
   cursorDataJson?: string | null;
   assetManifest: ExportAssetManifest;
   outputTarget: FileOutputTarget;
+  /** Size of the finished video if its canvas is cropped, otherwise null. A larger video shows what was cut off. */
+  croppedSize: Size | null;
   /** Length of the finished video in milliseconds. */
   durationMs: number;
 }

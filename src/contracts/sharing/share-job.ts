@@ -1,4 +1,4 @@
-import type { ExportAssetManifest } from '../export/export-job';
+import type { ExportAssetManifest, ExportStartRequest } from '../export/export-job';
 
 export const SHARE_VISIBILITIES = ['public', 'private'] as const;
 export type ShareVisibility = (typeof SHARE_VISIBILITIES)[number];
@@ -29,6 +29,7 @@ export interface StartShareJobRequest {
   assetManifest: ExportAssetManifest;
   qualityPlan: Record<string, unknown>;
   output: { durationMs: number; width: number; height: number };
+  croppedSize: ExportStartRequest['croppedSize'];
 }
 
 /** The state of one share, as all windows get it. */

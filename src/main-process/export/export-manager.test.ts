@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type {
@@ -14,6 +14,7 @@ import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
 import { provideHelper } from '../testing/provide-helper';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
+import { makeVideo } from '../testing/videos';
 import { ExportManager } from './export-manager';
 import { isExportUnderWay, registerExportPreparation } from './export-under-way';
 import { isExportUnfinished } from './media-in-use';
@@ -80,9 +81,9 @@ async function untilEnd(): Promise<ExportJobSnapshot> {
   return updates.at(-1)!;
 }
 
-function startHelper(script: string): string {
+function startHelper(script: string, changes?: Partial<ExportStartRequest>): string {
   provideHelper(folder, 'lumarek-export-helper', script);
-  return start('native-helper');
+  return start('native-helper', changes);
 }
 
 test('a runner reports on its own job only, cannot move its files, and is not heard after its end', async () => {
@@ -230,6 +231,22 @@ test.each([
   expect(await untilEnd()).toMatchObject({ stage: 'failed', status: 'failed', errorMessage });
   await expect.poll(filesLeft).toEqual(['kept.png']);
   expect(onExportCompleted).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['a pixel larger than the cropped canvas, as after rounding', { width: 63, height: 35 }, 'completed', 'rendered'],
+  ['as wide as the whole canvas', { width: 32, height: 36 }, 'failed', 'older'],
+  ['as high as the whole canvas', { width: 64, height: 18 }, 'failed', 'older'],
+])('a video %s ends as %s, and its name has the %s video', async (_, croppedSize, status, content) => {
+  const rendered = await makeVideo('mp4');
+  writeFileSync(inFolder('rendered.mp4'), rendered);
+  writeFileSync(inFolder('clip.mp4'), 'older');
+  // The ninth argument is the final path.
+  const script = `cp '${inFolder('rendered.mp4')}' "$9"; echo '{"type":"completed","filePath":"'"$9"'"}'`;
+  startHelper(script, { croppedSize });
+  expect(await untilEnd()).toMatchObject({ status, ...(status === 'completed' && { filePath: inFolder('clip.mp4') }) });
+  expect(readFileSync(inFolder('clip.mp4'))).toEqual(content === 'older' ? Buffer.from(content) : rendered);
+  await expect.poll(() => readdirSync(folder).filter((name) => name.startsWith('.clip.'))).toEqual([]);
 });
 
 test('a job fails without its helper or without a manifest', async () => {

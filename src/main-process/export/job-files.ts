@@ -10,6 +10,7 @@ import type { ExportStartRequest } from '#contracts/export/export-job';
 import { JsonListFile } from '../library/json-list-file';
 import { findPresence } from '../library/presence';
 import { isManagedWritePath } from '../shell/files/managed-paths';
+import { getUncheckedVideoPath } from './cropped-video';
 import type { ExportJobHandle } from './export-job';
 import { listAssetPaths } from './media-in-use';
 
@@ -37,7 +38,11 @@ function storeUnfinishedJobs(jobs: readonly JobFiles[]): void {
   }
 }
 
-const getTempOutputSidecarPaths = (tempPath: string) => [`${tempPath}.video.tmp.mp4`, `${tempPath}.audio.tmp.m4a`];
+const getTempOutputSidecarPaths = (tempPath: string) => [
+  `${tempPath}.video.tmp.mp4`,
+  `${tempPath}.audio.tmp.m4a`,
+  getUncheckedVideoPath(tempPath),
+];
 
 const listWorkingFiles = ({ outputTarget, manifestPath, assetManifest }: ExportStartRequest) => [
   ...getTempOutputSidecarPaths(outputTarget.tempPath),

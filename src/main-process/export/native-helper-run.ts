@@ -1,9 +1,12 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { rename } from 'node:fs/promises';
+import type { Size } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
 import { messageOf } from '#contracts/base/message-of';
 import { spawnHelper } from '../programs/helper-programs';
 import { readLines } from '../programs/json-lines';
-import { CANCELLED, type EngineRun, type ExportJobHandle, failed } from './export-job';
+import { assertCropped, getUncheckedVideoPath } from './cropped-video';
+import { CANCELLED, type EngineRun, type ExportJobHandle, failed, type SnapshotChange } from './export-job';
 import { shouldOpenDevTools } from './hidden-export-window';
 import { toSnapshotChange } from './native-helper-events';
 import { openNativeHelperDebugWindow, type TelemetryWindow } from './telemetry-window';
@@ -28,23 +31,48 @@ function openTelemetry({ id, request }: ExportJobHandle): TelemetryWindow | null
   return telemetry;
 }
 
-function followEvents(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWindow | null): void {
+/** Checks a finished video whose canvas is cropped, moves it to its final path and ends the job. Never rejects. */
+async function completeCropped(job: ExportJobHandle, croppedSize: Size, completed: SnapshotChange): Promise<void> {
+  const { outputTarget } = job.request;
+  const uncheckedPath = getUncheckedVideoPath(outputTarget.tempPath);
+  try {
+    await assertCropped(uncheckedPath, croppedSize);
+    if (job.cancelRequested) return job.report(CANCELLED);
+    await rename(uncheckedPath, outputTarget.finalPath);
+    job.report({ ...completed, filePath: outputTarget.finalPath });
+  } catch (error) {
+    job.report(failed(messageOf(error)));
+  }
+}
+
+/** Reports the events of a native export helper. The returned function resolves when a finished video is checked. */
+function followEvents(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWindow | null): () => Promise<void> {
+  const { croppedSize } = job.request;
+  let check = Promise.resolve();
   readLines(helper.stdout, (line, isComplete) => {
     if (!isComplete || !line.trim()) return;
     try {
       const event: unknown = JSON.parse(line);
       if (!isJsonObject(event)) throw new Error('An event must be an object.');
       telemetry?.log('log', String(event.type), event);
-      job.report(toSnapshotChange(event, job.snapshot));
+      const change = toSnapshotChange(event, job.snapshot);
+      if (croppedSize && change.status === 'completed') check = completeCropped(job, croppedSize, change);
+      else job.report(change);
     } catch (error) {
       console.error('[native-export-helper] Failed to parse event:', line, error);
       telemetry?.log('error', 'parse_error', { line, error: messageOf(error) });
     }
   });
+  return () => check;
 }
 
 /** Reports the end of a native export helper, in case the helper hasn't reported it itself. */
-function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWindow | null): void {
+function followEnd(
+  helper: Helper,
+  job: ExportJobHandle,
+  telemetry: TelemetryWindow | null,
+  untilChecked: () => Promise<void>,
+): void {
   let errorLines: string[] = [];
   readLines(helper.stderr, (text) => {
     const line = text.trim();
@@ -60,7 +88,8 @@ function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWin
   helper.on('exit', (code) => {
     if (job.cancelRequested && code !== 0) job.report(CANCELLED);
   });
-  helper.on('close', (code, signal) => {
+  helper.on('close', async (code, signal) => {
+    await untilChecked();
     if (job.snapshot.status !== 'running') return;
     // Treats a SIGKILL as a failure if nobody has asked to cancel. It comes from the system, for instance if memory
     // runs out.
@@ -74,7 +103,7 @@ function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWin
 
 /** Runs a job in the native export helper, which reads the manifest and moves the finished file to its final path. */
 export function openNativeHelper(job: ExportJobHandle): EngineRun {
-  const { manifestPath, outputTarget } = job.request;
+  const { manifestPath, outputTarget, croppedSize } = job.request;
   if (!manifestPath) {
     // Reports the error later, because the caller needs the job's id first.
     queueMicrotask(() => job.report(failed('Missing native export manifest.')));
@@ -85,13 +114,12 @@ export function openNativeHelper(job: ExportJobHandle): EngineRun {
     '--job-id': job.id,
     '--manifest-path': manifestPath,
     '--temp-output-path': outputTarget.tempPath,
-    '--final-output-path': outputTarget.finalPath,
+    '--final-output-path': croppedSize ? getUncheckedVideoPath(outputTarget.tempPath) : outputTarget.finalPath,
   };
   const logLabel = `native-export-helper][${job.id}`;
   const helper = spawnHelper('lumarek-export-helper', ['run', ...Object.entries(options).flat()], logLabel);
   helper.stdin.end();
-  followEvents(helper, job, telemetry);
-  followEnd(helper, job, telemetry);
+  followEnd(helper, job, telemetry, followEvents(helper, job, telemetry));
   const ended = new Promise((resolve) => helper.once('exit', resolve).once('error', resolve));
 
   return {

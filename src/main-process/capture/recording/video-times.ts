@@ -1,27 +1,19 @@
-import type { InputVideoTrack } from 'mediabunny';
 import type { PictureTimes } from '#contracts/capture/recording';
 import { firstIndexWhere } from '#render-model/base/search';
-import { loadMediabunny, readVideo } from '../../read-video';
+import { loadMediabunny, readVideoTrack } from '../../read-video';
 
 /** Seconds of the recorded video whose frame times are compared with those that the page has seen. */
 const FIRST_SECONDS = 15;
 /** Largest difference between two times of the same frame. Two different frames are almost always further apart. */
 const SAME_PICTURE_MS = 0.5;
 
-const readPictures = <Result>(filePath: string, read: (track: InputVideoTrack) => Promise<Result>): Promise<Result> =>
-  readVideo(filePath, async (video) => {
-    const track = await video.getPrimaryVideoTrack();
-    if (!track) throw new Error(`"${filePath}" has no pictures.`);
-    return read(track);
-  });
-
 /** Returns the duration of a video according to its timestamps. */
 export const readVideoSeconds = (filePath: string): Promise<number> =>
-  readPictures(filePath, (track) => track.computeDuration());
+  readVideoTrack(filePath, (track) => track.computeDuration());
 
 /** Returns the times of the first frames in milliseconds. */
 const readFirstPictures = (filePath: string): Promise<number[]> =>
-  readPictures(filePath, async (track) => {
+  readVideoTrack(filePath, async (track) => {
     const { EncodedPacketSink } = await loadMediabunny();
     const packets = new EncodedPacketSink(track).packets(undefined, undefined, { metadataOnly: true });
     const times: number[] = [];

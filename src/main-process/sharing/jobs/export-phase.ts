@@ -11,7 +11,7 @@ import type { ShareJobRun } from './share-job-run';
 const HASH_CHUNK_BYTES = 1024 * 1024;
 
 function toExportRequest(request: StartShareJobRequest, { tempPath, finalPath }: ShareExportPaths): ExportStartRequest {
-  const { manifestPath, qualityPlan, assetManifest, output } = request;
+  const { manifestPath, qualityPlan, assetManifest, output, croppedSize } = request;
   return {
     engine: 'native-helper',
     engineSelectionReason: 'share_standard_export',
@@ -22,6 +22,7 @@ function toExportRequest(request: StartShareJobRequest, { tempPath, finalPath }:
     outputTarget: { kind: 'file', tempPath, finalPath },
     // Passes no scene to the export, because the native helper reads it from the manifest.
     scene: { architectureVersion: 'native-helper-v1' } as ExportStartRequest['scene'],
+    croppedSize,
     durationMs: output.durationMs,
   };
 }

@@ -6,7 +6,8 @@ import {
 } from '#contracts/sharing/share-job';
 import type { CompletedUploadPart, ShareOutputMetadata, UploadSessionSnapshot } from '#contracts/sharing/share-service';
 
-type ShareOptions = Omit<StartShareJobRequest, 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output'>;
+type ExportInput = 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output' | 'croppedSize';
+type ShareOptions = Omit<StartShareJobRequest, ExportInput>;
 
 /** A share job as it is stored, with everything needed to continue after a restart. Times are in ISO 8601. */
 export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'updatedAt' | 'isCancelling'> {
@@ -44,7 +45,8 @@ export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'up
 }
 
 export function createShareJobRecord(request: StartShareJobRequest, ownerId: string): ShareJobRecord {
-  const { manifestPath: _path, assetManifest: _assets, qualityPlan: _plan, output: _output, ...options } = request;
+  const { manifestPath: _path, assetManifest: _assets, qualityPlan: _plan, ...rest } = request;
+  const { output: _output, croppedSize: _size, ...options } = rest;
   const now = new Date().toISOString();
   return {
     ...options,

@@ -14,6 +14,7 @@ const check = (changes: object) =>
     {
       ...{ sourceProjectId: 'project', intent: 'create', title: 'Demo', expiryDays: 30, commentsMode: 'enabled' },
       ...{ exportFingerprint: 'abc', manifestPath, assetManifest: { schemaVersion: 1, entries: [] }, output },
+      croppedSize: null,
       ...changes,
     },
     { manifestRoot, tempAssetRoot: manifestRoot },
@@ -48,6 +49,7 @@ test.each([
   [{ title: 'x'.repeat(121) }, 'title must be at most 120 characters.'],
   [{ expiryDays: 60 }, 'expiryDays must be 30 or 90.'],
   [{ output: { ...output, width: 0 } }, 'output.width must be a positive number.'],
+  [{ croppedSize: undefined }, 'croppedSize.width must be a positive number.'],
 ])('bad request %# is refused', async (changes, message) => {
   await expect(check(changes)).rejects.toThrow(message);
 });

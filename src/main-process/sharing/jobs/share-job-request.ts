@@ -1,4 +1,5 @@
 import { isValidEmail } from '#contracts/account/email-address';
+import type { Size } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
 import {
   SHARE_COMMENTS_MODES,
@@ -30,6 +31,11 @@ function assertPositive(value: unknown, label: string): number {
     throw new Error(`${label} must be a positive number.`);
   }
   return value;
+}
+
+function assertSize(value: unknown, label: string): Size {
+  const { width, height } = isJsonObject(value) ? value : {};
+  return { width: assertPositive(width, `${label}.width`), height: assertPositive(height, `${label}.height`) };
 }
 
 export async function assertStartShareJobRequest(
@@ -68,10 +74,7 @@ export async function assertStartShareJobRequest(
       roots.tempAssetRoot,
     )) as StartShareJobRequest['assetManifest'],
     qualityPlan: value.qualityPlan as StartShareJobRequest['qualityPlan'],
-    output: {
-      durationMs: assertPositive(output.durationMs, 'output.durationMs'),
-      width: assertPositive(output.width, 'output.width'),
-      height: assertPositive(output.height, 'output.height'),
-    },
+    output: { durationMs: assertPositive(output.durationMs, 'output.durationMs'), ...assertSize(output, 'output') },
+    croppedSize: value.croppedSize === null ? null : assertSize(value.croppedSize, 'croppedSize'),
   };
 }

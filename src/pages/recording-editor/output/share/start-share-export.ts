@@ -1,14 +1,11 @@
-import type { Size } from '#contracts/base/geometry';
 import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
 import type { ShareJobSnapshot, StartShareJobRequest } from '#contracts/sharing/share-job';
-import { resolveExportOutputSize } from '#export-engine/plan/output-size';
 import { getPageBridge } from '#page-services/page-bridge';
-import { resolveCanvasCropRect } from '#render-model/frame/canvas-crop';
 import { getExportResolutionsForSourceDimensions } from '#render-model/frame/export-resolutions';
 import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
 import { assertClipsReadable } from '../start/assert-clips-readable';
 import { findNativeExportObstacle } from '../start/choose-engine';
-import { buildExportScene, type ExportInput, getCroppedReferenceSize } from '../start/export-scene';
+import { buildExportScene, type ExportInput, getFinishedVideoSize } from '../start/export-scene';
 import { type PreparedRequest, prepareExport } from '../start/prepare-export';
 
 /** Longest video that is shared at 1080p. Longer ones are shared at 720p. */
@@ -23,7 +20,7 @@ export const SHARE_EXPORT_SETTINGS: ExportSettings = {
 
 export type ShareOptions = Omit<
   StartShareJobRequest,
-  'exportFingerprint' | 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output'
+  'exportFingerprint' | 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output' | 'croppedSize'
 >;
 
 export class ShareExportUnavailableError extends Error {
@@ -40,18 +37,8 @@ function getDefaultShareExportSettings(scene: ExportScene): ExportSettings {
   return { ...SHARE_EXPORT_SETTINGS, resolution: offers1080p && isShort ? '1080p' : '720p' };
 }
 
-/** Returns the size of the finished video after the canvas crop. */
-function getSharedVideoSize(scene: ExportScene): Size {
-  const canvas = resolveExportOutputSize(
-    scene.settings.video,
-    scene.exportSettings.resolution,
-    getCroppedReferenceSize(scene),
-  );
-  return resolveCanvasCropRect(scene.canvasCropRegion, canvas.width, canvas.height) ?? canvas;
-}
-
 async function submitShare(options: ShareOptions, request: PreparedRequest): Promise<ShareJobSnapshot> {
-  const { width, height } = getSharedVideoSize(request.scene);
+  const { width, height } = getFinishedVideoSize(request.scene);
   const manifestPath = request.manifestPath!;
   const bridge = getPageBridge();
   return bridge.shareStart({
@@ -61,6 +48,7 @@ async function submitShare(options: ShareOptions, request: PreparedRequest): Pro
     assetManifest: request.assetManifest,
     qualityPlan: request.qualityPlan!,
     output: { durationMs: Math.max(1, request.durationMs), width, height },
+    croppedSize: request.croppedSize,
   });
 }
 

@@ -4,6 +4,7 @@ import type { ExportScene } from '#contracts/export/export-scene';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { resolveExportOutputSize } from '#export-engine/plan/output-size';
 import { createManagedObjectUrl } from '#page-services/media/managed-object-urls';
+import { resolveCanvasCropRect } from '#render-model/frame/canvas-crop';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
@@ -44,6 +45,14 @@ export const getCroppedReferenceSize = ({
 export const getCroppedSegmentSize = (scene: ExportScene, segment: VideoSegment): Size =>
   applyCropToCanvasReferenceDimensions(scene.sourceDimensions?.[getSegmentSourceIndex(segment)], scene.cropRegion) ??
   getCroppedReferenceSize(scene);
+
+/** Returns the size of the finished video after the canvas crop. */
+export function getFinishedVideoSize(scene: ExportScene): Size {
+  const { settings, exportSettings, canvasCropRegion } = scene;
+  const canvas = resolveExportOutputSize(settings.video, exportSettings.resolution, getCroppedReferenceSize(scene));
+  const crop = resolveCanvasCropRect(canvasCropRegion, canvas.width, canvas.height);
+  return crop ? { width: crop.width, height: crop.height } : canvas;
+}
 
 /** Draws a wallpaper with effects into one image, which the export engines use. The caller must revoke `blobUrl`. */
 export async function prepareWallpaperEffectsRaster(

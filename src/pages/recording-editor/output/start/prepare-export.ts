@@ -7,7 +7,7 @@ import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-tim
 import { buildManifestPieces } from '../manifest/manifest-pieces';
 import { buildQualityPlan } from '../manifest/quality-plan';
 import { collectExportAssets, deleteTemporaryExportAssets } from './collect-export-assets';
-import { prepareWallpaperEffectsRaster } from './export-scene';
+import { getFinishedVideoSize, prepareWallpaperEffectsRaster } from './export-scene';
 
 export interface PreparationOptions {
   signal?: AbortSignal | undefined;
@@ -18,7 +18,7 @@ export interface PreparationOptions {
 /** Request for an export whose media files are all on the disk. */
 export type PreparedRequest = Pick<
   ExportStartRequest,
-  'scene' | 'cursorDataJson' | 'assetManifest' | 'manifestPath' | 'qualityPlan' | 'durationMs'
+  'scene' | 'cursorDataJson' | 'assetManifest' | 'manifestPath' | 'qualityPlan' | 'croppedSize' | 'durationMs'
 >;
 
 /**
@@ -60,6 +60,7 @@ export async function prepareExport<Result>(
       cursorDataJson: isNative ? null : JSON.stringify(scene.cursorData),
       manifestPath,
       qualityPlan: isNative ? buildQualityPlan(input.exportSettings) : null,
+      croppedSize: input.canvasCropRegion && getFinishedVideoSize(input),
       durationMs: Math.max(0, Math.round(1000 * computeSceneTimelineSeconds(input))),
     });
   } catch (error) {

@@ -137,7 +137,7 @@ test.each([
   onTestFinished(() => fetch.mockRestore());
   await start(crop);
   expect(fetch.mock.calls[0]?.[0]).toBe('lumarek-file:///tmp/a.mp4');
-  expect(bridge.callsOf('exportStart')[0]?.[0].engine).toBe(engine);
+  expect(bridge.callsOf('exportStart')[0]?.[0]).toMatchObject({ engine, croppedSize: { width: 640, height: 360 } });
   await expect(start({ ...crop, ...strokes })).rejects.toThrow('Remove the canvas crop to export it.');
 });
 
