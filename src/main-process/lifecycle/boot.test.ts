@@ -33,7 +33,9 @@ const note = (event: string) => () => void events.push(event);
 const granted = { screenRecording: 'granted', accessibility: 'granted', microphone: 'granted', camera: 'granted' };
 let isRecording = false;
 let isExportUnderWay = false;
+/** Work that a quit has to wait for. */
 let deletions: Promise<void> | null = null;
+let recordings: Promise<void> | null = null;
 let permissions = granted as Record<keyof typeof granted, 'granted' | 'denied'>;
 
 providePartialServices({
@@ -70,7 +72,10 @@ providePartialServices({
   exports: { isExportUnderWay: () => isExportUnderWay, stopEveryEngine: () => {} },
   globalShortcuts: { registerDockGlobalShortcuts: () => void globalKeys.register('Alt+Shift+1', () => {}) },
   permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
-  recordingsFolder: { cleanupRecordingsDir: async () => note('sweep recordings')() },
+  recordingsFolder: {
+    cleanupRecordingsDir: async () => note('sweep recordings')(),
+    untilWritten: () => recordings,
+  },
   screenRecorder: { finishAbandonedRecording: async () => note('finish the recording')() },
   sharing: {
     untilLinksAreDeleted: () => deletions,
@@ -190,14 +195,17 @@ test('a quit goes on once the last editor has closed, and then marks the clean e
 });
 
 test.each([
-  ['ends then', false],
-  ['is called off when the application has been called up again', true],
-])('a quit waits for the links that are still to be deleted, and %s', async (_case, isInUse) => {
+  ['links that are still to be deleted, and ends then', 'deletions', false],
+  ['a recorder that is still writing, and ends then', 'recordings', false],
+  ['either, and is called off when the application has been called up again', 'deletions', true],
+] as const)('a quit waits for %s', async (_case, kind, isInUse) => {
   for (const window of BrowserWindow.getAllWindows()) window.destroy();
   let finish = () => {};
-  deletions = new Promise((resolve) => {
+  const work = new Promise<void>((resolve) => {
     finish = resolve;
   });
+  if (kind === 'deletions') deletions = work;
+  else recordings = work;
   app.asked.length = 0;
   endWindows();
   expect(events.at(-1)).toBe('stay');
@@ -205,8 +213,31 @@ test.each([
   // Expects a new window to stop the quit, which would otherwise close a new editor immediately.
   expect(appState.isAppQuitting).toBe(!isInUse);
   deletions = null;
+  recordings = null;
   finish();
   await vi.waitFor(() => expect([appState.isAppQuitting, app.asked]).toEqual([!isInUse, isInUse ? [] : [['quit']]]));
+  cancelQuit();
+});
+
+test('a quit doesn’t wait for ever for a recorder that hangs, and the next one waits again', async () => {
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  vi.spyOn(crashReportStore, 'markCleanExitSync').mockImplementation(note('mark the clean exit'));
+  recordings = new Promise(() => {});
+  vi.useFakeTimers();
+  for (let quit = 0; quit < 2; quit++) {
+    app.asked.length = 0;
+    endWindows();
+    await vi.advanceTimersByTimeAsync(9000);
+    expect(app.asked).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(app.asked).toEqual([['quit']]);
+    events.length = 0;
+    endWindows();
+    expect(events).toEqual(['mark the clean exit', 'close recovery']);
+    cancelQuit();
+  }
+  vi.useRealTimers();
+  recordings = null;
 });
 
 test.each([

@@ -23,6 +23,11 @@ import { pushUpdateStatusToDock, stopPushingUpdateStatusToDock } from './boot';
  */
 let restartKind: RestartKind | 'updating' | null = null;
 
+/** Longest time that a quit waits for recordings. The recorder needs some seconds to complete a long one. */
+const RECORDING_LIMIT_MS = 10_000;
+/** True once this quit has waited for unfinished work. It doesn't wait again for a recorder that hangs. */
+let hasWaitedForWork = false;
+
 function reportQuit(): void {
   const { account } = services;
   if (account.hasVerifiedActiveSession()) captureAnalyticsEvent(account.getVerifiedUserId(), 'app_quit');
@@ -59,6 +64,7 @@ function prepareToQuit(): void {
   // Does nothing if the quit is already prepared, because the event repeats after an editor has closed.
   if (appState.isAppQuitting) return;
   appState.isAppQuitting = true;
+  hasWaitedForWork = false;
   attemptEach('quit', {
     'report the quit': reportQuit,
     'record the downloaded update': recordDownloadedUpdateForNextLaunch,
@@ -133,14 +139,26 @@ async function quitAfter(work: Promise<unknown>): Promise<void> {
   if (appState.isAppQuitting) app.quit();
 }
 
+/** Returns a promise for the end of work that would be lost if the application ended now, or null if there is none. */
+function finishWork(): Promise<unknown> | null {
+  if (hasWaitedForWork) return null;
+  hasWaitedForWork = true;
+  void services.screenRecorder.finishAbandonedRecording();
+  // The recorder may crash before its file is complete if it writes to the pipe of an application that has ended.
+  const recordings = services.recordingsFolder.untilWritten();
+  // The user was told that deleted links stop working immediately, and nothing would delete them later.
+  const deletions = services.sharing.untilLinksAreDeleted();
+  if (!recordings) return deletions;
+  const timeLimit = new Promise((resolve) => setTimeout(resolve, RECORDING_LIMIT_MS).unref());
+  return Promise.all([deletions, Promise.race([recordings, timeLimit])]);
+}
+
 /** Last step of a quit, when all windows are closed and the user can't cancel it any more. */
 function finishQuit(event: Event): void {
-  const deletions = services.sharing.untilLinksAreDeleted();
-  if (deletions) {
-    // Waits until the share links are deleted. The user was told that they stop working immediately, and nothing would
-    // delete them later.
+  const work = finishWork();
+  if (work) {
     event.preventDefault();
-    void quitAfter(deletions);
+    void quitAfter(work);
     return;
   }
   if (restartKind === 'update') {
@@ -153,7 +171,6 @@ function finishQuit(event: Event): void {
   }
   if (restartKind === 'relaunch') app.relaunch();
   attemptEach('quit', {
-    'finish the recording': () => void services.screenRecorder.finishAbandonedRecording(),
     'stop the exports': () => services.exports.stopEveryEngine(),
     'mark the clean exit': () => crashReportStore.markCleanExitSync(),
     'close the recovery sessions': () => services.editorRecovery.closeAllActiveCleanlySync(),

@@ -28,6 +28,8 @@ export type UnopenedRecording = Pick<
 /** The folder that holds recordings until an editor takes them over. */
 export interface RecordingsFolderService {
   cleanupRecordingsDir(): Promise<void>;
+  /** Resolves when all recordings are written. Returns null if none is being written. */
+  untilWritten(): Promise<unknown> | null;
   /** Deletes the cursor journal of a recording once a recovery session has all its cursor data. Never rejects. */
   forgetCursorJournal(videoPath: string): Promise<void>;
 }

@@ -203,6 +203,7 @@ async function cleanupRecordingsDir(): Promise<void> {
 
 export const recordingsFolder: RecordingsFolderService = {
   cleanupRecordingsDir,
+  untilWritten: () => (protectedRecordings.size > 0 ? untilWritten(/^/) : null),
   async forgetCursorJournal(videoPath) {
     const recording = path.join(getRecordingsTempDir(), getRecordingName(videoPath));
     await rm(getJournalPath(recording), { force: true }).catch(() => {});
