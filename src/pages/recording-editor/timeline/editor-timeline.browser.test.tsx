@@ -354,6 +354,35 @@ test.each<[string, () => Point | Element]>([
   expect([project(), playback().currentTime, editor.getView().canUndo]).toEqual([...before, false]);
 });
 
+test.each<[string, () => Element]>([
+  ['the end of a segment', () => handle('Video segment 1', 'end')],
+  ['the end of a title card', () => handle('Title card 1', 'end')],
+  ['a zoom', () => block('Zoom 1')],
+  ['the end of a zoom', () => handle('Zoom 1', 'end')],
+  ['a voiceover', () => block('Voiceover 1')],
+  ['the end of a voiceover', () => handle('Voiceover 1', 'end')],
+  ['a blur', () => block('blur overlay')],
+])('a click on %s may move by 5 px, and a drag can return to a single one', async (_what, find) => {
+  // A pixel is more than a second.
+  const voiceoverSegments = [{ ...item('clip', 100, 300), audioUrl: 'voice.webm' }];
+  const sample = createSampleEditor([[0, 1000]], { duration: 1000, voiceoverSegments });
+  sample.cards.update(sample.addCard(1), { duration: 200 });
+  sample.zooms.add(span(500, 700));
+  sample.overlays.blur.addAtPlayhead();
+  sample.overlays.blur.update(sample.project().blurOverlays[0]!.id, span(400, 600));
+  const { project, transport } = await show(sample);
+  const before = project();
+  await drag(find(), -5);
+  expect(project()).toBe(before);
+  // The press on an edge has moved the playhead over it.
+  transport.seek(3.3);
+  const moveBy = await pressAt(find());
+  await moveBy(-6);
+  await moveBy(-1);
+  await pointer.release();
+  expect(project()).not.toBe(before);
+});
+
 describe('the other blocks', () => {
   test('a zoom is added at the pointer or the playhead, moved and trimmed', async () => {
     const { editor, project, playback, selection } = await show(createSampleEditor());
@@ -441,10 +470,6 @@ describe('the other blocks', () => {
     await userEvent.keyboard('{Enter}');
     await drag(block('Trim end of blur overlay'), 150);
     expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
-
-    // The hand shakes during a click, which must not move the overlay.
-    await drag(block('blur overlay'), -2);
-    expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
   });
 
   test.each([
@@ -464,7 +489,7 @@ describe('the other blocks', () => {
       if (isSelected) sample.segments.select('a');
       const { project } = await show(sample);
       const end = centreOf(handle('Video segment 1', 'end'));
-      await drag(end, -5);
+      await drag(end, -7);
       expect([project().videoSegments[0]!.endTime, rangesOf(project().blurOverlays)]).toEqual([near(9.9), [[8, 12]]]);
       await drag({ x: end.x, y: block('blur overlay').getBoundingClientRect().top + 4 }, 50);
       expect(project().blurOverlays[0]!.startTime).toBeGreaterThan(8.5);
@@ -499,6 +524,21 @@ describe('the playhead', () => {
     await pointer.moveTo(at(100, part('ruler')), AT_ONCE);
     expect([playback().currentTime, hasSelection(selection())]).toEqual([20, false]);
     await expect.poll(() => editor.getView().hoverPreview?.timelinePos).toEqual(near(2));
+  });
+
+  test('right after a click has put it there, it lets a right click through, and its label can be dragged', async () => {
+    const sample = createSampleEditor();
+    sample.overlays.text.addAtPlayhead();
+    const { playback } = await show(sample);
+    await click(block('text overlay'));
+    const time = playback().currentTime;
+    await drag(part('label'), 100);
+    expect(playback().currentTime).toEqual(near(time + 2));
+
+    await click(at(700, row('Video')));
+    await expect.poll(() => centreOf(part('grip')).x).toEqual(near(720));
+    await page.elementLocator(part('grip')).click({ button: 'right' });
+    await expect.element(menuItem('Split')).toBeVisible();
   });
 
   test('hovering previews a time without rendering the timeline; a click on the ruler goes there', async () => {

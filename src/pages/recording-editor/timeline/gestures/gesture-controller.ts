@@ -7,14 +7,15 @@ import type { Gesture, HeldTrimPlayhead, TimelineScene } from './gesture';
 import { moveGesture } from './move-gesture';
 
 const CLICK_SUPPRESSION_MS = 100;
-const PASS_THROUGH_MS = 200;
-/** Tolerance for the movement of the hand during a click. */
-const CLICK_TRAVEL_PX = 3;
+/** Longest time between the two clicks of a double click. */
+const PASS_THROUGH_MS = 500;
+/** Tolerance for the movement of the hand during a click, which in a long recording would be a cut of seconds. */
+const CLICK_TRAVEL_PX = 5;
 
 export interface GestureState {
   gesture: Gesture | null;
   heldTrim: HeldTrimPlayhead | null;
-  /** True right after the playhead has jumped under the pointer. Clicks then reach the block below it. */
+  /** True right after the playhead has jumped under the pointer. Presses on its grip then reach the block below. */
   letsClicksThrough: boolean;
 }
 
@@ -105,7 +106,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
       // Ends the gesture if its release was missed, for example because of a system dialog.
       if ((buttons & 1) === 0) return finish();
       travelPx = Math.max(travelPx, Math.hypot(x - pressedAt.x, y - pressedAt.y));
-      if (!state.gesture || isOverlayClick(state.gesture, travelPx)) return;
+      if (!state.gesture || (state.gesture.kind !== 'scrub' && travelPx <= CLICK_TRAVEL_PX)) return;
       const moved = moveGesture(getScene(), state.gesture, { x, y });
       if (moved !== state.gesture) update({ gesture: moved });
     };

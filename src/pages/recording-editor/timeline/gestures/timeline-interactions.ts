@@ -206,9 +206,9 @@ export function createTimelineInteractions(
     },
 
     pressPlayhead(event: MouseEvent) {
-      if (event.button !== 0) return;
       event.preventDefault();
-      if (gestures.isSuppressed() || gestures.getState().letsClicksThrough) return;
+      // Opens the context menu of the block below, because its event follows the press.
+      if (!isDragPress(event) || gestures.isSuppressed()) return gestures.letClicksThrough();
       gestures.begin({ kind: 'scrub', operationId: startEditorPerformanceOperation('scrub') }, pointOf(event));
     },
   };

@@ -77,7 +77,7 @@ export function Playhead({ editor, scale, gestureState, isSplitHovered }: Playhe
         onMouseDown={pressPlayhead}
       >
         <div className={styles.line} />
-        <div ref={pill} className={styles.pill} />
+        <div ref={pill} className={styles.pill} data-part="label" />
         <div className={styles.grip} data-part="grip" />
       </div>
     </>
