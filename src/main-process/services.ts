@@ -182,9 +182,9 @@ interface SharingService {
   /** Continues the account's unfinished shares after the first sign-in of a run. */
   resumePendingJobsOnLaunch(): void;
   /**
-   * Resolves when all shared links that the user has deleted are gone from the service. Returns null if there are none.
+   * Resolves when the service has answered all changes and deletions of shared links. Returns null if there are none.
    */
-  untilLinksAreDeleted(): Promise<unknown> | null;
+  untilLinksAreChanged(): Promise<unknown> | null;
 }
 
 /** "relaunch" restarts the present release, "update" installs the downloaded one. */

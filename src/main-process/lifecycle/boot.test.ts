@@ -34,7 +34,7 @@ const granted = { screenRecording: 'granted', accessibility: 'granted', micropho
 let isRecording = false;
 let isExportUnderWay = false;
 /** Work that a quit has to wait for. */
-let deletions: Promise<void> | null = null;
+let linkChanges: Promise<void> | null = null;
 let recordings: Promise<void> | null = null;
 let permissions = granted as Record<keyof typeof granted, 'granted' | 'denied'>;
 
@@ -78,7 +78,7 @@ providePartialServices({
   },
   screenRecorder: { finishAbandonedRecording: async () => note('finish the recording')() },
   sharing: {
-    untilLinksAreDeleted: () => deletions,
+    untilLinksAreChanged: () => linkChanges,
     resumePendingJobsOnLaunch: () => {
       events.push('resume shares');
       throw new Error('A share is damaged.');
@@ -195,16 +195,16 @@ test('a quit goes on once the last editor has closed, and then marks the clean e
 });
 
 test.each([
-  ['links that are still to be deleted, and ends then', 'deletions', false],
+  ['links that are still to be changed, and ends then', 'linkChanges', false],
   ['a recorder that is still writing, and ends then', 'recordings', false],
-  ['either, and is called off when the application has been called up again', 'deletions', true],
+  ['either, and is called off when the application has been called up again', 'linkChanges', true],
 ] as const)('a quit waits for %s', async (_case, kind, isInUse) => {
   for (const window of BrowserWindow.getAllWindows()) window.destroy();
   let finish = () => {};
   const work = new Promise<void>((resolve) => {
     finish = resolve;
   });
-  if (kind === 'deletions') deletions = work;
+  if (kind === 'linkChanges') linkChanges = work;
   else recordings = work;
   app.asked.length = 0;
   endWindows();
@@ -212,7 +212,7 @@ test.each([
   if (isInUse) new BrowserWindow();
   // Expects a new window to stop the quit, which would otherwise close a new editor immediately.
   expect(appState.isAppQuitting).toBe(!isInUse);
-  deletions = null;
+  linkChanges = null;
   recordings = null;
   finish();
   await vi.waitFor(() => expect([appState.isAppQuitting, app.asked]).toEqual([!isInUse, isInUse ? [] : [['quit']]]));

@@ -146,11 +146,11 @@ function finishWork(): Promise<unknown> | null {
   void services.screenRecorder.finishAbandonedRecording();
   // The recorder may crash before its file is complete if it writes to the pipe of an application that has ended.
   const recordings = services.recordingsFolder.untilWritten();
-  // The user was told that deleted links stop working immediately, and nothing would delete them later.
-  const deletions = services.sharing.untilLinksAreDeleted();
-  if (!recordings) return deletions;
+  // The user was told that viewers lose access immediately, and nothing would change or delete the links later.
+  const linkChanges = services.sharing.untilLinksAreChanged();
+  if (!recordings) return linkChanges;
   const timeLimit = new Promise((resolve) => setTimeout(resolve, RECORDING_LIMIT_MS).unref());
-  return Promise.all([deletions, Promise.race([recordings, timeLimit])]);
+  return Promise.all([linkChanges, Promise.race([recordings, timeLimit])]);
 }
 
 /** Last step of a quit, when all windows are closed and the user can't cancel it any more. */

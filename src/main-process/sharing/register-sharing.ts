@@ -16,11 +16,14 @@ import { ShareJobStore } from './jobs/share-job-store';
 import { UnseenFailures } from './jobs/unseen-failures';
 import { LibraryService } from './library/library-service';
 import { registerSharedLibrary } from './library/register-shared-library';
-import { ShareDeletions } from './library/share-deletions';
+import { ShareChanges } from './library/share-changes';
 import { ShareThumbnailCache } from './library/share-thumbnail-cache';
 import { ShareApiClient } from './service/share-api-client';
 import type { ShareOwner } from './service/share-owner-auth';
 import { readShareServiceUrl } from './service/share-service-config';
+
+/** Pause between deletions of shares, whose rate the service limits. */
+const DELETION_PAUSE_MS = 2500;
 
 const owner: ShareOwner = {
   getOwnerId: () => (services.account.hasVerifiedActiveSession() ? services.account.getVerifiedUserId() : null),
@@ -41,7 +44,13 @@ export function registerSharing(): void {
   const thumbnailCache = new ShareThumbnailCache(() => app.getPath('userData'));
   const announceFailure = (title: string, body: string) => services.notifications.announceFailure(title, body);
   const unseenFailures = new UnseenFailures(announceFailure);
-  const deletions = new ShareDeletions(announceFailure);
+  const changes = new ShareChanges(() =>
+    announceFailure('Couldn’t change your shared links', 'Open the library and check who can view them.'),
+  );
+  const deletions = new ShareChanges((count) => {
+    const links = count === 1 ? 'a shared link' : `${count} shared links`;
+    announceFailure(`Couldn’t delete ${links}`, 'Open the library and delete what is still listed under Shares.');
+  }, DELETION_PAUSE_MS);
   const manager = new ShareJobManager({
     apiClient,
     owner,
@@ -70,10 +79,13 @@ export function registerSharing(): void {
       },
       listShareFoldersInUse: () => manager.listFoldersInUse(),
       resumePendingJobsOnLaunch: () => manager.resumePendingJobsOnLaunch(),
-      untilLinksAreDeleted: deletions.untilDone,
+      untilLinksAreChanged() {
+        const unfinished = [changes, deletions].flatMap((queue) => queue.untilDone() ?? []);
+        return unfinished.length > 0 ? Promise.all(unfinished) : null;
+      },
     },
   });
   registerShareJobs(manager, unseenFailures);
-  const library = new LibraryService(apiClient, owner, thumbnailCache, deletions);
-  registerSharedLibrary(library, thumbnailCache, apiClient.baseUrl);
+  const library = new LibraryService(apiClient, owner, thumbnailCache);
+  registerSharedLibrary(library, { changes, deletions }, thumbnailCache, apiClient.baseUrl);
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import type { ShareVisibility } from '#contracts/sharing/share-job';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { nextFrame } from '#page-services/testing/next-frame';
 import { failed, inDays, sampleShare, sampleShareJob, succeeded } from '#shared/sharing/testing/sample-shares.ts';
@@ -355,4 +356,78 @@ test('a late answer to a dialog that was closed leaves the next one open', async
   network.resolve();
   for (let frame = 0; frame < 3; frame++) await nextFrame();
   await expect.element(field, { timeout: 1000 }).toHaveValue('alan@');
+});
+
+/** Opens the access of a share whose changes are answered by the test, in their order. */
+async function openAccess(visibility: ShareVisibility) {
+  const requests: PromiseWithResolvers<boolean>[] = [];
+  const answer = async <Data,>(data: Data) => {
+    const request = Promise.withResolvers<boolean>();
+    requests.push(request);
+    return (await request.promise) ? succeeded(data) : failed('NETWORK_ERROR');
+  };
+  const { bridge } = await open({
+    libraryList: () => succeeded({ shares: [sampleShare('Demo', { visibility })], nextCursor: null }),
+    libraryListViewers: () => succeeded({ emails: ['ada@example.org', 'alan@example.org'] }),
+    librarySetVisibility: (id, visibility) => answer(sampleShare(id, { visibility })),
+    libraryRemoveViewer: () => answer({}),
+  });
+  await choose('Demo', 'Manage access');
+  return { bridge, requests, dialog: page.getByRole('dialog', { name: 'Manage access' }) };
+}
+const expectVisibility = (name: string) => expect.element(button(name)).toHaveAttribute('aria-pressed', 'true');
+
+test('a link that was made public by mistake and private again at once is sent both times', async () => {
+  const { bridge, requests, dialog } = await openAccess('private');
+  await button('Public').click();
+  await expectVisibility('Public');
+  await button('Private').click();
+  await expectVisibility('Private');
+  expect(bridge.callsOf('librarySetVisibility')).toEqual([
+    ['Demo', 'public'],
+    ['Demo', 'private'],
+  ]);
+  await button('Done').click();
+  requests[0]!.resolve(true);
+  for (let frame = 0; frame < 3; frame++) await nextFrame();
+  await expectVisibility('Private');
+  await expect.element(dialog.getByText('Saving…')).toBeVisible();
+  requests[1]!.resolve(true);
+  await expect.element(dialog).not.toBeInTheDocument();
+  await expect.element(button('Demo')).toHaveTextContent('Private');
+});
+
+test('a change of access that failed keeps the dialog open, whatever succeeds after it', async () => {
+  const { requests, dialog } = await openAccess('private');
+  await button('Remove ada@example.org').click();
+  await button('Public').click();
+  await button('Private').click();
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  const [removal, toPublic, toPrivate] = requests;
+  removal!.resolve(false);
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent("Couldn't reach the network.");
+  toPublic!.resolve(true);
+  toPrivate!.resolve(false);
+  await expectVisibility('Public');
+  await button('Private').click();
+  requests[3]!.resolve(true);
+  await expect.element(button('Remove ada@example.org')).toBeEnabled();
+  await expect.element(dialog.getByRole('alert')).toBeVisible();
+  await button('Done').click();
+  await expect.element(dialog).not.toBeInTheDocument();
+});
+
+test('a dialog that waits for a dead connection can be closed, and the failure is told all the same', async () => {
+  const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  const { requests, dialog } = await openAccess('public');
+  await button('Private').click();
+  await button('Done').click();
+  await dialog.getByText('Saving…').click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  requests[0]!.resolve(false);
+  await expect
+    .poll(() => alert.mock.calls)
+    .toEqual([
+      [`Couldn't change who can view "Demo". Couldn't reach the network. Check your connection and try again.`],
+    ]);
 });

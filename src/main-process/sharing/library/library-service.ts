@@ -4,7 +4,6 @@ import type { LibraryResult, ListSharesQuery, ShareThumbnail } from '#contracts/
 import type { ShareApiClient } from '../service/share-api-client';
 import { ShareApiAuthExpiredError, ShareApiError } from '../service/share-api-error';
 import { type ShareOwner, withOwnerAccessToken } from '../service/share-owner-auth';
-import type { ShareDeletions } from './share-deletions';
 import type { ShareThumbnailCache } from './share-thumbnail-cache';
 
 /**
@@ -25,7 +24,6 @@ export class LibraryService {
     private readonly api: ShareApiClient,
     private readonly owner: ShareOwner,
     private readonly thumbnailCache: ShareThumbnailCache,
-    private readonly deletions: ShareDeletions,
   ) {}
 
   getCapabilities = () => toLibraryResult(this.api.getCapabilities());
@@ -68,18 +66,10 @@ export class LibraryService {
   renewShare = (shareId: string, expiryDays: ShareExpiryDays) =>
     this.run((token) => this.api.renewShare(shareId, { expiryDays }, token));
 
-  /**
-   * Deletes a share. If `isHeard` returns false, no page waits for the answer, and a failure is shown as a
-   * notification.
-   */
-  deleteSharePermanently = (shareId: string, isHeard: () => boolean) =>
-    this.deletions.add(
-      () =>
-        this.run(
-          (token) => this.api.deleteSharePermanently(shareId, token),
-          (ownerId) => this.thumbnailCache.removeShare(ownerId, shareId),
-        ),
-      isHeard,
+  deleteSharePermanently = (shareId: string) =>
+    this.run(
+      (token) => this.api.deleteSharePermanently(shareId, token),
+      (ownerId) => this.thumbnailCache.removeShare(ownerId, shareId),
     );
 
   /** Creates a code that signs the user's browser in once. */

@@ -1,10 +1,10 @@
-import { shell, type WebContents } from 'electron';
-import { isOneOf } from '#contracts/base/is-one-of';
-import { SHARE_VISIBILITIES } from '#contracts/sharing/share-job';
+import { shell } from 'electron';
+import type { AnswerOf, RequestChannelName } from '#contracts/channels';
 import type { LibraryResult } from '#contracts/sharing/share-library';
 import { services } from '../../services';
 import { registerIpc, sendToOtherWindows } from '../../shell/ipc/register-ipc';
 import type { LibraryService } from './library-service';
+import type { ShareChanges } from './share-changes';
 import type { ShareThumbnailCache } from './share-thumbnail-cache';
 import {
   assertExpiryChangePayload,
@@ -12,6 +12,7 @@ import {
   assertRenamePayload,
   assertShareId,
   assertViewerPayload,
+  assertVisibilityPayload,
   shareIdOf,
 } from './shared-library-request';
 
@@ -31,17 +32,39 @@ async function openShareInBrowser(library: LibraryService, serviceUrl: string, a
   await shell.openExternal(url.href);
 }
 
-/** Tells the other windows that a shared link has changed. */
-async function tellChange<Data>(
-  { sender }: { sender: WebContents },
-  change: Promise<LibraryResult<Data>>,
-): Promise<LibraryResult<Data>> {
-  const result = await change;
-  if (result.ok) sendToOtherWindows(sender, 'library:shares-changed');
-  return result;
+/** Queues for the changes of shared links. Deletions have their own, whose pauses must not delay other changes. */
+interface ChangeQueues {
+  changes: ShareChanges;
+  deletions: ShareChanges;
 }
 
-export function registerSharedLibrary(library: LibraryService, cache: ShareThumbnailCache, serviceUrl: string): void {
+/**
+ * Registers a request that changes a shared link. `parse` returns the arguments for `send`. The other windows are told
+ * of the change.
+ */
+function registerChange<Name extends RequestChannelName, Args extends unknown[], Data>(
+  queue: ShareChanges,
+  channel: Name,
+  parse: (payload: unknown) => Readonly<Args>,
+  send: (...args: Args) => Promise<LibraryResult<Data> & AnswerOf<Name>>,
+): void {
+  registerIpc(channel, async ({ sender }, payload) => {
+    const args = parse(payload);
+    const result = await queue.add(
+      () => send(...args),
+      () => !sender.isDestroyed(),
+    );
+    if (result.ok) sendToOtherWindows(sender, 'library:shares-changed');
+    return result as AnswerOf<Name>;
+  });
+}
+
+export function registerSharedLibrary(
+  library: LibraryService,
+  { changes, deletions }: ChangeQueues,
+  cache: ShareThumbnailCache,
+  serviceUrl: string,
+): void {
   registerIpc('share:capabilities', library.getCapabilities);
   registerIpc('share:account-capabilities', library.getCapabilities);
   registerIpc('share:open-in-browser', (_event, address) => openShareInBrowser(library, serviceUrl, address));
@@ -50,31 +73,17 @@ export function registerSharedLibrary(library: LibraryService, cache: ShareThumb
   registerIpc('library:thumbnail', (_event, payload) =>
     library.getShareThumbnail(shareIdOf(payload), assertShareId(Object(payload).versionId)),
   );
-  registerIpc('library:rename', (event, payload) =>
-    tellChange(event, library.renameShare(...assertRenamePayload(payload))),
-  );
-  registerIpc('library:set-visibility', (event, payload) => {
-    const shareId = shareIdOf(payload);
-    const { visibility } = Object(payload);
-    if (!isOneOf(SHARE_VISIBILITIES, visibility)) throw new Error('Invalid visibility.');
-    return tellChange(event, library.setVisibility(shareId, visibility));
-  });
   registerIpc('library:list-viewers', (_event, payload) => library.listViewers(shareIdOf(payload)));
-  registerIpc('library:add-viewer', (_event, payload) => library.addViewer(...assertViewerPayload(payload)));
-  registerIpc('library:remove-viewer', (_event, payload) => library.removeViewer(...assertViewerPayload(payload)));
-  registerIpc('library:revoke', (event, payload) => tellChange(event, library.revokeShare(shareIdOf(payload))));
-  registerIpc('library:restore', (event, payload) =>
-    tellChange(event, library.restoreShare(...assertExpiryChangePayload(payload))),
-  );
-  registerIpc('library:renew', (event, payload) =>
-    tellChange(event, library.renewShare(...assertExpiryChangePayload(payload))),
-  );
-  registerIpc('library:delete', (event, payload) =>
-    tellChange(
-      event,
-      library.deleteSharePermanently(shareIdOf(payload), () => !event.sender.isDestroyed()),
-    ),
-  );
+
+  const parseShareId = (payload: unknown) => [shareIdOf(payload)] as const;
+  registerChange(changes, 'library:rename', assertRenamePayload, library.renameShare);
+  registerChange(changes, 'library:set-visibility', assertVisibilityPayload, library.setVisibility);
+  registerChange(changes, 'library:add-viewer', assertViewerPayload, library.addViewer);
+  registerChange(changes, 'library:remove-viewer', assertViewerPayload, library.removeViewer);
+  registerChange(changes, 'library:revoke', parseShareId, library.revokeShare);
+  registerChange(changes, 'library:restore', assertExpiryChangePayload, library.restoreShare);
+  registerChange(changes, 'library:renew', assertExpiryChangePayload, library.renewShare);
+  registerChange(deletions, 'library:delete', parseShareId, library.deleteSharePermanently);
 
   registerIpc('library:thumbnail-cache-info', () => cache.getInfo(services.account.getVerifiedUserId()));
   registerIpc('library:clear-thumbnail-cache', async () => {

@@ -1,6 +1,6 @@
 import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
-import { SHARE_EXPIRY_DAYS } from '#contracts/sharing/share-job';
+import { SHARE_EXPIRY_DAYS, SHARE_VISIBILITIES } from '#contracts/sharing/share-job';
 import { type ListSharesQuery, SHARE_STATES } from '#contracts/sharing/share-library';
 import { assertBoundedTitle } from '../../shell/ipc/argument-validators';
 import { assertNonBlankText, assertOneOf } from '../share-arguments';
@@ -30,6 +30,13 @@ export function assertListSharesQuery(value: unknown): ListSharesQuery {
 export function assertRenamePayload(value: unknown) {
   if (!isJsonObject(value)) throw new Error('Rename payload must be an object.');
   return [shareIdOf(value), assertBoundedTitle(value.title)] as const;
+}
+
+export function assertVisibilityPayload(value: unknown) {
+  const shareId = shareIdOf(value);
+  const { visibility } = Object(value);
+  if (!isOneOf(SHARE_VISIBILITIES, visibility)) throw new Error('Invalid visibility.');
+  return [shareId, visibility] as const;
 }
 
 export function assertExpiryChangePayload(value: unknown) {

@@ -106,7 +106,7 @@ export function createShareActions(store: LibraryStore) {
     revoke: (shareId: string) => change(bridge.libraryRevoke(shareId)),
     restore: (shareId: string, days: ShareExpiryDays) => change(bridge.libraryRestore(shareId, days)),
     renew: (shareId: string, days: ShareExpiryDays) => change(bridge.libraryRenew(shareId, days)),
-    async setVisibility(shareId: string, visibility: ShareVisibility): Promise<LibraryActionResult> {
+    async setVisibility(shareId: string, visibility: ShareVisibility) {
       const result = await toLibraryActionResult(bridge.librarySetVisibility(shareId, visibility));
       if (result.ok) showChange(shareId, result.data);
       return result;

@@ -21,7 +21,7 @@ function ShareDialog({ name, share, onClose }: { name: ShareDialogName; share: S
   const { shares } = useLibrary();
   switch (name) {
     case 'access':
-      return <ManageAccessDialog shareId={share.id} initialVisibility={share.visibility} onClose={onClose} />;
+      return <ManageAccessDialog share={share} onClose={onClose} />;
     case 'rename':
       return (
         <RenameDialog
