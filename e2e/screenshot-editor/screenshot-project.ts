@@ -71,6 +71,8 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   await editor.draw('r', [0.7, 0.7], [0.8, 0.8]);
   await editor.menu('File', 'Save Project');
   await until('the second shape in the project', () => readManifest(bundle).shapeOverlays[1]);
+  // Draws a third shape, which the project only gets from the following save of the screenshot's file.
+  await editor.draw('r', [0.1, 0.7], [0.2, 0.8]);
   const edited = await copy(lumarek, editor);
 
   await editor.menu('File', 'Save');
@@ -91,7 +93,7 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   const reopened = await ScreenshotEditor.find(lumarek);
   await untilPadding(reopened, 50);
   await reopened.window.waitFor({ css: '[data-capture-frame] img[src*="desktop-wallpaper"]' });
-  assert.equal(await reopened.countLayers(), 2);
+  assert.equal(await reopened.countLayers(), 3);
   assert.ok(
     (await pixelsOf(await copy(lumarek, reopened))).equals(await pixelsOf(edited)),
     'The project looks as it did',
@@ -99,7 +101,7 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   machine.keep('reopened.png', await reopened.window.picture());
   await close(reopened);
   assert.ok(readFileSync(path.join(bundle, 'screenshot.png')).equals(original), 'Copy and close keep the original');
-  assert.equal(readManifest(bundle).shapeOverlays.length, 2);
+  assert.equal(readManifest(bundle).shapeOverlays.length, 3);
   assert.equal(writtenAtNs(bundle), savedAtNs, 'A project that is only looked at is not written');
 }
 

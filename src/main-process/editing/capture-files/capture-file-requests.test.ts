@@ -11,6 +11,7 @@ import {
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { fingerprintPng } from '#contracts/editing/png-fingerprint';
 import { appState, appWindows } from '../../app-state';
 import { app, BrowserWindow, dialog, ipcMain, shell } from '../../testing/electron-double';
 import { makePicture } from '../../testing/pictures';
@@ -289,6 +290,32 @@ test('a project gets what was edited since its save, until a Save makes the scre
   expect(await ask('save-project', { manifestJson: '{"turn":4}' })).toEqual({ ok: false, cancelled: true });
   expect(read(projectDir, 'manifest.json')).toBe('{"pngPath":"screenshot.png","turn":2}');
   expect(pictureIn(projectDir)).toEqual(png);
+});
+
+test.each([
+  ['gets the edits that the picture shows', fingerprintPng(flatPng), 'a', '{"pngPath":"screenshot.png","turn":2}'],
+  [
+    'gets no edits that were stored for another picture',
+    fingerprintPng(png),
+    'a',
+    '{"pngPath":"screenshot.png","turn":1}',
+  ],
+  [
+    "stays as it is if it was renamed, and doesn't stop the save",
+    fingerprintPng(flatPng),
+    'b',
+    '{"pngPath":"screenshot.png","turn":1}',
+  ],
+])('a project whose screenshot is saved over its file %s', async (_, composedFingerprint, name, edits) => {
+  await createCaptureEditorWindow(pngPath);
+  const projectDir = path.join(folder, 'Documents/a.lumarek');
+  dialog.answers.push({ canceled: false, filePath: projectDir });
+  await ask('save-project', { manifestJson: JSON.stringify({ pngPath, turn: 1 }) });
+  renameSync(projectDir, path.join(folder, `Documents/${name}.lumarek`));
+  await ask('save-manifest', { manifestJson: JSON.stringify({ pngPath, turn: 2, composedFingerprint }) });
+  expect(await ask('save-image', { pngData: flatPng })).toEqual({ ok: true });
+  expect(read(folder, `Documents/${name}.lumarek/manifest.json`)).toBe(edits);
+  expect([readFileSync(pngPath), readdirSync(path.join(folder, 'Documents'))]).toEqual([flatPng, [`${name}.lumarek`]]);
 });
 
 test('the project of an exported picture keeps what that shows, also when the screenshot is edited on', async () => {

@@ -8,6 +8,7 @@ import { isJsonObject } from '#contracts/base/json';
 import { messageOf } from '#contracts/base/message-of';
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import type { CaptureSaveReason } from '#contracts/editing/editor-launch';
+import { fingerprintPng } from '#contracts/editing/png-fingerprint';
 import {
   CAPTURE_EXPORT_FORMATS,
   type CaptureExportFormat,
@@ -156,6 +157,18 @@ async function saveManifest(capture: OpenCapture, payload: Payload, sender: WebC
 }
 
 /**
+ * Saves the edits that are drawn into this picture in the screenshot's project, because the editor is about to lose its
+ * layers. Keeps newer edits from elsewhere without asking, since the user is saving the picture and not the project.
+ */
+async function keepLayersInProject({ project, storedManifest }: OpenCapture, png: Uint8Array, sender: WebContents) {
+  if (!project || project.isOfExport || !storedManifest) return;
+  const { composedFingerprint, ...manifest } = storedManifest;
+  // Skips older edits. The page couldn't store the latest ones if the disk is full.
+  if (composedFingerprint !== fingerprintPng(png) || isSameValue(manifest, project.savedManifest)) return;
+  await enqueueWrite(() => storeInProject(project, manifest, 'discard', sender));
+}
+
+/**
  * Replaces the screenshot's file with the flattened picture. If the screenshot was also saved as a project, the editor
  * stops using that project, which keeps the original picture and its layers. A later save or recovery would otherwise
  * overwrite them with the flattened picture.
@@ -164,6 +177,7 @@ async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender:
   const projectDir = getBundleOfPng(capture.data.pngPath);
   if (projectDir) throw new Error(`"${projectDir}" keeps its picture without the layers. Save the project instead.`);
   await keepEditsSavedByPage(sender.id, capture);
+  await logFailure('Failed to keep the layers in the project:', () => keepLayersInProject(capture, pngData, sender));
   await writeManagedFile(
     () => capture.data.pngPath,
     'capturePath',

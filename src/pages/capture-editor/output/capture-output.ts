@@ -176,8 +176,6 @@ export function createCaptureOutput(
   /** Writes an exported picture. Returns the path that the user has chosen, or null if the user has cancelled. */
   async function storeExport(document: CaptureManifest, format: CaptureExportFormat, image: ComposedImage) {
     const suggestedName = suggestName(document.pngPath, format);
-    // Stores the picture's fingerprint while the user chooses the destination, which may be the screenshot's own file.
-    if (format === 'png' && !isInProject(document)) void events.beforeReplacing(image.bytes);
     const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
     if ('cancelled' in answer) return null;
     if (!answer.ok) throw new ExportWriteError(answer.error);
@@ -191,8 +189,10 @@ export function createCaptureOutput(
     const document = store.getDocument();
     const format = normalizeCaptureExportFormat(document.exportSettings.format);
     const image = await composeOnce(document, format);
-    // Starts again if the user has edited the document during the composition. The picture may replace the screenshot,
-    // and would lack those edits.
+    // Stores the picture's fingerprint now, because the user may choose the screenshot's own file as the destination.
+    if (format === 'png' && !isInProject(document)) await events.beforeReplacing(image.bytes);
+    // Starts again if the user has edited the document in the meantime. The picture may replace the screenshot, and
+    // would lack those edits.
     if (document !== store.getDocument()) return writeExport();
     const filePath = await closeAfter(storeExport(document, format, image));
     if (filePath === null) return;
