@@ -494,21 +494,42 @@ describe('overlays', () => {
     expect(project().textOverlays[0]!.width).toBeLessThan(text.width / 2);
   });
 
-  test('one shrinks with its segment, and goes when a card divides it or under a second is left', () => {
-    const { overlays, segments, transport, project } = createSampleEditor();
-    for (const time of [2, 14]) {
-      transport.seek(time);
-      overlays.image.addAtPlayhead();
-    }
-    segments.update('a', { endTime: 16 });
-    segments.split(3);
-    expect(rangesOf(project().imageOverlays)).toEqual([
-      [2, 6.4],
-      [14, 16],
-    ]);
-    segments.split(4, true);
-    segments.update(project().videoSegments[2]!.id, { endTime: 14.9 });
-    expect(project().imageOverlays).toEqual([]);
+  test.each<[string, Range[], Range[]]>([
+    ['shrinks with its clip', [[0, 8]], [[4, 8]]],
+    ['goes when less than a second of its footage is left', [[0, 4.9]], []],
+    [
+      'keeps its longest part when a sentence is deleted',
+      [
+        [0, 5],
+        [7, 20],
+      ],
+      [[7, 10]],
+    ],
+    [
+      'keeps a second when only shorter parts are left, and passes over footage without room for that',
+      [
+        [3.5, 4.4],
+        [6.5, 7.2],
+        [9.5, 20],
+      ],
+      [[9.5, 10.5]],
+    ],
+  ])('a picture %s', (_what, footage, expected) => {
+    const { overlays, project, editor } = createSampleEditor();
+    overlays.image.addAtPlayhead();
+    overlays.image.update(project().imageOverlays[0]!.id, span(4, 10));
+    const { videoSegments } = createSampleEditor(footage).project();
+    editor.edit((document) => ({ ...document, videoSegments }));
+    expect(rangesOf(project().imageOverlays)).toEqual(expected);
+  });
+
+  test('a picture stays whole where its clip is split, and keeps its longest part beside a title card', () => {
+    const { overlays, segments, project } = createSampleEditor();
+    overlays.image.addAtPlayhead();
+    segments.split(1);
+    expect(rangesOf(project().imageOverlays)).toEqual([[0, 4.4]]);
+    segments.split(3, true);
+    expect(rangesOf(project().imageOverlays)).toEqual([[0, 3]]);
   });
 
   test('a blurred area is out of reach while its footage is trimmed away, and hides that again when it comes back', () => {

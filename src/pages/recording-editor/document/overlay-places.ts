@@ -58,8 +58,26 @@ export const moveBlurs = <Footage extends Span<VideoTime>>(
 
 const getSeconds = ({ startTime, endTime }: Span): number => endTime - startTime;
 
+/** A part of an overlay, with the span of the video that holds it. */
+interface OverlayPart extends Span<VideoTime> {
+  span: Span<VideoTime>;
+}
+
+/** Shortens an overlay to its longest part, but to no less than the shortest allowed length. */
+function keepLongestPart(overlay: Overlay, parts: readonly OverlayPart[]): Overlay | null {
+  const [longest] = parts
+    .filter(({ span }) => getSeconds(span) >= SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS)
+    .sort((a, b) => getSeconds(b) - getSeconds(a));
+  if (!longest) return null;
+  const { span } = longest;
+  const seconds = Math.max(SHORTEST_OVERLAY_SECONDS, getSeconds(longest));
+  const startTime = Math.max(span.startTime, Math.min(longest.startTime, span.endTime - seconds));
+  const range = { startTime, endTime: Math.min(startTime + seconds, span.endTime) };
+  return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
+}
+
 /** Returns the part of each span that plays between two moments, which are counted in seconds of footage. */
-function findFootage(spans: readonly Span<VideoTime>[], from: number, to: number) {
+function findFootage(spans: readonly Span<VideoTime>[], from: number, to: number): OverlayPart[] {
   let played = 0;
   return spans.map((span) => {
     const toVideoTime = span.startTime - played;
@@ -70,23 +88,14 @@ function findFootage(spans: readonly Span<VideoTime>[], from: number, to: number
 
 /**
  * Keeps the times of texts and images when clips are moved. Counts only footage, because gaps and title cards move as
- * well. An overlay that would be divided keeps its longest part.
+ * well.
  */
 export function keepOverlayTimes(document: Project, previous: Project): Project {
   const [spansBefore, spans] = [getVideoSpans(previous), getVideoSpans(document)];
   const countFootage = (until: VideoTime) =>
     spansBefore.reduce((sum, span) => sum + clamp(until - span.startTime, 0, getSeconds(span)), 0);
-  const keepTimes = (overlay: Overlay): Overlay | null => {
-    const parts = findFootage(spans, countFootage(overlay.startTime), countFootage(overlay.endTime));
-    const [longest] = parts.sort((a, b) => getSeconds(b) - getSeconds(a));
-    if (!longest) return null;
-    const { span } = longest;
-    // Gives the overlay at least the shortest allowed length, because shorter ones are deleted after the edit.
-    const seconds = Math.max(SHORTEST_OVERLAY_SECONDS, getSeconds(longest));
-    const startTime = Math.max(span.startTime, Math.min(longest.startTime, span.endTime - seconds));
-    const range = { startTime, endTime: Math.min(startTime + seconds, span.endTime) };
-    return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
-  };
+  const keepTimes = (overlay: Overlay) =>
+    keepLongestPart(overlay, findFootage(spans, countFootage(overlay.startTime), countFootage(overlay.endTime)));
   return changeOverlays(document, (overlays, kind) => (kind === 'blur' ? overlays : changeEach(overlays, keepTimes)));
 }
 
@@ -111,20 +120,21 @@ function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly Span<V
 }
 
 /**
- * Shortens texts and images to their footage. Deletes those that become too short, or that a gap or title card divides.
- * Blurred areas keep their times even without footage, so that restored footage is hidden again.
+ * Shortens texts and images to their footage, and to their longest part if a gap or title card divides them. Deletes
+ * those of which less than the shortest allowed length is left. Blurred areas keep their times even without footage, so
+ * that restored footage is hidden again.
  */
 export const keepOverlaysInSpans: Edit = (document) => {
   const spans = getVideoSpans(document);
-  const clip = (overlay: Overlay): Overlay | null => {
-    const [span, second] = spans.filter((other) => spansOverlap(overlay, other));
-    if (!span || second) return null;
-    const range = commonPart(overlay, span);
-    if (range.endTime - range.startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS) return null;
-    return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
+  const shorten = (overlay: Overlay): Overlay | null => {
+    const parts = spans
+      .filter((span) => spansOverlap(overlay, span))
+      .map((span) => ({ span, ...commonPart(overlay, span) }));
+    const secondsLeft = parts.reduce((sum, part) => sum + getSeconds(part), 0);
+    return secondsLeft < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS ? null : keepLongestPart(overlay, parts);
   };
   const divide = (overlay: BlurOverlay) => divideAt(overlay, getCardCuts(document));
   return changeOverlays(document, (overlays, kind) =>
-    kind === 'blur' ? changeBlurs(document, divide) : changeEach(overlays, clip),
+    kind === 'blur' ? changeBlurs(document, divide) : changeEach(overlays, shorten),
   );
 };

@@ -250,8 +250,8 @@ const getLongest = (parts: readonly number[][]) =>
   Math.max(0, ...parts.map((times) => Math.max(...times) - Math.min(...times)));
 
 /**
- * Finds a text or image that an edit has put over other footage, or deleted although nothing divides it. After the move
- * of a clip, overlays must keep their times instead. If they are divided, they keep their longest part.
+ * Finds a text or image that an edit has deleted or put over other footage. After the move of a clip, overlays must keep
+ * their times instead. If they are divided, they keep their longest part.
  */
 function findStrayOverlay(before: RecordingProjectState, after: RecordingProjectState, isMove: boolean) {
   const [old, now] = [before, after].map((document) => numberFootage(document, isMove ? 'play' : 'file'));
@@ -268,13 +268,13 @@ function findStrayOverlay(before: RecordingProjectState, after: RecordingProject
     if (longest < 1 - 3 * SLACK) return false;
 
     const left = findById(overlaysAfter, overlay.id);
-    if (!left) return isMove || parts.length === 1;
+    if (!left) return true;
     const isOverOther = listTenths(left).some((time) => {
       const timeBefore = old!.toTime(now!.toNumber(time));
       return timeBefore !== undefined && !covers(overlay, timeBefore);
     });
     const kept = parts.filter((part) => part.every((time) => covers(left, time)));
-    return isOverOther || (isMove ? getLongest(kept) < longest - 0.1 : kept.length < parts.length);
+    return isOverOther || getLongest(kept) < longest - 0.1;
   });
 }
 
