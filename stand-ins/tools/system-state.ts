@@ -23,7 +23,6 @@ export interface SystemState {
   wallpaperPath: string | null;
   /** Bounds of the Dock in global points; null while it is hidden. */
   systemDock: Rectangle | null;
-  systemVersion: string;
   microphones: readonly NativeMicrophoneDevice[];
   /** True if the recorder writes a separate file after each pause. */
   recordsSegments: boolean;
@@ -38,7 +37,6 @@ const defaults: Omit<SystemState, 'screen'> = {
   canCaptureScreen: true,
   wallpaperPath: null,
   systemDock: null,
-  systemVersion: '15.1',
   microphones: [
     { id: 'built-in-microphone', label: 'Built-in Microphone', isDefault: true },
     { id: 'usb-microphone', label: 'USB Microphone', isDefault: false },

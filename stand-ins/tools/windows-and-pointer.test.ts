@@ -53,7 +53,7 @@ test('the system’s Dock is reported when it hides or shows', async () => {
   expect(reports.shift()).toBeNull();
   const systemDock = { x: 400, y: 530, width: 100, height: 62 };
   bench.change({ systemDock });
-  bench.change({ systemVersion: '15.2' });
+  bench.change({ recordsSegments: true });
   expect(await next('the Dock')).toEqual(systemDock);
   bench.change({ systemDock: null });
   await until('the end of the Dock', () => reports.length > 0);

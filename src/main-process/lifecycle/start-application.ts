@@ -101,10 +101,6 @@ const steps = [
   background('restore the session', restoreSession),
   optional('answer the link of this launch', answerLaunchLink),
   backgroundSweep('clean up old recordings', () => services.recordingsFolder.cleanupRecordingsDir()),
-  background('read the version of the system', async () => {
-    await firstWindowSeen;
-    await services.screenRecorder.warmMacOSMajorVersion();
-  }),
   background('ask for the native exporter', async () => {
     await firstWindowSeen;
     await services.exports.getNativeExportCapabilities();

@@ -14,7 +14,6 @@ export interface ScreenRecorderService {
   setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void;
   /** Sends an event of the recorder to the dock. */
   broadcastSCKStatus(event: SCKStatusEvent): void;
-  warmMacOSMajorVersion(): Promise<void>;
   /** Finishes the recording of a page or application that is ending, so that its video is complete. Never rejects. */
   finishAbandonedRecording(): Promise<void>;
 }

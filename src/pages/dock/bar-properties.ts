@@ -72,7 +72,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     microphoneSupported:
       !hasPageBridge() || !state.capabilitiesLoaded || state.nativeCaptureCapabilities.sckMicrophoneAvailable,
     loadMicrophoneDevices: () => loadMicrophoneDevices(dock),
-    loadCameraDevices,
+    loadCameraDevices: () => loadCameraDevices(dock),
     onCameraPickerOpen: () => warmCameraForPicker(dock),
     onPickerOpenChange: (devicePickerOpen) => dock.update({ devicePickerOpen }),
     microphoneMeterEnabled:

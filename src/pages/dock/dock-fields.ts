@@ -111,6 +111,12 @@ interface CameraFields {
 
 /** Internal data of the dock. Changes don't render the page again. */
 export interface DockFields extends TargetFields, SequenceFields, StartFields, RecordingFields, CameraFields {
+  /**
+   * Whether a microphone is selected or the user has chosen none. Until then, one that is enabled by default is selected
+   * as soon as it is known.
+   */
+  isMicrophoneDecided: boolean;
+  isCameraDecided: boolean;
   /** Whether the dock still has to open the view that is set in the preferences. */
   isLaunchViewDue: boolean;
   /** Turns the bar's animations on after it has appeared. */
@@ -167,6 +173,8 @@ export const createDockFields = (): DockFields => ({
   cameraRecorder: null,
   cameraPauseShiftsSeconds: [],
 
+  isMicrophoneDecided: false,
+  isCameraDecided: false,
   isLaunchViewDue: true,
   instantTimer: undefined,
 });

@@ -90,6 +90,28 @@ test('“None” holds through other changes of preferences, until the default i
   stop();
 });
 
+test.each([
+  ['a moment later', () => vi.advanceTimersByTimeAsync(1000), 'desk'],
+  ['when the dock is shown', (dock: Dock) => dock.update({ dockOnScreen: true }), 'desk'],
+  ['not over “No Microphone”', (dock: Dock) => barPropertiesOf(dock).onSelectedMicIdChange(null), null],
+] as const)('microphones that can’t be listed at first are asked for again: %s', async (_when, goOn, expected) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.useFakeTimers();
+  const getNativeMicrophoneDevices = vi.fn(async () => [...microphones]).mockRejectedValueOnce(new Error('too slow'));
+  const preferences = { microphoneEnabledByDefault: true, lastMicrophoneDeviceId: 'desk' };
+  const { dock, stop } = startWith(preferences, { getNativeMicrophoneDevices });
+  dock.update({ dockOnScreen: false });
+  await vi.advanceTimersByTimeAsync(0);
+  expect([getNativeMicrophoneDevices.mock.calls.length, dock.state.selectedMicId]).toEqual([1, null]);
+  await goOn(dock);
+  await vi.advanceTimersByTimeAsync(0);
+  if (expected === null) await vi.advanceTimersByTimeAsync(10_000);
+  expect(dock.state).toMatchObject({ selectedMicId: expected, prefetchedMicDevices: [{ id: 'built-in' }, {}, {}] });
+  expect(getNativeMicrophoneDevices).toHaveBeenCalledTimes(2);
+  stop();
+  vi.useRealTimers();
+});
+
 test('a system that can’t record microphones has none, and the last one isn’t forgotten', async () => {
   const { main, dock, stop } = startWith(
     { microphoneEnabledByDefault: true, lastMicrophoneDeviceId: 'desk' },

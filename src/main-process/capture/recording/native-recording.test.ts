@@ -274,8 +274,7 @@ test.each([
     const ask = (channel: string) => channels.request(dock.webContents as never, channel);
 
     vi.stubEnv('LUMAREK_PLATFORM', system);
-    vi.stubEnv('LUMAREK_SYSTEM_TOOLS', temporary);
-    provideHelper(temporary, 'sw_vers' as never, `echo ${version}`);
+    process.getSystemVersion = () => version;
     provideHelper(temporary, 'lumarek-microphone-devices', `echo '[{"id":"a"}]'`);
     if (isInstalled) provideRecorder();
     expect(await ask('get-native-capture-capabilities')).toEqual(capabilities);

@@ -7,7 +7,6 @@ import type { ScreenRecorderService } from '../../services/recording';
 import { normalizeRecordingResolution } from '../../shell/ipc/argument-validators';
 import { onPageEnd } from '../../shell/ipc/on-page-end';
 import { registerIpc, sendToPage } from '../../shell/ipc/register-ipc';
-import { getMacOSMajorVersion, warmMacOSMajorVersion } from '../desktop/macos-version';
 import { readRectangle } from '../desktop/read-rectangle';
 import { getNativeMicrophoneDevices } from './microphone-devices';
 import { nameRecordingFile } from './recordings-folder';
@@ -25,7 +24,8 @@ import {
 
 const OLDEST_MACOS_WITH_MICROPHONE = 15;
 
-const isSCKMicrophoneAvailable = () => isSCKAvailable() && getMacOSMajorVersion() >= OLDEST_MACOS_WITH_MICROPHONE;
+const isSCKMicrophoneAvailable = () =>
+  isSCKAvailable() && Number.parseInt(process.getSystemVersion(), 10) >= OLDEST_MACOS_WITH_MICROPHONE;
 
 const getNativeCaptureCapabilities = (): NativeCaptureCapabilities => ({
   sckAvailable: isSCKAvailable(),
@@ -97,7 +97,6 @@ export const screenRecorder: ScreenRecorderService = {
   },
   setSCKStatusCallback,
   broadcastSCKStatus,
-  warmMacOSMajorVersion,
   finishAbandonedRecording,
 };
 

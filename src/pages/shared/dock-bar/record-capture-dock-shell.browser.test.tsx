@@ -129,12 +129,16 @@ test('a picker shows the known devices at once and the fresh ones later, and clo
   await expect.poll(() => onPickerOpenChange.mock.calls).toEqual([[false], [true], [false]]);
 });
 
-test('a picker whose devices can’t be listed still offers none', async () => {
+test('a picker whose devices can’t be listed still offers none, which is a choice although it is selected', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  await render(bar({ loadCameraDevices: () => Promise.reject(new Error('busy')) }));
+  const onSelectedCameraIdChange = vi.fn();
+  await render(bar({ loadCameraDevices: () => Promise.reject(new Error('busy')), onSelectedCameraIdChange }));
   await button('No camera').click();
   await expect.element(menu).toHaveAttribute('aria-busy', 'false');
   expect(rows()).toEqual(['No Camera']);
+  await page.getByRole('menuitemradio', { name: 'No Camera' }).click();
+  expect(onSelectedCameraIdChange.mock.calls).toEqual([[null]]);
+  await expect.element(menu).toBeVisible();
   expect(log.mock.calls).toEqual([['Failed to load camera devices:', new Error('busy')]]);
   log.mockRestore();
 });

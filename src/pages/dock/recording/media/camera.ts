@@ -147,6 +147,7 @@ export async function settleCamera(dock: Dock, stream: MediaStream): Promise<voi
 
 /** Selects a camera, or none. The last camera is remembered. */
 export function selectCamera(dock: Dock, cameraId: string | null): void {
+  dock.fields.isCameraDecided = true;
   dock.update({ selectedCameraId: cameraId });
   if (cameraId !== null) void quietly(updateAppPreferences({ lastCameraDeviceId: cameraId }));
 }

@@ -48,7 +48,8 @@ export function DevicePicker({ kind, Icon, NoneIcon, devices, isLoading, selecte
           className={styles.row}
           aria-checked={id === selectedId}
           title={label}
-          onClick={() => id !== selectedId && onSelect(id)}
+          // Reports no device even if it is selected, because one that is enabled by default may be found later.
+          onClick={() => (id !== selectedId || id === null) && onSelect(id)}
         >
           <RowIcon size={20} />
           <span className={styles.label}>{label}</span>

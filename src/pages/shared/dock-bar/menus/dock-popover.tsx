@@ -18,9 +18,9 @@ interface DockPopoverProps {
 }
 
 function PopoverContent({ popover, intent, devices, settings }: DockPopoverProps) {
-  const chooseWith = (choose: (id: string | null) => void) => (id: string | null) => {
+  const chooseWith = (selectedId: string | null, choose: (id: string | null) => void) => (id: string | null) => {
     choose(id);
-    popover.leave();
+    if (id !== selectedId) popover.leave();
   };
   if (popover.shown === 'camera') {
     return (
@@ -30,7 +30,7 @@ function PopoverContent({ popover, intent, devices, settings }: DockPopoverProps
         NoneIcon={NoCameraIcon}
         {...devices.cameras}
         selectedId={devices.selectedCameraId}
-        onSelect={chooseWith(devices.onSelectedCameraIdChange)}
+        onSelect={chooseWith(devices.selectedCameraId, devices.onSelectedCameraIdChange)}
       />
     );
   }
@@ -42,7 +42,7 @@ function PopoverContent({ popover, intent, devices, settings }: DockPopoverProps
         NoneIcon={NoMicrophoneIcon}
         {...devices.microphones}
         selectedId={devices.selectedMicId}
-        onSelect={chooseWith(devices.onSelectedMicIdChange)}
+        onSelect={chooseWith(devices.selectedMicId, devices.onSelectedMicIdChange)}
       />
     );
   }
