@@ -23,7 +23,7 @@ interface TitleCardBlockProps {
 export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlockProps) {
   const { id, widthPx, leftInsetPx, rightInsetPx, seconds, isSelected, isBeingDragged } = props;
   const { pressCard, clickCard, pressCardEdge } = useTimelineInteractions();
-  const paddingPx = getHandlePadding(widthPx - leftInsetPx - rightInsetPx - 8);
+  const paddingPx = getHandlePadding(widthPx - leftInsetPx - rightInsetPx);
   const borderRadius = props.isBetweenSegments ? 8 : BLOCK_RADIUS;
 
   return (

@@ -9,7 +9,7 @@ import styles from './video-row-blocks.module.css';
 
 const HOLD_MS = 500;
 /** A narrower block has no trim handles. Selecting it makes it wide enough for them. */
-const MIN_HANDLES_WIDTH_PX = 18;
+const MIN_HANDLES_WIDTH_PX = 16;
 const MIN_LABEL_WIDTH_PX = 26;
 const SPLIT_OPENING_PX = 12;
 
@@ -47,13 +47,13 @@ export const getSegmentLabelMode = (widthPx: number, isLeftTrimmed: boolean, isR
 
 type HandleInputs = Pick<
   VideoSegmentBlockProps,
-  'widthPx' | 'isLeftTrimmed' | 'isRightTrimmed' | 'hideTrimHandles' | 'isSelected'
+  'widthPx' | 'leftInsetPx' | 'rightInsetPx' | 'isLeftTrimmed' | 'isRightTrimmed' | 'hideTrimHandles' | 'isSelected'
 >;
 
 /** Returns the trim handles of a segment's block, or null if it has none. */
-function getSegmentHandles({ widthPx, hideTrimHandles, isSelected, isLeftTrimmed, isRightTrimmed }: HandleInputs) {
-  if (hideTrimHandles || (widthPx < MIN_HANDLES_WIDTH_PX && !isSelected)) return null;
-  return getTrimHandles(widthPx, isLeftTrimmed, isRightTrimmed);
+function getSegmentHandles({ widthPx, leftInsetPx, rightInsetPx, ...block }: HandleInputs) {
+  if (block.hideTrimHandles || (widthPx < MIN_HANDLES_WIDTH_PX && !block.isSelected)) return null;
+  return getTrimHandles(widthPx - leftInsetPx - rightInsetPx, block.isLeftTrimmed, block.isRightTrimmed);
 }
 
 /** Returns where the bars of the block's trim handles begin, in pixels from the start of the timeline. */

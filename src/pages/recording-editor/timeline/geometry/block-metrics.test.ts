@@ -1,9 +1,17 @@
 import { expect, test } from 'vitest';
 import { getTrimHandles, snapToPixels } from './block-metrics';
 
-test('at every width, the handles of a block leave its middle free to be clicked', () => {
-  const widths = Array.from({ length: 200 }, (_, index) => 18 + index);
-  expect(widths.filter((widthPx) => getTrimHandles(widthPx, false, false).labelWidthPx < 2)).toEqual([]);
+test('the handles of a block leave a third of it free, also with scissors', () => {
+  const widths = Array.from({ length: 200 }, (_, index) => 12 + index);
+  for (const [isStartTrimmed, isEndTrimmed] of [
+    [false, false],
+    [true, false],
+    [true, true],
+  ] as const) {
+    const handles = widths.map((widthPx) => ({ widthPx, ...getTrimHandles(widthPx, isStartTrimmed, isEndTrimmed) }));
+    expect(handles.filter(({ widthPx, labelWidthPx }) => labelWidthPx < widthPx / 3)).toEqual([]);
+    expect(handles.at(-1)).toMatchObject({ start: { hasGrip: isStartTrimmed }, end: { hasGrip: isEndTrimmed } });
+  }
 });
 
 test('a box that moves by less than a pixel stays as it is, and neighbours still meet', () => {

@@ -1,13 +1,15 @@
 import { clamp } from '#render-model/base/numbers';
 import type { Box } from './timeline-scale';
 
-/** Minimum width of a block that the user has to grab. */
-export const MIN_BLOCK_PERCENT = 2;
+/** Minimum width of a block that the user has to grab, at any zoom. */
+const MIN_BLOCK_WIDTH_PX = 30;
 
 export const BAR_WIDTH_PX = 4;
-const GRIP_WIDTH_PX = 28;
-/** Width from which a block has wide handles. Two of them take 104 px, and the rest must be wide enough to click on. */
-const WIDE_HANDLES_FROM_PX = 128;
+const WIDEST_PADDING_PX = 24;
+const WIDEST_ZOOM_PADDING_PX = 20;
+/** Width of a handle with a scissors icon, and the padding around its bar and icon. */
+const GRIP_HANDLE_WIDTH_PX = 56;
+const GRIP_PADDING_PX = 12;
 const LABEL_WIDTH_PX = { full: 110, time: 52 };
 
 export type LabelMode = 'full' | 'time' | 'hidden';
@@ -32,6 +34,15 @@ export function snapToPixels({ left, width }: Box, contentWidth: number, origin 
 }
 
 /**
+ * Widens the box of a short block, so that the user can grab it. The box stays within the timeline, which begins at
+ * `-origin`.
+ */
+export function widenShortBox(box: Box, contentWidth: number, origin = 0): Box {
+  const width = contentWidth > 0 ? (100 * MIN_BLOCK_WIDTH_PX) / contentWidth : 0;
+  return box.width < width ? { left: Math.min(box.left, 100 - origin - width), width } : box;
+}
+
+/**
  * Returns a factor from 0.5 to 1 for the tolerance of a group of blocks or bars. With equal tolerances, a series of
  * short trims would cause all groups to be drawn again at the same moment.
  */
@@ -50,27 +61,30 @@ export function isLabelCovered(block: Box, mode: LabelMode, contentWidth: number
   return others.some(({ left, width }) => centre + reach > left && centre - reach < left + width);
 }
 
-/** Returns the size of a zoom block's handles, which grow with the block between 16 and 88 pixels. */
+/**
+ * Returns the padding around a handle's bar. Each handle takes at most a third of its block, because the block is moved
+ * by its middle.
+ */
+export const getHandlePadding = (blockWidthPx: number, barWidthPx = BAR_WIDTH_PX): number =>
+  clamp(Math.floor((blockWidthPx / 3 - barWidthPx) / 2), 0, WIDEST_PADDING_PX);
+
+/** Returns the size of a zoom block's handles. Their bars grow with the block between 16 and 88 pixels. */
 export function getBlockHandleMetrics(blockWidthPx: number) {
-  const growth = clamp((blockWidthPx - 16) / 72, 0, 1);
+  const handleBarWidthPx = blockWidthPx <= 28 ? 3 : BAR_WIDTH_PX;
   return {
-    handlePaddingPx: Math.round(1 + 19 * growth),
-    handleBarWidthPx: blockWidthPx <= 28 ? 3 : BAR_WIDTH_PX,
-    handleBarHeightPx: Math.round(12 + 8 * growth),
+    handlePaddingPx: Math.min(WIDEST_ZOOM_PADDING_PX, getHandlePadding(blockWidthPx, handleBarWidthPx)),
+    handleBarWidthPx,
+    handleBarHeightPx: Math.round(12 + 8 * clamp((blockWidthPx - 16) / 72, 0, 1)),
   };
 }
 
-/** Returns the padding around a handle's bar. In a very narrow block it shrinks, so that the handles never overlap. */
-export const getHandlePadding = (blockWidthPx: number): number =>
-  blockWidthPx < WIDE_HANDLES_FROM_PX ? clamp(Math.floor(blockWidthPx / 4) - 3, 1, 8) : 24;
-
 /** Returns the two trim handles of a block and the space that they leave for its label. */
 export function getTrimHandles(blockWidthPx: number, isStartTrimmed: boolean, isEndTrimmed: boolean) {
-  const handle = (hasGrip: boolean) => {
-    const paddingPx = hasGrip ? 12 : getHandlePadding(blockWidthPx);
-    return { hasGrip, paddingPx, widthPx: 2 * paddingPx + BAR_WIDTH_PX + (hasGrip ? GRIP_WIDTH_PX : 0) };
+  const handle = (isTrimmed: boolean) => {
+    const hasGrip = isTrimmed && GRIP_HANDLE_WIDTH_PX <= blockWidthPx / 3;
+    const paddingPx = hasGrip ? GRIP_PADDING_PX : getHandlePadding(blockWidthPx);
+    return { hasGrip, paddingPx, widthPx: hasGrip ? GRIP_HANDLE_WIDTH_PX : 2 * paddingPx + BAR_WIDTH_PX };
   };
-  const gripsFit = handle(isStartTrimmed).widthPx + handle(isEndTrimmed).widthPx <= blockWidthPx;
-  const [start, end] = [handle(isStartTrimmed && gripsFit), handle(isEndTrimmed && gripsFit)];
+  const [start, end] = [handle(isStartTrimmed), handle(isEndTrimmed)];
   return { start, end, labelWidthPx: blockWidthPx - start.widthPx - end.widthPx };
 }

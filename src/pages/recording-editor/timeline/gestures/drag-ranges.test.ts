@@ -29,10 +29,10 @@ test.each([
 test.each([
   ['opens only as far as the segment before', 'b', 'start', -30, [20, 70]],
   ['opens only as far as it once reached', 'b', 'end', 30, [30, 75]],
-  ['leaves 40 px at its speed', 'b', 'end', -50, [30, 33.6]],
-  ['leaves a segment alone that is shorter than that', 'c', 'start', 1, [80, 81]],
+  ['leaves 16 px at its speed', 'b', 'end', -50, [30, 31.424]],
+  ['leaves a segment alone that is shorter than that', 'c', 'start', 1, [80, 80.5]],
 ] as const)("a segment's edge %s", (_name, id, part, by, to) => {
-  const scale = scaleOf([item('a', 0, 20), { ...item('b', 30, 70), speed: 2 }, item('c', 80, 81)], {
+  const scale = scaleOf([item('a', 0, 20), { ...item('b', 30, 70), speed: 2 }, item('c', 80, 80.5)], {
     baselines: { b: span(10, 75) },
     cards: [card(0, 4)],
   });
@@ -83,7 +83,7 @@ test.each([
   ['passes under one other, and stops where two overlap', 'move', -30, [12, 22]],
   ['stops at a title card', 'move', 30, [40, 50]],
   ['grows up to a title card', 'end', 30, [30, 50]],
-  ['stays 64 px wide', 'start', 30, [33.6, 40]],
+  ['can be cut to a second', 'start', 30, [39, 40]],
 ] as const)('an overlay %s', (_name, part, by, to) => {
   const scale = scaleOf([item('a', 0, 50), item('b', 50, 90)], { cards: [card(1, 10)] });
   const overlays = { blur: [item('blur', 5, 12)], image: [item('image', 8, 25)], text: [item('text', 30, 40)] };

@@ -17,6 +17,12 @@ import type { Side } from '../timeline-parts';
 
 const SPAN_SLACK_SECONDS = 0.001;
 const VOICEOVER_GAP_SECONDS = 0.1;
+/**
+ * Shortest width to which a segment, zoom or voiceover can be trimmed. Without this limit, somebody who means to move a
+ * short block, but presses its end, would cut off nearly all of it.
+ */
+const MIN_TRIMMED_WIDTH_PX = 16;
+const MIN_OVERLAY_SECONDS = 1;
 
 export type DragPart = Side | 'move';
 
@@ -72,7 +78,7 @@ export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: Ran
     : { startTime: 0, endTime: layout.effectiveDuration };
   const shown = dragWithin(toOutput(original), part, delta, {
     ...bounds,
-    minimum: Math.max(0.25, pixelsToSeconds(scale, 16)),
+    minimum: Math.max(0.25, pixelsToSeconds(scale, MIN_TRIMMED_WIDTH_PX)),
   });
   const live: Span = {
     startTime: part === 'end' ? original.startTime : timelineTimeToRecordingTime(layout, shown.startTime, 'later'),
@@ -95,7 +101,8 @@ export function dragSegmentEdge(
     startTime: Math.max(segments[index - 1]?.segment.endTime ?? 0, baseline.startTime),
     endTime: Math.min(segments[index + 1]?.segment.startTime ?? duration, baseline.endTime),
   };
-  const minimum = Math.min(original.endTime - original.startTime, Math.max(0.5, pixelsToSeconds(scale, 40) * speed));
+  const leastSeconds = Math.max(0.5, pixelsToSeconds(scale, MIN_TRIMMED_WIDTH_PX) * speed);
+  const minimum = Math.min(original.endTime - original.startTime, leastSeconds);
   return dragWithin(original, part, delta * speed, { ...bounds, minimum });
 }
 
@@ -124,7 +131,10 @@ export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverCli
     endTime: Math.min(timeline.endTime, baseline.endTime),
   };
   const bounds = limitToFreeRange(recorded, original, listObstacles(clips, drag), VOICEOVER_GAP_SECONDS);
-  const minimum = Math.min(original.endTime - original.startTime, Math.max(0.05, pixelsToSeconds(scale, 16)));
+  const minimum = Math.min(
+    original.endTime - original.startTime,
+    Math.max(0.05, pixelsToSeconds(scale, MIN_TRIMMED_WIDTH_PX)),
+  );
   return dragWithin(original, part, delta, { ...bounds, minimum });
 }
 
@@ -173,7 +183,7 @@ export function dragOverlay(
   };
   const others = (kind: OverlayKind) => overlays[kind].filter((overlay) => overlay.id !== id);
   const stacked = findOverlayOverlapRanges({ blur: others('blur'), image: others('image'), text: others('text') });
-  const minimum = Math.max(1, Math.min(pixelsToSeconds(scale, 64), shown.endTime - shown.startTime));
+  const minimum = Math.min(shown.endTime - shown.startTime, MIN_OVERLAY_SECONDS);
   const dragged = dragWithin(shown, part, delta, { ...limitToFreeRange(host, shown, stacked), minimum });
   // Keeps the stored end of a blur on the side that wasn't dragged. It may lie beyond the footage, where the blur waits
   // for trimmed parts to come back.

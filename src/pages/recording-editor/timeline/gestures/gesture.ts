@@ -29,6 +29,9 @@ export type BlockGesture =
   | (BlockDrag & { kind: 'voiceover' })
   | (BlockDrag & { kind: 'overlay'; overlayKind: OverlayKind });
 
+/** Whether an end of the block follows the pointer, which it doesn't before the pointer has moved. */
+export const isEndPulled = ({ part, original, live }: BlockGesture): boolean => part !== 'move' && live !== original;
+
 /** What the pointer is doing between press and release. The project changes only at the release. */
 export type Gesture =
   | BlockGesture

@@ -2,7 +2,7 @@ import { getCutKey } from '../../document/segment-joins';
 import type { PendingSegmentTrim } from '../../editor/view-state';
 import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
 import { getSegmentLabelMode, getTrimBars, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
-import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels, snapToPixels } from '../geometry/block-metrics';
+import { isLabelCovered, percentToPixels, snapToPixels, widenShortBox } from '../geometry/block-metrics';
 import { getGapInsets, type RowGap } from '../geometry/block-spacing';
 import { EPSILON, hasCards, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
@@ -68,7 +68,7 @@ export function describeSegmentBlock(
   const box = getSegmentBox(scale, placed);
   const snapped = snap(box);
   // Only the selected segment, which lies on top, is widened. Widened neighbours would cover each other's cuts.
-  const width = isSelected && !trim ? Math.max(snapped.width, MIN_BLOCK_PERCENT) : snapped.width;
+  const { left, width } = isSelected && !trim ? widenShortBox(snapped, contentWidth, origin) : snapped;
   const widthPx = percentToPixels(width, contentWidth);
   const splitGapPx = Math.min(SPLIT_GAP_PX, widthPx / 8);
   const insets = getGapInsets(gap, id);
@@ -82,7 +82,7 @@ export function describeSegmentBlock(
   return {
     id,
     number: index + 1,
-    left: width > snapped.width ? Math.min(snapped.left, 100 - width - origin) : snapped.left,
+    left,
     width,
     widthPx,
     leftInsetPx: insets.left + (previous && !hasCards(layout, index) ? splitGapPx : 0),

@@ -4,10 +4,10 @@ import { OVERLAY_KINDS } from '../../document/overlay-edits';
 import type { Editor } from '../../editor/editor';
 import { getSelectedOverlayId } from '../../editor/selection';
 import { useShallowEditorState } from '../../editor/use-editor-state';
-import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
+import { percentToPixels, widenShortBox } from '../geometry/block-metrics';
 import { assignOverlayLanes, type OverlayLane } from '../geometry/overlay-lanes';
 import { type TimelineScale, videoRangeToBox } from '../geometry/timeline-scale';
-import type { Gesture } from '../gestures/gesture';
+import { type Gesture, isEndPulled } from '../gestures/gesture';
 
 /** Returns the blocks of all overlays, with their places and lanes in the video row. */
 export function useOverlayBlocks(editor: Editor, scale: TimelineScale, gesture: Gesture | null) {
@@ -41,13 +41,13 @@ export function useOverlayBlocks(editor: Editor, scale: TimelineScale, gesture: 
 
   return items.map((item) => {
     const { id, kind } = item;
-    const box = videoRangeToBox(scale, item);
-    const width = Math.max(MIN_BLOCK_PERCENT, box.width);
+    const trueBox = videoRangeToBox(scale, item);
+    const { left, width } = drag?.id === id && isEndPulled(drag) ? trueBox : widenShortBox(trueBox, scale.contentWidth);
     return {
       id,
       kind,
       lane: lanes.get(id) ?? 'full',
-      left: Math.min(box.left, 100 - width),
+      left,
       width,
       widthPx: percentToPixels(width, scale.contentWidth),
       isSelected: id === selectedId,

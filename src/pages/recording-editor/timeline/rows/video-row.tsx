@@ -5,7 +5,7 @@ import { useDocument, usePlayback, useShallowEditorState } from '../../editor/us
 import { cutOutTrimBars, TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
 import { TitleCardBlock } from '../blocks/title-card-block';
 import { VideoSegmentBlock } from '../blocks/video-segment-block';
-import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
+import { percentToPixels, widenShortBox } from '../geometry/block-metrics';
 import { getGapInsets, getMoveGap, getSlotGap, type RowGap } from '../geometry/block-spacing';
 import { isSameSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { positionToBox, type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
@@ -20,7 +20,7 @@ import { type GapHover, SlotControls } from './slot-controls';
 import { TrackRow } from './track-row';
 import { useOverlayBlocks } from './use-overlay-blocks';
 
-const CARD_MARGIN_PX = 6;
+const WIDEST_CARD_MARGIN_PX = 6;
 const HOVERED_STEP_PX = 7.5;
 const OPEN_STEP_PX = 40;
 const EXPAND_DELAY_MS = 600;
@@ -91,11 +91,10 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
   const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || isSplitHovered;
   const cardBlocks = useMemo(
     () =>
-      layout.cards.map((placed) => {
-        const box = positionToBox(scale, placed);
-        const width = Math.max(box.width, MIN_BLOCK_PERCENT);
-        return { card: placed.card, left: Math.min(box.left, 100 - width), width };
-      }),
+      layout.cards.map((placed) => ({
+        card: placed.card,
+        ...widenShortBox(positionToBox(scale, placed), scale.contentWidth),
+      })),
     [layout, scale],
   );
 
@@ -144,6 +143,8 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
       ))}
       {cardBlocks.map(({ card: { id, sequenceIndex, duration }, left, width }, index) => {
         const insets = getGapInsets(gap, id);
+        const widthPx = percentToPixels(width, contentWidth);
+        const marginPx = Math.min(WIDEST_CARD_MARGIN_PX, widthPx / 8);
         return (
           <TitleCardBlock
             key={id}
@@ -151,9 +152,9 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
             number={index + 1}
             left={left}
             width={width}
-            widthPx={percentToPixels(width, contentWidth)}
-            leftInsetPx={insets.left + (sequenceIndex === 0 ? 0 : CARD_MARGIN_PX)}
-            rightInsetPx={insets.right + (sequenceIndex === lastSlot ? 0 : CARD_MARGIN_PX)}
+            widthPx={widthPx}
+            leftInsetPx={insets.left + (sequenceIndex === 0 ? 0 : marginPx)}
+            rightInsetPx={insets.right + (sequenceIndex === lastSlot ? 0 : marginPx)}
             seconds={duration}
             isBetweenSegments={sequenceIndex > 0 && sequenceIndex < lastSlot}
             isSelected={id === selected.selectedFillerBlockId}

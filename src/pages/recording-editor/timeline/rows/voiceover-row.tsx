@@ -8,12 +8,12 @@ import { getVoiceoverEndLimit } from '../../editor/editor-state';
 import { usePlayback, useShallowEditorState, useView } from '../../editor/use-editor-state';
 import { boxStyle } from '../blocks/block-parts';
 import { VoiceoverBlock } from '../blocks/voiceover-block';
-import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
+import { percentToPixels, widenShortBox } from '../geometry/block-metrics';
 import { EPSILON } from '../geometry/timeline-layout';
 import { type Box, positionToBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
 import { getVoiceoverTrimReveal, type VoiceoverClip } from '../geometry/voiceover-placement';
-import type { BlockGesture } from '../gestures/gesture';
+import { type BlockGesture, isEndPulled } from '../gestures/gesture';
 import { getRulerTime } from '../playhead/use-playhead-times';
 import { useRenderMetric } from '../use-render-metric';
 import { usePreparedWaveforms } from '../waveform/use-prepared-waveforms';
@@ -70,12 +70,10 @@ export const VoiceoverRow = memo(function VoiceoverRow(props: VoiceoverRowProps)
     dragged && draggedSide && getVoiceoverTrimReveal(dragged, draggedSide, props.scale.layout.effectiveDuration);
   const scale = { ...props.scale, reveal: reveal ?? null };
 
-  const boxOf = ({ startTime, endTime }: Span, isTrimmed = false) => {
-    const { left, width } = positionToBox(scale, { start: startTime, end: endTime }, isTrimmed);
-    // Shows a clip that cuts or a higher speed have left beyond the video's end, so that it can be dragged back.
-    if (left >= 100) return { left: 100 - MIN_BLOCK_PERCENT, width: MIN_BLOCK_PERCENT };
-    return { left, width: Math.max(width, MIN_BLOCK_PERCENT) };
-  };
+  const boxOf = ({ startTime, endTime }: Span, isTrimmed = false) =>
+    positionToBox(scale, { start: startTime, end: endTime }, isTrimmed);
+  // Also shows a clip that cuts or a higher speed have left beyond the video's end, so that it can be dragged back.
+  const widen = (box: Box) => widenShortBox(box.left < 100 ? box : { left: 100, width: 0 }, scale.contentWidth);
 
   return (
     <TrackRow track="audio">
@@ -85,7 +83,8 @@ export const VoiceoverRow = memo(function VoiceoverRow(props: VoiceoverRowProps)
           const range = isDragged ? drag.live : clip;
           const trimSide = isDragged ? draggedSide : null;
           const trimmedSeconds = trimSide ? getTrimmedSeconds(range, baseline, trimSide) : 0;
-          const box = boxOf(range, trimSide !== null);
+          const trueBox = boxOf(range, trimSide !== null);
+          const box = isDragged && isEndPulled(drag) ? trueBox : widen(trueBox);
           return (
             <VoiceoverBlock
               key={clip.id}
@@ -105,7 +104,7 @@ export const VoiceoverRow = memo(function VoiceoverRow(props: VoiceoverRowProps)
             />
           );
         })}
-        <RecordingBlock editor={editor} boxOf={boxOf} />
+        <RecordingBlock editor={editor} boxOf={(range) => widen(boxOf(range))} />
       </div>
     </TrackRow>
   );

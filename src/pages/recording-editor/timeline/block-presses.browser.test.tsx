@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { ZoomPoint } from '#contracts/project/zoom-point';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { centreOf } from '#ui-kit/testing/pointer.ts';
+import { createSampleEditor } from '../testing/sample-editor';
+import { card, item } from './testing/sample-scale';
+import { SampleTimeline } from './testing/sample-timeline';
+
+/** Widths of blocks in pixels, from the shortest that a trim leaves. A second of these projects is a pixel wide. */
+const WIDTHS = [16, 18, 20, 24, 30, 36, 44, 54, 66, 80, 96, 112, 130];
+const SECONDS = 1000;
+/** Gap that keeps short blocks, which are drawn wider, away from the next one. */
+const GAP = 16;
+
+/** Returns a range of each width. */
+function placeRanges(gap: number, start = 0) {
+  let time = start;
+  return WIDTHS.map((width) => {
+    time += gap + width;
+    return item(`${width}`, time - width, time);
+  });
+}
+
+const clipsOf = (ranges: readonly Span[]) =>
+  ranges.map(({ startTime, endTime }, index) => ({ ...item(`clip ${index}`, startTime, endTime), speed: 1 }));
+
+const zoomOf = (range: Span & { id: string }): ZoomPoint => ({
+  ...range,
+  ...{ zoomLevel: 2, mode: 'auto', centerX: 0.5, centerY: 0.5 },
+});
+
+/** Returns the part of a block that a press would reach at each of its pixels, from left to right. */
+function readParts(button: Element): string[] {
+  const block = button.parentElement!;
+  const { left, width } = block.getBoundingClientRect();
+  return Array.from({ length: Math.floor(width) }, (_, index) => {
+    const reached = document.elementFromPoint(Math.ceil(left) + index, centreOf(block).y);
+    const part = [...block.children].find((child) => child.contains(reached));
+    return part?.getAttribute('data-handle') ?? (part ? 'middle' : 'other');
+  });
+}
+
+/**
+ * Whether a block has a handle at each end, and at least a third of it between them. One pixel at each handle may be
+ * lost by rounding.
+ */
+function isReachable(parts: readonly string[]): boolean {
+  const order = parts.filter((part, index) => part !== 'other' && part !== parts[index - 1]);
+  const middle = parts.filter((part) => part === 'middle');
+  return String(order) === 'start,middle,end' && middle.length >= parts.length / 3 - 2;
+}
+
+const describeParts = (parts: readonly string[]) =>
+  parts
+    .map((part, index) => (part === parts[index - 1] ? '' : `${part} from ${index}`))
+    .filter(Boolean)
+    .join(', ');
+
+test.each<[string, NonNullable<Parameters<typeof createSampleEditor>[1]>]>([
+  ['Zoom', { zoomPoints: placeRanges(GAP).map(zoomOf) }],
+  ['Video segment', { videoSegments: clipsOf([...placeRanges(0), { startTime: 726, endTime: SECONDS }]) }],
+  ['Voiceover', { voiceoverSegments: placeRanges(GAP).map((range) => ({ ...range, audioUrl: '' })) }],
+  [
+    'Title card',
+    {
+      videoSegments: clipsOf(WIDTHS.map((_, index) => ({ startTime: 21 * index, endTime: 21 * (index + 1) }))),
+      fillerBlocks: WIDTHS.map((width, index) => card(index + 1, width)),
+    },
+  ],
+  ['text overlay', {}],
+])('the middle of a block moves it and its ends change it, at every width: %s', async (kind, pieces) => {
+  await page.viewport(SECONDS + 40, 720);
+  const sample = createSampleEditor([[0, SECONDS]], { duration: SECONDS, ...pieces });
+  // Begins behind the clip's trim handle, which can be reached through an overlay.
+  for (const range of kind === 'text overlay' ? placeRanges(GAP, 40) : []) {
+    sample.transport.seek(range.startTime);
+    sample.overlays.text.addAtPlayhead();
+    sample.overlays.text.update(sample.project().textOverlays.at(-1)!.id, range);
+  }
+  sample.transport.seek(SECONDS);
+  await render(<SampleTimeline editor={sample.editor} />);
+  await expect.poll(() => document.querySelector('[data-part="content"]')?.clientWidth).toBe(SECONDS);
+
+  const wrong: string[] = [];
+  for (const [index, width] of WIDTHS.entries()) {
+    // An overlay has handles only while its settings are open.
+    const overlay = sample.project().textOverlays[index];
+    if (overlay) sample.overlays.text.openSettings(overlay.id);
+    await expect.poll(() => document.getAnimations().length).toBe(0);
+    const buttons = document.querySelectorAll(`button[aria-label^="${kind}"]`);
+    const parts = readParts(buttons[index]!);
+    if (!isReachable(parts)) wrong.push(`${width} px: ${describeParts(parts)}`);
+  }
+  expect(wrong).toEqual([]);
+});
