@@ -51,6 +51,8 @@ export interface RecordingLaunchData {
   videoFilePath: string;
   /** The user's own video file, if the editor plays a copy of it. */
   sourcePath?: string;
+  /** Size and time of the file at `sourcePath` when it was copied. Another video may have replaced the file since. */
+  sourceVersion?: string;
   /** True if the user opened an existing video file, which is kept even if the editor closes without saving. */
   isImported?: boolean;
   /** Present when the recording has several files. */

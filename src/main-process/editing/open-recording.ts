@@ -9,7 +9,7 @@ import { isRecordingProjectBundle } from './project-paths';
 import {
   closeEmptyEditors,
   createEditorWindow,
-  readOpenedPlace,
+  findOpenedPlace,
   readProjectDir,
   showEditorOf,
 } from './recording-editor';
@@ -36,7 +36,7 @@ export const resumeRecording = async (place: string): Promise<BrowserWindow | nu
  */
 export async function openRecording(payload: string): Promise<BrowserWindow> {
   await closeEmptyEditors();
-  const place = readOpenedPlace(payload);
+  const place = await findOpenedPlace(payload);
   const resume = readProjectDir(payload) === null ? resumeLostRecording : resumeRecording;
   return (place === null ? null : await resume(place)) ?? createEditorWindow(payload);
 }

@@ -301,6 +301,32 @@ test.each([
   expect(await begin(newestEditor())).toEqual(session);
 });
 
+test('a new video under the name of an opened one gets an editor of its own, and no lost work', async () => {
+  await registerManagedRoot(at('unsaved-work/lumarek-export-assets'));
+  const openIntro = async () => {
+    await editFinishedFile(at('elsewhere/more.mp4'), 'recording');
+    return newestEditor();
+  };
+  const old = await openIntro();
+  const { videoFilePath } = await collect(old);
+  await request(old, 'editor-recovery:begin', { kind: 'recording' });
+  expect(await openIntro()).toBe(old);
+
+  writeFileSync(at('elsewhere/more.mp4'), 'a new export');
+  const current = await openIntro();
+  expect(current).not.toBe(old);
+  // Reloads the old editor, which has the only copy of the old video now.
+  old.webContents.emit('did-navigate');
+  const reloaded = await collect(old);
+  expect(reloaded).toMatchObject({ videoFilePath });
+  expect(reloaded).not.toHaveProperty('isImported');
+
+  current.destroy();
+  editorRecovery.endSession(old.webContents.id, 'unasked');
+  old.destroy();
+  expect(await collect(await openIntro())).not.toHaveProperty('recoveryMode');
+});
+
 test("a project's files are needed by an editor that shows them as a clip, and by lost work, but not by the one that saves", async () => {
   const projectDir = at('Clip.lumarek');
   const [saving, showing] = [open({ projectDir }), open({ projectDir: at('Walk.lumarek') })];

@@ -13,7 +13,7 @@ import {
   showEditorWindow,
 } from './editor-windows';
 import { resolveRealPath } from './project-paths';
-import { normalizePendingEditorData } from './recording-launch-data';
+import { isSourceGone, normalizePendingEditorData } from './recording-launch-data';
 import { getLaunchPayloadOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
 interface RecordingLaunch {
@@ -65,35 +65,49 @@ export function createEditorWindow(
   return window;
 }
 
-function readPath(payload: string | null, ...keys: string[]): string | null {
+function parsePayload(payload: string | null): Record<string, unknown> {
   try {
     const data: unknown = JSON.parse(payload ?? '');
-    const value = isJsonObject(data) ? keys.map((key) => data[key]).find(Boolean) : null;
-    return typeof value === 'string' ? value : null;
+    return isJsonObject(data) ? data : {};
   } catch {
-    return null;
+    return {};
   }
 }
 
-/** Returns the folder of the project that an editor opens, or null if it opens none. */
-export const readProjectDir = (payload: string | null) => readPath(payload, 'projectDir');
+const findText = (...values: unknown[]): string | null => {
+  const value = values.find(Boolean);
+  return typeof value === 'string' ? value : null;
+};
 
-/** Returns the user's own path of the project or video that an editor was opened with. */
-export const readOpenedPlace = (payload: string | null) =>
-  readPath(payload, 'projectDir', 'sourcePath', 'videoFilePath', 'videoPath');
+/** Returns the folder of the project that an editor opens, or null if it opens none. */
+export const readProjectDir = (payload: string | null) => findText(parsePayload(payload).projectDir);
+
+/**
+ * Returns the user's own path of the project or video that an editor was opened with. If another video has taken that
+ * path, returns the path of the editor's copy.
+ */
+export async function findOpenedPlace(payload: string | null): Promise<string | null> {
+  const data = parsePayload(payload);
+  const sourcePath = (await isSourceGone(data)) ? null : data.sourcePath;
+  return findText(data.projectDir, sourcePath, data.videoFilePath, data.videoPath);
+}
 
 /** Returns all editors that have this project or video open. */
 export async function listEditorsOf(place: string): Promise<BrowserWindow[]> {
   const editors = BrowserWindow.getAllWindows().flatMap((window) => {
     const launch = launches.get(window.webContents.id);
     if (!launch || launch.isEmpty) return [];
-    const openPlace = readOpenedPlace(getLaunchPayloadOfPage(window.webContents.id) ?? launch.payload);
-    return openPlace === null ? [] : [{ window, openPlace }];
+    return { window, payload: getLaunchPayloadOfPage(window.webContents.id) ?? launch.payload };
   });
   if (editors.length === 0) return [];
-  const [wanted, ...places] = await Promise.all(
-    [place, ...editors.map(({ openPlace }) => openPlace)].map(resolveRealPath),
-  );
+  const resolveOpenedPlace = async (payload: string | null) => {
+    const openedPlace = await findOpenedPlace(payload);
+    return openedPlace && resolveRealPath(openedPlace);
+  };
+  const [wanted, ...places] = await Promise.all([
+    resolveRealPath(place),
+    ...editors.map(({ payload }) => resolveOpenedPlace(payload)),
+  ]);
   return editors.flatMap(({ window }, index) => (places[index] === wanted && isLiveWindow(window) ? [window] : []));
 }
 

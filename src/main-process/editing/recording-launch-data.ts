@@ -1,6 +1,6 @@
 /** Checks which files a recording editor is asked to open, and gives its page access to them. */
 
-import { realpath } from 'node:fs/promises';
+import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { Size } from '#contracts/base/geometry';
 import { isDiskFull } from '#contracts/base/is-disk-full';
@@ -60,21 +60,44 @@ async function hasSound({ hasMicAudio }: Payload, videoPath: string): Promise<bo
   return path.dirname(videoPath) !== recordings && hasSoundTrack(videoPath);
 }
 
+/** Returns the size and time by which a file's content is recognised, or null if the file is gone. */
+const readVersion = (filePath: string): Promise<string | null> =>
+  stat(filePath).then(
+    ({ size, mtimeMs }) => `${size}-${mtimeMs}`,
+    () => null,
+  );
+
+/** Whether the user's file that an editor has copied is gone, or has been replaced by another video. */
+export const isSourceGone = async ({ sourcePath, sourceVersion }: Payload): Promise<boolean> =>
+  typeof sourcePath === 'string' && Boolean(sourceVersion) && (await readVersion(sourcePath)) !== sourceVersion;
+
+/**
+ * Describes the user's own file before it is copied. If the file is gone, the editor's copy is the only one, and counts
+ * as a new recording.
+ */
+async function describeSource(payload: Payload, openedPath: unknown) {
+  if (await isSourceGone(payload)) return {};
+  const sourcePath = payload.sourcePath ?? openedPath;
+  const isImported = payload.isImported === true || undefined;
+  if (typeof sourcePath !== 'string') return { isImported };
+  return { sourcePath, sourceVersion: (await readVersion(sourcePath)) ?? undefined, isImported };
+}
+
 async function normalizeRecording(payload: Payload): Promise<string | null> {
   const videos = listVideos(payload);
   if (videos.length === 0) return null;
+  const { sourcePath, sourceVersion, isImported } = await describeSource(payload, videos[0]);
   const videoFilePaths = await Promise.all(
     videos.map((video, index) => copyIntoManagedTempIfNeeded(video, `videoPath[${index}]`)),
   );
-  const sourcePath = payload.sourcePath ?? videos[0];
   const camera = payload.cameraPath ?? payload.cameraFilePath;
   const cameraFilePath = await findOptionalFile(camera, 'cameraPath', copyIntoManagedTempIfNeeded);
   const { cameraStartOffsetSeconds: offset, cameraPauseShiftsSeconds: shifts } = payload;
   const hasOffset = cameraFilePath !== null && isFiniteNumber(offset);
   return JSON.stringify({
     videoFilePath: videoFilePaths[0]!,
-    sourcePath: typeof sourcePath === 'string' && sourcePath !== videoFilePaths[0] ? sourcePath : undefined,
-    isImported: payload.isImported === true || undefined,
+    ...(sourcePath !== videoFilePaths[0] && { sourcePath, sourceVersion }),
+    isImported,
     videoFilePaths: videoFilePaths.length > 1 ? videoFilePaths : undefined,
     cursorDataPath: await findOptionalFile(payload.cursorPath ?? payload.cursorDataPath, 'cursorPath'),
     annotationDataPath: await findOptionalFile(payload.annotationPath ?? payload.annotationDataPath, 'annotationPath'),

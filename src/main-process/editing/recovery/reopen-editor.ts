@@ -14,7 +14,7 @@ import { getBundleOfPng, isScreenshot } from '../capture-manifests';
 import { type RecoveredSession, showEditorWindow } from '../editor-windows';
 import { BUNDLE_PNG_NAME, isLumarekProjectPath, isRecordingProjectBundle, resolveRealPath } from '../project-paths';
 import { warnItemIsMissing, warnProjectIsOpen } from '../projects/project-dialogs';
-import { createEditorWindow, listEditorsOf, readOpenedPlace } from '../recording-editor';
+import { createEditorWindow, findOpenedPlace, listEditorsOf } from '../recording-editor';
 import { normalizeDisplayDimensions } from '../recording-launch-data';
 import { editorRecoveryByPage, toRecoveredSession } from './page-sessions';
 import { editorRecoveryManager, type RecoveryLaunch } from './recovery-manager';
@@ -117,8 +117,8 @@ interface LostWork {
 }
 
 /** Returns the paths that a user could open to continue this unsaved work. */
-function listOpenablePaths({ kind, launchPayload, checkpointJson }: RecoveryLaunch): unknown[] {
-  if (kind === 'recording') return [readOpenedPlace(launchPayload)];
+async function listOpenablePaths({ kind, launchPayload, checkpointJson }: RecoveryLaunch): Promise<unknown[]> {
+  if (kind === 'recording') return [await findOpenedPlace(launchPayload)];
   return [parseRecord(launchPayload)?.pngPath, Object(parseRecord(checkpointJson ?? '')?.manifest).pngPath];
 }
 
@@ -131,7 +131,7 @@ export async function findLostWork(kind: EditorKind, itemPath: string): Promise<
   const place = await resolveRealPath(itemPath);
   for (const sessionId of sessionIds) {
     const launch = await editorRecoveryManager.readLaunch(sessionId);
-    for (const candidate of launch ? listOpenablePaths(launch) : []) {
+    for (const candidate of launch ? await listOpenablePaths(launch) : []) {
       if (typeof candidate !== 'string' || (await resolveRealPath(candidate)) !== place) continue;
       return { sessionId, ...(kind === 'capture' && { pngPath: candidate }) };
     }
