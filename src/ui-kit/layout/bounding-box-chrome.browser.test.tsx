@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { BoundingBoxChrome, type BoundingBoxChromeProps } from './bounding-box-chrome';
 
-async function showBox(props: Partial<BoundingBoxChromeProps>) {
+async function showBox(props: Partial<BoundingBoxChromeProps>, height = 100) {
   const pressed: string[] = [];
   await render(
     <div
-      style={{ position: 'absolute', top: 100, left: 100, width: 200, height: 100 }}
+      style={{ position: 'absolute', top: 100, left: 100, width: 200, height }}
       onPointerDown={({ target }) => pressed.push(`item ${(target as Element).hasAttribute('data-overlay-handle')}`)}
     >
       <BoundingBoxChrome
@@ -35,6 +35,16 @@ test.each([
   const pressAt = await showBox({});
   expect(pressAt(x, y)).toEqual(hears);
 });
+
+test.each([12, 14, 20, 30])(
+  'a box of %d pixels in height is moved by its middle and resized by its ends',
+  async (height) => {
+    const pressAt = await showBox({}, height);
+    const pressed = [0.3, 0.5, 0.7].map((share) => pressAt(200, 100 + share * height).join());
+    expect(pressed).toEqual(Array(3).fill('item false'));
+    expect([pressAt(200, 101)[0], pressAt(299, 100 + height / 2)[0]]).toEqual(['n', 'e']);
+  },
+);
 
 test('handles out of use let the press through', async () => {
   const disabled = await showBox({ handlesEnabled: false });
