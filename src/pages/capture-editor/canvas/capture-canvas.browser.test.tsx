@@ -1,13 +1,20 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { ShapeKind } from '#contracts/project/capture-manifest';
 import { nextFrame } from '#page-services/testing/next-frame';
 import { findBrokenRows } from '#render-model/testing/canvas';
 import { createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { useCaptureKeyboard } from '../controller/use-capture-keyboard';
 import { findLayers, listLayers, refOf } from '../document/layers';
-import { addBlurOverlay, addImageOverlay, addShapeOverlay, addTextOverlay } from '../document/new-layers';
+import {
+  addAnnotation,
+  addBlurOverlay,
+  addImageOverlay,
+  addShapeOverlay,
+  addTextOverlay,
+} from '../document/new-layers';
 import { drawTextLayout } from '../drawing/text-drawing';
 import { resolveTextLayout } from '../geometry/text-geometry';
 import { openSample } from '../testing/open-sample';
@@ -69,10 +76,10 @@ async function openStage(prepare?: (editor: CaptureEditorHandle) => void, launch
 }
 
 test('a drag snaps, shows its guide, and changes the document once, at the release', async () => {
-  const { store, drag, click } = await openStage();
+  const { store, drag } = await openStage();
   store.edit(addShapeOverlay('rectangle', { ...box, x: 0.005 }, { renderScale: 1 }));
   const before = store.getDocument();
-  await click([0.1, 0.2]);
+  await drag([0.1, 0.2], [0.1, 0.2]);
   expect(store.getDocument()).toBe(before);
 
   await drag([0.1, 0.2], [0.49, 0.26], ['Alt'], async () => {
@@ -104,6 +111,51 @@ test('what lies inside a frame can be pressed, and so can its empty middle', asy
     pressed.push(layer?.kind === 'shape' ? layer.data.kind : layer!.kind);
   }
   expect(pressed).toEqual(['blur', 'arrow', 'rectangle', 'circle']);
+});
+
+test('a press reaches what is drawn on top, or a handle of what is selected', async () => {
+  const { store, click, drag } = await openStage();
+  const shape = (kind: ShapeKind, x: number, y: number, width = 0.1, height = 0.1) => {
+    const ends = kind === 'arrow' && { start: { x, y }, end: { x: x + width, y: y + height } };
+    store.edit(addShapeOverlay(kind, { x, y, width, height }, { renderScale: 1, ...ends }));
+  };
+  const stroke = (x: number, y: number) => {
+    const points = [0, 0.05, 0.1].map((by) => ({ x: x + by, y: y + by, timestamp: 0 }));
+    const strokes = [{ id: 'stroke', color: '#FF0000', points, startedAt: 0, completedAt: 0 }];
+    store.edit(addAnnotation({ version: 1, coordinateSpace: 'video-normalized', strokes }));
+  };
+  shape('rectangle', 0.099, 0.098, 0.402, 0.603);
+  shape('arrow', 0.15, 0.15);
+  shape('rectangle', 0.3, 0.15);
+  shape('numbered', 0.15, 0.35);
+  stroke(0.3, 0.35);
+  store.edit(addBlurOverlay({ x: 0.6, y: 0.1, width: 0.3, height: 0.6 }, 1));
+  stroke(0.7, 0.35);
+  store.edit(addImageOverlay(store.getDocument().pngPath, { x: 0.1, y: 0.1, width: 0.4, height: 0.6 }));
+
+  const { shapeOverlays, annotations, blurOverlays, imageOverlays } = store.getDocument();
+  const [frame, arrow, rectangle, marker] = shapeOverlays;
+  const expected: [Place, { id: string } | undefined][] = [
+    [[0.2, 0.2], arrow],
+    [[0.35, 0.2], rectangle],
+    [[0.2, 0.4], marker],
+    [[0.099, 0.3], frame],
+    [[0.35, 0.4], annotations[0]],
+    [[0.38, 0.37], imageOverlays[0]],
+    [[0.75, 0.4], annotations[1]],
+    [[0.78, 0.37], blurOverlays[0]],
+  ];
+  for (const [place, layer] of expected) {
+    await click(place);
+    expect(store.getState().selectedLayers, `at ${place}`).toMatchObject([{ id: layer!.id }]);
+  }
+
+  await click([0.2, 0.2]);
+  await drag([0.25, 0.25], [0.27, 0.3]);
+  expect(store.getDocument().shapeOverlays[1]).toMatchObject(near({ startX: 0.15, endX: 0.27, endY: 0.3 }));
+  await click([0.45, 0.6]);
+  await drag([0.5, 0.4], [0.55, 0.4]);
+  expect(store.getDocument().imageOverlays[0]).toMatchObject(near({ x: 0.1, width: 0.45 }));
 });
 
 test('a text on the stage is drawn as in an exported picture', async () => {

@@ -19,7 +19,8 @@ const MARKER_SIDE_PX = 25.6;
 const SMALLEST_EXPORTED_MARKER_PX = 24;
 const SHORTEST_LINE = 0.02;
 const SMALLEST_RECTANGLE_PX = 1;
-const SMALLEST_BOX_PX = 10;
+/** Smallest side of a blur, a picture or a circle on the screen. Low enough for a blur over one line of text. */
+export const SMALLEST_BOX_PX = 4;
 
 export type DraftTool = Exclude<ShapeKind, 'numbered'> | 'blur' | 'image';
 

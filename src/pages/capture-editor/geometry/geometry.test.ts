@@ -76,7 +76,8 @@ test.each([
   ['circle', '', point(0.51, 0.52), [0.5, 0.5, 0.01, 0.02]],
   ['line', 'shift', point(0.6, 0.51), [0.5, 0.5, Math.hypot(100, 5) / 1000, 0.002]],
   ['rectangle', '', point(0.5, 0.5), null],
-  ['blur', '', point(0.509, 0.9), null],
+  ['blur', '', point(0.9, 0.508), [0.5, 0.5, 0.4, 0.008]],
+  ['blur', '', point(0.9, 0.506), null],
   ['arrow', '', point(0.51, 0.51), null],
 ] as const)('a %s drawn with "%s" from the middle to %j', (tool, held, current, result) => {
   const draft = resolveDraft(tool, { start: point(0.5, 0.5), current, ...keys(held) }, FRAME);

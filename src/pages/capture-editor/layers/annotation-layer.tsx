@@ -1,6 +1,6 @@
 import { memo, useCallback, useMemo } from 'react';
 import type { Rectangle, Size } from '#contracts/base/geometry';
-import type { AnnotationDocument, AnnotationStroke } from '#contracts/capture/annotation-document';
+import type { AnnotationStroke } from '#contracts/capture/annotation-document';
 import type { AnnotationLayer } from '#contracts/project/capture-manifest';
 import { growRectangle } from '#render-model/base/rounded-rectangle';
 import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/overlays/annotation-render';
@@ -19,10 +19,13 @@ const HIT_SPACE = 1000;
 const DOT_TARGET_RADIUS = 8;
 
 /**
- * Enlarges the bounds of a freehand drawing by the width of its line, up to the canvas's edges. All values are
- * fractions of the canvas.
+ * Returns the box of a freehand drawing with the width of its line, up to the canvas's edges. All values are fractions
+ * of the canvas. Returns null for a drawing without points.
  */
-function addInkMargin(bounds: Rectangle, { brush, sourceWidth, sourceHeight }: AnnotationDocument, frame: Size) {
+function resolveInkBox(layer: AnnotationLayer, frame: Size): Rectangle | null {
+  const { brush, sourceWidth, sourceHeight } = layer.data;
+  const bounds = boundsOfPoints(pointsOfAnnotation(layer));
+  if (!bounds) return null;
   const scale = Math.min(frame.width / (sourceWidth || frame.width), frame.height / (sourceHeight || frame.height));
   const radius = (brush ?? DEFAULT_ANNOTATION_BRUSH).radius * 0.85 * Math.max(0.05, scale);
   const grown = growRectangle(rectToPixels(bounds, frame), Math.max(4, radius * 1.35 + 3));
@@ -42,18 +45,37 @@ function AnnotationStrokeHitPath({ stroke: { points } }: { stroke: AnnotationStr
   return <polyline className={styles.hitLine} points={corners} strokeWidth={16} />;
 }
 
+/** Box of a selected freehand drawing, by which the drawing can be dragged. */
+export const CaptureAnnotationBox = memo(function CaptureAnnotationBox(props: LayerProps<AnnotationLayer>) {
+  const { scope, layer, selected } = props;
+  const { startMove } = useLayerGestures(scope, 'annotation', layer);
+  const box = useMemo(() => resolveInkBox(layer, scope.metrics), [layer, scope.metrics]);
+  return (
+    box && (
+      <button
+        type="button"
+        className={styles.box}
+        {...getLayerAttributes('annotation', layer.id, selected)}
+        style={placeStyle(box)}
+        aria-label="Move annotation"
+        tabIndex={-1}
+        onPointerDown={startMove}
+      />
+    )
+  );
+});
+
 export const CaptureAnnotationLayer = memo(function CaptureAnnotationLayer(props: LayerProps<AnnotationLayer>) {
   const { scope, layer, selected } = props;
   const { metrics } = scope;
   const { startMove } = useLayerGestures(scope, 'annotation', layer);
-  const bounds = useMemo(() => boundsOfPoints(pointsOfAnnotation(layer)), [layer]);
+  const box = useMemo(() => resolveInkBox(layer, metrics), [layer, metrics]);
   const draw = useCallback(
     (context: CanvasRenderingContext2D) => drawAnnotation(context, layer.data, naturalSizeOf(metrics)),
     [layer.data, metrics],
   );
-  if (!bounds) return null;
+  if (!box) return null;
 
-  const box = addInkMargin(bounds, layer.data, metrics);
   // Enlarges the box, because the drawn curve may extend slightly beyond its points, and a dot is wider than a line.
   const inkBounds = growRectangle(rectToPixels(box, naturalSizeOf(metrics)), 16 / metrics.scaleX);
   const marks = getLayerAttributes('annotation', layer.id, selected);
@@ -72,16 +94,8 @@ export const CaptureAnnotationLayer = memo(function CaptureAnnotationLayer(props
             <AnnotationStrokeHitPath key={stroke.id} stroke={stroke} />
           ))}
         </svg>
-        {selected && (
-          <button
-            type="button"
-            className={styles.annotationBox}
-            style={placeStyle(box)}
-            aria-label="Move annotation"
-            tabIndex={-1}
-          />
-        )}
       </div>
+      {selected && <div className={styles.front} style={placeStyle(box)} data-outlined="" {...marks} />}
     </>
   );
 });

@@ -1,6 +1,6 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
-import type { Rectangle } from '#contracts/base/geometry';
-import type { BoxHandle } from '#shared/boxes/box-resize.ts';
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import { type BoxHandle, smallestSizeOf } from '#shared/boxes/box-resize.ts';
 import { placeStyle } from '#shared/boxes/place-style.ts';
 import { boxOf, clampRect, moveRectWithin, roomAround, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { readArrowStep } from '#ui-kit/arrow-keys.ts';
@@ -8,12 +8,9 @@ import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
 import { getLayerAttributes, type LayerProps } from './layer-scope';
 import styles from './layers.module.css';
 
-export const SMALLEST_BOX = { width: 0.02, height: 0.02 };
-
 interface BoundingBoxEditorProps extends LayerProps<Rectangle & { id: string }> {
   kind: 'image' | 'blur';
-  /** True for an image under a blur, and for the images below it. The blur then receives the pointer first. */
-  isUnderBlur?: boolean;
+  smallest: Size;
   onBodyPress: (press: PointerEvent) => void;
   onHandlePress: (handle: BoxHandle, press: PointerEvent) => void;
 }
@@ -24,7 +21,7 @@ export function BoundingBoxEditor({
   kind,
   layer,
   selected,
-  isUnderBlur,
+  smallest,
   onBodyPress,
   onHandlePress,
 }: BoundingBoxEditorProps) {
@@ -39,30 +36,35 @@ export function BoundingBoxEditor({
     const step = toFractions(stepPx, metrics);
     const isResize = event.metaKey || event.ctrlKey;
     const resized = { ...boxOf(layer), width: layer.width + step.x, height: layer.height + step.y };
-    const partial = isResize ? clampRect(resized, SMALLEST_BOX, roomAround(layer)) : moveRectWithin(layer, step);
+    const partial = isResize
+      ? clampRect(resized, smallestSizeOf(layer, smallest), roomAround(layer))
+      : moveRectWithin(layer, step);
     editor.updateLayer({ kind, id: layer.id, partial });
   }
 
+  const marks = getLayerAttributes(kind, layer.id, selected);
   return (
     // biome-ignore lint/a11y/useSemanticElements: the box is dragged, not clicked; the list of layers has the real buttons
     <div
-      className={styles.box}
-      {...getLayerAttributes(kind, layer.id, selected)}
-      data-under-blur={isUnderBlur ? '' : undefined}
+      className={styles.boxEditor}
       style={placeStyle(layer)}
       role="button"
       aria-label={kind === 'image' ? 'Image layer' : 'Blur layer'}
       tabIndex={-1}
       onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
-      onPointerDown={onBodyPress}
       onKeyDown={handleKey}
     >
-      <BoundingBoxChrome
-        isSelected={selected}
-        showHandles={selected && interactive}
-        onCornerPointerDown={onHandlePress}
-        onEdgePointerDown={onHandlePress}
-      />
+      <div className={styles.box} {...marks} onPointerDown={onBodyPress} />
+      {selected && (
+        <div className={styles.front} {...marks}>
+          <BoundingBoxChrome
+            isSelected
+            showHandles={interactive}
+            onCornerPointerDown={onHandlePress}
+            onEdgePointerDown={onHandlePress}
+          />
+        </div>
+      )}
     </div>
   );
 }

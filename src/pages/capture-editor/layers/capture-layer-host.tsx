@@ -1,17 +1,17 @@
 import { memo, useMemo, useState } from 'react';
-import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
+import type { BlurOverlay } from '#contracts/project/overlays';
 import { createStore, useStore } from '#page-services/store';
-import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { cropScreenshot, listShownTexts } from '../document/framing';
 import { stackPictures } from '../document/picture-levels';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
-import { CaptureAnnotationLayer } from './annotation-layer';
+import { findPictureUnder, isHollowShape } from '../geometry/hollow-shapes';
+import { CaptureAnnotationBox, CaptureAnnotationLayer } from './annotation-layer';
 import { CaptureBlurLayer } from './blur-layer';
 import { CaptureImageLayer } from './image-layer';
 import { type LayerScope, NO_GESTURE } from './layer-scope';
 import styles from './layers.module.css';
-import { CaptureShapeLayer } from './shape-layer';
+import { CaptureShapeInside, CaptureShapeLayer } from './shape-layer';
 import { CaptureTextLayerView } from './text-layer';
 import { useFramedCopies } from './use-framed-copies';
 
@@ -35,7 +35,10 @@ interface CaptureLayerHostProps {
   url: string;
 }
 
-/** Renders all layers of the document over the frame. An edit renders only the layers that it changed. */
+/**
+ * Renders all layers of the document over the frame. An edit renders only the layers that it changed. Each layer
+ * renders its pointer target directly above its picture, so that a press reaches the layer that is visible there.
+ */
 export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics, url }: CaptureLayerHostProps) {
   const stored = useStore(editor.store, (state) => state.data);
   const selection = useStore(editor.store, (state) => state.selectedLayers);
@@ -66,17 +69,28 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
     layer,
     selected: selectedIds.has(layer.id),
   });
-  const isHidden = (image: ImageOverlay, level: number) =>
-    levels.slice(level).some(({ blurs }) => blurs.some((blur) => rectsTouch(image, blur)));
-  const lastHidden = levels.flatMap(({ images }, level) => images.filter((image) => isHidden(image, level))).at(-1);
-  const imagesUnderBlurs = new Set(lastHidden && imageOverlays.slice(0, imageOverlays.indexOf(lastHidden) + 1));
+  const pictures = levels.flatMap(({ images, blurs }) => [...images, ...blurs]);
+  const hollowShapes = data.shapeOverlays
+    .filter(isHollowShape)
+    .map((shape) => ({ shape, picture: findPictureUnder(shape, pictures, metrics) }));
+  const insidesOn = (picture?: (typeof pictures)[number]) =>
+    hollowShapes
+      .filter((hollow) => hollow.picture === picture)
+      .map(({ shape }) => <CaptureShapeInside key={`${shape.id}-inside`} {...propsOf(shape)} />);
   return (
     <div className={styles.host} data-layer-host data-interactive={interactive ? '' : undefined}>
+      {data.annotations
+        .filter(({ id }) => selectedIds.has(id))
+        .map((layer) => (
+          <CaptureAnnotationBox key={layer.id} {...propsOf(layer)} />
+        ))}
+      {insidesOn()}
       {levels.flatMap(({ images, blurs }, level) => [
-        ...images.map((layer) => (
-          <CaptureImageLayer key={layer.id} {...propsOf(layer)} isUnderBlur={imagesUnderBlurs.has(layer)} />
-        )),
-        ...blurs.map((layer) => <CaptureBlurLayer key={layer.id} {...propsOf(layer)} copy={copies[level] ?? null} />),
+        ...images.flatMap((layer) => [<CaptureImageLayer key={layer.id} {...propsOf(layer)} />, ...insidesOn(layer)]),
+        ...blurs.flatMap((layer) => [
+          <CaptureBlurLayer key={layer.id} {...propsOf(layer)} copy={copies[level] ?? null} />,
+          ...insidesOn(layer),
+        ]),
       ])}
       {data.shapeOverlays.map((layer) => (
         <CaptureShapeLayer key={layer.id} {...propsOf(layer)} />

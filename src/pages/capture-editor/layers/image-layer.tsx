@@ -4,10 +4,12 @@ import type { ImageOverlay } from '#contracts/project/overlays';
 import { normalizeImageCrop } from '#render-model/overlays/image-crop';
 import { type BoxHandle, cropPicture, resizeBox } from '#shared/boxes/box-resize.ts';
 import { placeStyle, uncroppedStyle } from '#shared/boxes/place-style.ts';
-import { BoundingBoxEditor, SMALLEST_BOX } from './bounding-box-editor';
+import { BoundingBoxEditor } from './bounding-box-editor';
 import { getLayerAttributes, type LayerProps } from './layer-scope';
 import styles from './layers.module.css';
 import { useLayerGestures } from './use-layer-gestures';
+
+const SMALLEST_IMAGE: Size = { width: 0.02, height: 0.02 };
 
 /** Returns the width divided by the height, in fractions of the canvas, at which the picture isn't distorted. */
 function resolveLockedRatio({ sourceWidth, sourceHeight, crop }: ImageOverlay, frame: Size): number | undefined {
@@ -16,12 +18,7 @@ function resolveLockedRatio({ sourceWidth, sourceHeight, crop }: ImageOverlay, f
   return ((sourceWidth * width) / (sourceHeight * height)) * (frame.height / frame.width);
 }
 
-interface ImageLayerProps extends LayerProps<ImageOverlay> {
-  isUnderBlur: boolean;
-}
-
-export const CaptureImageLayer = memo(function CaptureImageLayer(props: ImageLayerProps) {
-  const { scope, layer, selected, isUnderBlur } = props;
+export const CaptureImageLayer = memo(function CaptureImageLayer({ scope, layer, selected }: LayerProps<ImageOverlay>) {
   const { shown, startMove, startEdit } = useLayerGestures(scope, 'image', layer);
 
   /** Starts resizing an image. Cmd or Ctrl turns the drag into a crop, even if the key is released later. */
@@ -32,7 +29,7 @@ export const CaptureImageLayer = memo(function CaptureImageLayer(props: ImageLay
       anchor: handle,
       resolve({ by, altKey, shiftKey, commandKey }) {
         isCrop ||= commandKey;
-        const options = { smallest: SMALLEST_BOX, fromCenter: altKey, keepRatio: shiftKey, lockedRatio };
+        const options = { smallest: SMALLEST_IMAGE, fromCenter: altKey, keepRatio: shiftKey, lockedRatio };
         if (!isCrop) return resizeBox(layer, handle, by, options);
         const { rect, crop } = cropPicture(layer, normalizeImageCrop(layer.crop), handle, by);
         return { ...rect, crop };
@@ -57,7 +54,7 @@ export const CaptureImageLayer = memo(function CaptureImageLayer(props: ImageLay
         kind="image"
         layer={shown}
         selected={selected}
-        isUnderBlur={isUnderBlur}
+        smallest={SMALLEST_IMAGE}
         onBodyPress={startMove}
         onHandlePress={startResize}
       />

@@ -29,8 +29,8 @@ export interface LayerProps<Layer> {
 }
 
 /**
- * Returns the attributes by which a drag finds the elements of a layer. A layer has two: its picture, stacked as in an
- * export, and its pointer target, stacked so that layers that are hard to hit come first.
+ * Returns the attributes by which a drag finds all elements of a layer: its picture, its pointer targets, and its
+ * outline and handles.
  */
 export const getLayerAttributes = (kind: string, id: string, selected: boolean) => ({
   'data-layer-kind': kind,

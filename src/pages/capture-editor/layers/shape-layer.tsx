@@ -5,6 +5,7 @@ import { placeStyle, pointStyle } from '#shared/boxes/place-style.ts';
 import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
 import { describeShape } from '../drawing/shape-drawing';
 import { displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
+import { isHollowShape } from '../geometry/hollow-shapes';
 import { buildLineShapeRecord, isLineShape, resolveLine } from '../geometry/line-geometry';
 import { dragLineHandle, type LineHandle, lineHandlePointOf, toggleCurveMode } from '../geometry/line-handles';
 import { getLayerAttributes, type LayerProps } from './layer-scope';
@@ -19,6 +20,23 @@ function resolveHitWidth(shape: ShapeOverlay, strokePx: number): number {
   if (shape.kind === 'numbered') return 0;
   return isLineShape(shape) ? Math.max(14, strokePx + 10) : Math.max(12, strokePx + 8);
 }
+
+/** Invisible inside of a hollow shape, by which the shape can be dragged. */
+export const CaptureShapeInside = memo(function CaptureShapeInside(props: LayerProps<ShapeOverlay>) {
+  const { scope, layer, selected } = props;
+  const { metrics } = scope;
+  const { shown, startMove } = useLayerGestures(scope, 'shape', layer);
+  const picture = describeShape(shown, naturalSizeOf(metrics));
+  return (
+    picture && (
+      <div className={styles.targets} {...getLayerAttributes('shape', layer.id, selected)}>
+        <CanvasSvg metrics={metrics}>
+          <path className={styles.hitArea} d={picture.outline} onPointerDown={startMove} />
+        </CanvasSvg>
+      </div>
+    )
+  );
+});
 
 export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer, selected }: LayerProps<ShapeOverlay>) {
   const { metrics, interactive } = scope;
@@ -47,8 +65,6 @@ export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer,
 
   const marks = getLayerAttributes('shape', layer.id, selected);
   const isLine = isLineShape(layer);
-  const hasHandles = selected && interactive;
-  const isHollow = !layer.fillColor && layer.kind !== 'numbered' && !isLine;
   return (
     <>
       <div className={styles.canvasClip}>
@@ -56,47 +72,41 @@ export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer,
           <ShapePaths picture={picture} />
         </CanvasSvg>
       </div>
-      {isHollow && (
-        <div className={styles.middle} {...marks}>
-          <CanvasSvg metrics={metrics}>
-            <path className={styles.hitArea} d={picture.outline} onPointerDown={startMove} />
-          </CanvasSvg>
-        </div>
-      )}
       <div className={styles.targets} {...marks}>
         <CanvasSvg metrics={metrics}>
           <path
-            className={isLine || isHollow ? styles.hitLine : styles.hitArea}
+            className={isLine || isHollowShape(layer) ? styles.hitLine : styles.hitArea}
             d={picture.outline}
             strokeWidth={resolveHitWidth(shown, picture.lineWidth * displayScaleOf(metrics))}
             onPointerDown={startMove}
           />
         </CanvasSvg>
-        {hasHandles && !isLine && (
-          <div className={styles.chrome} style={placeStyle(shown)}>
+      </div>
+      {selected && interactive && (
+        <div className={styles.front} style={isLine ? undefined : placeStyle(shown)} {...marks}>
+          {isLine ? (
+            lineHandles.map((handle) => (
+              <button
+                key={handle}
+                type="button"
+                className={styles.lineHandle}
+                style={pointStyle(lineHandlePointOf(resolveLine(shown), handle))}
+                data-overlay-handle={handle}
+                aria-label={`Move ${handle} anchor`}
+                tabIndex={-1}
+                onPointerDown={(press) => startLineEdit(handle, press)}
+              />
+            ))
+          ) : (
             <BoundingBoxChrome
               isSelected
               showHandles
               onCornerPointerDown={startResize}
               onEdgePointerDown={startResize}
             />
-          </div>
-        )}
-        {hasHandles &&
-          isLine &&
-          lineHandles.map((handle) => (
-            <button
-              key={handle}
-              type="button"
-              className={styles.lineHandle}
-              style={pointStyle(lineHandlePointOf(resolveLine(shown), handle))}
-              data-overlay-handle={handle}
-              aria-label={`Move ${handle} anchor`}
-              tabIndex={-1}
-              onPointerDown={(press) => startLineEdit(handle, press)}
-            />
-          ))}
-      </div>
+          )}
+        </div>
+      )}
     </>
   );
 });

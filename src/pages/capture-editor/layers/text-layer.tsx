@@ -78,7 +78,7 @@ export const CaptureTextLayerView = memo(function CaptureTextLayerView(props: La
     startEdit(press, { anchor: side, resolve: ({ by }) => resizeTextLayer(layer, metrics, side, by.x) });
 
   const marks = getLayerAttributes('text', layer.id, selected);
-  const isOutlined = selected && interactive;
+  const place = placeStyle(resolveTextLayerBox(shown, metrics));
   return (
     <>
       <LayerRaster metrics={metrics} bounds={growRectangle(layout.box, layout.fontSize / 2)} draw={draw} {...marks} />
@@ -86,8 +86,7 @@ export const CaptureTextLayerView = memo(function CaptureTextLayerView(props: La
       <div
         className={styles.box}
         {...marks}
-        data-outlined={isOutlined ? '' : undefined}
-        style={placeStyle(resolveTextLayerBox(shown, metrics))}
+        style={place}
         role="button"
         aria-label="Text layer"
         tabIndex={-1}
@@ -95,20 +94,23 @@ export const CaptureTextLayerView = memo(function CaptureTextLayerView(props: La
         onDoubleClick={startEditingText}
       >
         {isEditing && <InlineTextEditor scope={scope} layer={layer} />}
-        {isOutlined &&
-          !isEditing &&
-          widthHandles.map(({ side, label }) => (
-            <button
-              key={side}
-              type="button"
-              className={styles.widthHandle}
-              data-overlay-handle={side}
-              aria-label={label}
-              tabIndex={-1}
-              onPointerDown={(press) => startWidthDrag(side, press)}
-            />
-          ))}
       </div>
+      {selected && interactive && (
+        <div className={styles.front} style={place} data-outlined="" {...marks}>
+          {!isEditing &&
+            widthHandles.map(({ side, label }) => (
+              <button
+                key={side}
+                type="button"
+                className={styles.widthHandle}
+                data-overlay-handle={side}
+                aria-label={label}
+                tabIndex={-1}
+                onPointerDown={(press) => startWidthDrag(side, press)}
+              />
+            ))}
+        </div>
+      )}
     </>
   );
 });

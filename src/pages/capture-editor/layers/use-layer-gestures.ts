@@ -30,14 +30,16 @@ import { type LayerScope, NO_GESTURE } from './layer-scope';
 /** Moves layers during a drag by shifting their finished elements, without drawing or layout. */
 function createLayerShift({ metrics, preview }: LayerScope, frame: Element, layers: readonly CaptureLayerSnapshot[]) {
   const ids = new Set(layers.map(({ data }) => data.id));
-  const elements = [...frame.querySelectorAll<HTMLElement>('[data-layer-id]')].filter(({ dataset }) =>
-    ids.has(dataset.layerId!),
-  );
   const blurs = layers.flatMap(({ kind, data }) => (kind === 'blur' ? [data] : []));
-  // Gives a single layer a compositing layer of its own, so that it isn't painted again. Several layers share one,
-  // which is cheaper than dozens.
-  const surfaces = layers.length === 1 ? elements : [frame.querySelector<HTMLElement>('[data-layer-host]')!];
+  // Found at the first movement, because the press only just selects the layer, which adds its outline and handles.
+  let elements: HTMLElement[] | null = null;
+  const findElements = () =>
+    [...frame.querySelectorAll<HTMLElement>('[data-layer-id]')].filter(({ dataset }) => ids.has(dataset.layerId!));
   const setStyle = (transform: string, willChange: string) => {
+    elements ??= findElements();
+    // Gives a single layer a compositing layer of its own, so that it isn't painted again. Several layers share one,
+    // which is cheaper than dozens.
+    const surfaces = layers.length === 1 ? elements : [frame.querySelector<HTMLElement>('[data-layer-host]')!];
     for (const { style } of elements) style.transform = transform;
     for (const { style } of surfaces) style.willChange = willChange;
   };

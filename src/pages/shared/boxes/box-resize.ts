@@ -53,6 +53,12 @@ function keepProportion(box: Size, size: Size, sides: Point, { ratio, smallest, 
   return { width, height: width / ratio };
 }
 
+/** Returns the smallest size for resizing a box. A box below the limit keeps its size, instead of jumping to the limit. */
+export const smallestSizeOf = (box: Size, limit: Size): Size => ({
+  width: Math.min(limit.width, box.width),
+  height: Math.min(limit.height, box.height),
+});
+
 interface BoxResizeOptions {
   smallest: Size;
   fromCenter: boolean;
@@ -63,7 +69,8 @@ interface BoxResizeOptions {
 }
 
 export function resizeBox(box: Rectangle, handle: BoxHandle, by: Point, options: BoxResizeOptions): Rectangle {
-  const { smallest, fromCenter, keepRatio, lockedRatio } = options;
+  const { fromCenter, keepRatio, lockedRatio } = options;
+  const smallest = smallestSizeOf(box, options.smallest);
   const sides = sidesOf(handle);
   const travel = limitHandleTravel(box, handle, by);
   const growth = fromCenter ? 2 : 1;
