@@ -79,7 +79,8 @@ test('a drag snaps, shows its guide, and changes the document once, at the relea
   const { store, drag } = await openStage();
   store.edit(addShapeOverlay('rectangle', { ...box, x: 0.005 }, { renderScale: 1 }));
   const before = store.getDocument();
-  await drag([0.1, 0.2], [0.1, 0.2]);
+  // The hand moves by two pixels during a click.
+  await drag([0.1, 0.2], [0.1025, 0.2]);
   expect(store.getDocument()).toBe(before);
 
   await drag([0.1, 0.2], [0.49, 0.26], ['Alt'], async () => {
@@ -156,6 +157,26 @@ test('a press reaches what is drawn on top, or a handle of what is selected', as
   await click([0.45, 0.6]);
   await drag([0.5, 0.4], [0.55, 0.4]);
   expect(store.getDocument().imageOverlays[0]).toMatchObject(near({ x: 0.1, width: 0.45 }));
+});
+
+test('a short arrow is moved by its middle, and a longer one is bent', async () => {
+  const { editor, store, click, drag } = await openStage();
+  const { width } = editor.view.getState().metrics!;
+  const moves = [];
+  for (const lengthPx of [24, 40, 80]) {
+    const end = 0.3 + lengthPx / width;
+    const ends = { start: { x: 0.3, y: 0.3 }, end: { x: end, y: 0.3 } };
+    store.edit(addShapeOverlay('arrow', { x: 0.3, y: 0.3, width: end - 0.3, height: 0.001 }, ends));
+    const middle: Place = [(0.3 + end) / 2, 0.3];
+    await click(middle);
+    await drag(middle, [middle[0], 0.42]);
+    const { startY, endY, curveY } = store.getDocument().shapeOverlays[0]!;
+    moves.push([startY, endY, curveY !== undefined]);
+    store.undo();
+    store.undo();
+  }
+  const moved = [expect.closeTo(0.42, 2), expect.closeTo(0.42, 2), false];
+  expect(moves).toEqual([moved, moved, [0.3, 0.3, true]]);
 });
 
 test('a text on the stage is drawn as in an exported picture', async () => {

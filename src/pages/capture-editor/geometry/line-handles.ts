@@ -15,6 +15,18 @@ interface HandleDrag {
 export const lineHandlePointOf = (line: Line, handle: LineHandle): Point =>
   handle === 'curve' ? resolveCurveHandlePoint(line) : line[handle];
 
+/** Shortest line on the screen that has room for three handles and still some to be dragged by. */
+const SHORTEST_BENDABLE_PX = 48;
+
+/** Returns the handles of a line. A short one has only its ends, so that a drag at its middle moves it. */
+export function listLineHandles(line: Line, frame: Size): LineHandle[] {
+  const [start, middle, end] = [line.start, resolveCurveHandlePoint(line), line.end].map((point) =>
+    toPixels(point, frame),
+  );
+  const isShort = distanceBetween(start!, middle!) + distanceBetween(middle!, end!) < SHORTEST_BENDABLE_PX;
+  return isShort ? ['start', 'end'] : ['start', 'curve', 'end'];
+}
+
 const bendLineThrough = (line: Line, point: Point): Line => ({
   ...line,
   control: line.mode === 'corner' ? point : controlPointThrough(line.start, point, line.end),

@@ -7,13 +7,17 @@ import { describeShape } from '../drawing/shape-drawing';
 import { displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
 import { isHollowShape } from '../geometry/hollow-shapes';
 import { buildLineShapeRecord, isLineShape, resolveLine } from '../geometry/line-geometry';
-import { dragLineHandle, type LineHandle, lineHandlePointOf, toggleCurveMode } from '../geometry/line-handles';
+import {
+  dragLineHandle,
+  type LineHandle,
+  lineHandlePointOf,
+  listLineHandles,
+  toggleCurveMode,
+} from '../geometry/line-handles';
 import { getLayerAttributes, type LayerProps } from './layer-scope';
 import styles from './layers.module.css';
 import { CanvasSvg, ShapePaths } from './shape-picture';
 import { useLayerGestures } from './use-layer-gestures';
-
-const lineHandles: readonly LineHandle[] = ['start', 'curve', 'end'];
 
 /** Returns the width of the band along a shape's line that reacts to the pointer, in page pixels. */
 function resolveHitWidth(shape: ShapeOverlay, strokePx: number): number {
@@ -85,7 +89,7 @@ export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer,
       {selected && interactive && (
         <div className={styles.front} style={isLine ? undefined : placeStyle(shown)} {...marks}>
           {isLine ? (
-            lineHandles.map((handle) => (
+            listLineHandles(resolveLine(layer), metrics).map((handle) => (
               <button
                 key={handle}
                 type="button"

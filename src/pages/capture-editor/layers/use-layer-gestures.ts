@@ -116,7 +116,22 @@ interface HandleEdit<Layer> {
   resolveClick?: (() => LayerPatch<Layer>) | undefined;
 }
 
+/** Tolerance for the movement of the hand during a click, which must not edit anything. */
 const CLICK_TRAVEL_PX = 3;
+
+/** Makes a gesture follow the pointer only after a real movement, and then exactly, even back to the first pixel. */
+function ignoreClick({ onStep, onEnd, ...gesture }: CanvasGesture): CanvasGesture {
+  let isDrag = false;
+  const follows = ({ travelPx }: GestureStep) => {
+    isDrag ||= travelPx > CLICK_TRAVEL_PX;
+    return isDrag;
+  };
+  return {
+    ...gesture,
+    onStep: (step) => follows(step) && onStep(step),
+    onEnd: (last, isCancelled) => onEnd(last && follows(last) ? last : null, isCancelled),
+  };
+}
 
 /**
  * Gestures that all layers share. During a gesture, the document stays unchanged, and `shown` is the layer in its
@@ -142,32 +157,27 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
     const isGroup = !press.shiftKey && selectedLayers.length > 1 && isSelected;
     const frame = findFrame(press);
     editor.selectLayerOnCanvas(refOf(layer), press.shiftKey);
-    startGesture(press, isGroup ? createGroupDrag(scope, frame, kind) : createMove(scope, frame, layer));
+    startGesture(press, ignoreClick(isGroup ? createGroupDrag(scope, frame, kind) : createMove(scope, frame, layer)));
   }
 
   function startEdit(press: PointerEvent, { anchor, resolve, resolveClick }: HandleEdit<Layer>): void {
     if (press.button !== 0) return;
-    let isClick = resolveClick !== undefined;
-    const isDrag = (step: GestureStep) => {
-      isClick &&= step.travelPx <= CLICK_TRAVEL_PX;
-      return !isClick;
-    };
     editor.selectLayerOnCanvas(refOf(layer), false);
-    startGesture(press, {
+    const gesture: CanvasGesture = {
       operation: { kind: 'resize', details: { layerType: kind, anchor } },
       onStep(step) {
-        if (!isDrag(step)) return;
         const edited = patchLayer(data, resolve(step));
         editor.view.update({ draggedLayer: edited });
         if (kind === 'blur') preview.update({ blurDrafts: new Map([[data.id, edited as Rectangle]]) });
       },
       onEnd(last, isCancelled) {
         editor.view.update({ draggedLayer: null });
-        const partial = last && isDrag(last) ? resolve(last) : isCancelled ? undefined : resolveClick?.();
+        const partial = last ? resolve(last) : isCancelled ? undefined : resolveClick?.();
         if (partial) editor.updateLayer({ kind, id: data.id, partial } as CaptureLayerUpdate);
         finishGesture(scope);
       },
-    });
+    };
+    startGesture(press, ignoreClick(gesture));
   }
 
   return { shown: (draft as Layer | null) ?? data, startMove, startEdit };
