@@ -6,6 +6,7 @@ import { scenario } from '../support/scenario';
 
 const button = (name: string) => ({ role: 'button', name });
 const FIELD = { role: 'textbox', name: 'Email' };
+const CAPTCHA_BOX = { css: 'iframe[title=Captcha]' };
 const EMAIL = 'ada@gmail.com';
 const FAILURE_PAGE = /Something went wrong/;
 
@@ -60,6 +61,14 @@ await scenario('email-sign-in', async (machine) => {
   await expectRefusal('Failed to fetch');
   backend.faults.clear();
   assert.deepEqual(backend.signIn.outbox, []);
+
+  // Gets the first link only after a click in the captcha's box.
+  backend.captcha.asksForClick = true;
+  await signIn.click(button('Send Code'));
+  await signIn.waitFor(CAPTCHA_BOX);
+  await signIn.click(CAPTCHA_BOX);
+  await signIn.waitFor({ text: 'Check your email' });
+  backend.captcha.asksForClick = false;
 
   const oldCallback = await callbackOf(await requestLinkAnew());
   const link = await requestLinkAnew();

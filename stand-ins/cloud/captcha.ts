@@ -3,27 +3,64 @@ import type { Answer } from './http-service';
 
 /** The captcha vendor's script interface. Each challenge calls the server that sent the script. */
 const WIDGET_SCRIPT = `{
-  const challenge = new URL('challenge', document.currentScript.src);
+  const address = (name) => new URL(name, document.currentScript.src);
+  const [challenge, click, box] = ['challenge', 'click', 'box'].map(address);
   const widgets = new Map();
+  const ask = async (url) => (await fetch(url, { method: 'POST' })).json();
+
+  /** Shows a box and waits for a click in it. Like the real one, it is a page of its own. */
+  function waitForClick({ container }) {
+    const frame = Object.assign(document.createElement('iframe'), { src: box, title: 'Captcha' });
+    frame.style.cssText = 'display: block; width: 300px; height: 65px; border: 0';
+    container.append(frame);
+    return new Promise((resolve) => {
+      addEventListener('message', function receive({ source }) {
+        if (source !== frame.contentWindow) return;
+        removeEventListener('message', receive);
+        frame.remove();
+        resolve();
+      });
+    });
+  }
+
   window.turnstile = {
-    render(_container, options) {
+    render(container, options) {
       const id = crypto.randomUUID();
-      widgets.set(id, options);
+      widgets.set(id, { ...options, container });
       return id;
     },
     async execute(id) {
-      const { token, errorCode } = await (await fetch(challenge, { method: 'POST' })).json();
-      if (token) widgets.get(id)?.callback(token);
-      if (errorCode) widgets.get(id)?.['error-callback'](errorCode);
+      const widget = widgets.get(id);
+      let answer = await ask(challenge);
+      if (answer.needsClick) {
+        widget['before-interactive-callback']?.();
+        await waitForClick(widget);
+        widget['after-interactive-callback']?.();
+        answer = await ask(click);
+      }
+      if (answer.token) widget.callback(answer.token);
+      if (answer.errorCode) widget['error-callback'](answer.errorCode);
     },
-    reset() {},
-    remove: (id) => void widgets.delete(id),
+    reset: (id) => widgets.get(id)?.container.replaceChildren(),
+    remove(id) {
+      this.reset(id);
+      widgets.delete(id);
+    },
   };
 }`;
+
+const BOX_PAGE = `<!doctype html><title>Captcha</title>
+<style>
+  label { position: fixed; inset: 0; display: flex; align-items: center; gap: 12px; padding: 0 16px;
+    border: 1px solid #666; background: #232323; color: #fff; font: 14px system-ui, sans-serif; }
+</style>
+<label><input type="checkbox" onchange="parent.postMessage('clicked', '*')">Verify you are human</label>`;
 
 /** The captcha service, and the switch that tells the application whether sign-in needs a captcha. */
 export class Captcha {
   isRequired = false;
+  /** Whether the following captcha challenges need a click. */
+  asksForClick = false;
   /** Result of all following captcha challenges. */
   outcome: 'solved' | 'silent' | { errorCode: string } = 'solved';
   private readonly tokens = new Set<unknown>();
@@ -41,11 +78,16 @@ export class Captcha {
       body: WIDGET_SCRIPT,
       headers: { 'Content-Type': 'text/javascript' },
     }),
-    'POST /turnstile/v0/challenge': () => {
-      if (this.outcome !== 'solved') return { status: 200, body: this.outcome === 'silent' ? {} : this.outcome };
-      const token = randomUUID();
-      this.tokens.add(token);
-      return { status: 200, body: { token } };
-    },
+    'GET /turnstile/v0/box': () => ({ status: 200, body: BOX_PAGE }),
+    'POST /turnstile/v0/challenge': () =>
+      this.asksForClick ? { status: 200, body: { needsClick: true } } : this.finishChallenge(),
+    'POST /turnstile/v0/click': () => this.finishChallenge(),
   };
+
+  private finishChallenge(): Answer {
+    if (this.outcome !== 'solved') return { status: 200, body: this.outcome === 'silent' ? {} : this.outcome };
+    const token = randomUUID();
+    this.tokens.add(token);
+    return { status: 200, body: { token } };
+  }
 }

@@ -4,6 +4,7 @@ import { Captcha, type TurnstileOptions } from './captcha';
 let widget: TurnstileOptions;
 let calls: string[];
 let captcha: Captcha;
+let container: HTMLElement;
 let unmount: () => void;
 
 const record = (name: string) => () => void calls.push(name);
@@ -23,6 +24,7 @@ beforeEach(() => {
     remove: record('remove'),
   };
   captcha = new Captcha('site key');
+  container = document.createElement('div');
 });
 afterEach(() => {
   unmount();
@@ -31,7 +33,7 @@ afterEach(() => {
 });
 
 test('a request that comes before the widget is served once it is there, and the next needs a new challenge', async () => {
-  unmount = captcha.mount();
+  unmount = captcha.mount(container);
   const early = [captcha.getToken(), captcha.getToken()];
   await untilRendered();
   expect(calls).toEqual(['render', 'reset', 'execute']);
@@ -52,15 +54,39 @@ test.each<[string, () => unknown]>([
   ['Verification is taking longer than expected. Please try again.', () => vi.advanceTimersByTime(8000)],
   ['Verification was cancelled.', () => unmount()],
 ])('%s', async (message, happen) => {
-  unmount = captcha.mount();
+  unmount = captcha.mount(container);
   await untilRendered();
   const token = captcha.getToken();
   happen();
   await expect(token).rejects.toThrow(message);
 });
 
+test('a captcha that asks for a click is shown and gets more time, but not for ever', async () => {
+  unmount = captcha.mount(container);
+  await untilRendered();
+  const isShown = () => container.hasAttribute('data-shown');
+  const solved = captcha.getToken();
+  vi.advanceTimersByTime(7000);
+  widget['before-interactive-callback']();
+  vi.advanceTimersByTime(50_000);
+  expect(isShown()).toBe(true);
+  widget['after-interactive-callback']();
+  expect(isShown()).toBe(false);
+  vi.advanceTimersByTime(7000);
+  widget.callback('clicked');
+  expect(await solved).toBe('clicked');
+
+  const ignored = captcha.getToken();
+  widget['before-interactive-callback']();
+  vi.advanceTimersByTime(60_000);
+  await expect(ignored).rejects.toThrow('Verification is taking longer than expected.');
+  expect(isShown()).toBe(false);
+  widget['before-interactive-callback']();
+  expect(isShown()).toBe(false);
+});
+
 test('a panel that closes before the script has loaded gets no widget', async () => {
-  unmount = captcha.mount();
+  unmount = captcha.mount(container);
   unmount();
   await untilRendered();
   expect(calls).toEqual([]);
@@ -71,7 +97,7 @@ test('a script that could not be loaded is asked for again with the next request
   globalThis.turnstile = undefined;
   const scripts: HTMLScriptElement[] = [];
   vi.spyOn(document.head, 'append').mockImplementation((script) => void scripts.push(script as HTMLScriptElement));
-  unmount = captcha.mount();
+  unmount = captcha.mount(container);
   scripts[0]!.onerror!('');
   await untilRendered();
 

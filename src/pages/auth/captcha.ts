@@ -1,17 +1,22 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 
 const SCRIPT_ORIGIN: string = import.meta.env.VITE_TURNSTILE_ORIGIN ?? 'https://challenges.cloudflare.com';
 const SITE_KEY: string = import.meta.env.VITE_TURNSTILE_SITE_KEY ?? '';
 const TOKEN_LIMIT_MS = 8000;
+/** Time limit while the captcha waits for a click. The rest of the panel is disabled until it ends. */
+const CLICK_LIMIT_MS = 60_000;
 
 export interface TurnstileOptions {
   sitekey: string;
   execution: 'execute';
   appearance: 'interaction-only';
+  theme: 'dark';
   callback(token: string): void;
   'error-callback'(code?: string): void;
   'expired-callback'(): void;
   'unsupported-callback'(): void;
+  'before-interactive-callback'(): void;
+  'after-interactive-callback'(): void;
 }
 
 declare global {
@@ -55,6 +60,8 @@ export class Captcha {
   private container: HTMLElement | null = null;
   private widgetId: string | null = null;
   private readonly waiting = new Set<TokenRequest>();
+  /** Timer that rejects the waiting requests. */
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly siteKey: string) {}
 
@@ -63,11 +70,9 @@ export class Captcha {
     return this.siteKey !== '';
   }
 
-  /** Adds the invisible widget to the page. Returns a function that removes it. */
-  mount(): () => void {
-    if (!this.isConfigured) return () => {};
-    const container = document.body.appendChild(document.createElement('div'));
-    container.style.cssText = 'position: fixed; width: 0; height: 0; overflow: hidden; pointer-events: none';
+  /** Adds the widget to an element, as a ref callback. Returns a function that removes it. */
+  mount = (container: HTMLElement | null): (() => void) => {
+    if (!this.isConfigured || !container) return () => {};
     this.container = container;
     this.open();
     return () => {
@@ -75,9 +80,8 @@ export class Captcha {
       if (this.widgetId !== null) globalThis.turnstile?.remove(this.widgetId);
       this.widgetId = null;
       this.container = null;
-      container.remove();
     };
-  }
+  };
 
   /** Runs a new challenge and resolves with its token. */
   async getToken(): Promise<string> {
@@ -86,16 +90,15 @@ export class Captcha {
     const token = new Promise<string>((resolve, reject) => {
       request = { resolve, reject };
     });
-    const tooLate = () => request.reject(new Error('Verification is taking longer than expected. Please try again.'));
-    const timer = setTimeout(tooLate, TOKEN_LIMIT_MS);
     this.waiting.add(request);
+    this.restartLimit();
     try {
       if (this.widgetId === null) this.open();
       else this.runChallenge();
       return await token;
     } finally {
-      clearTimeout(timer);
       this.waiting.delete(request);
+      this.restartLimit();
     }
   }
 
@@ -115,6 +118,7 @@ export class Captcha {
         sitekey: this.siteKey,
         execution: 'execute',
         appearance: 'interaction-only',
+        theme: 'dark',
         callback: (token) => {
           for (const { resolve } of this.waiting) resolve(token);
         },
@@ -122,6 +126,8 @@ export class Captcha {
         // Does nothing, because tokens are used immediately and can't expire.
         'expired-callback': () => {},
         'unsupported-callback': () => this.fail('Verification is not supported in this browser environment.'),
+        'before-interactive-callback': () => this.restartLimit(true),
+        'after-interactive-callback': () => this.restartLimit(),
       }) ?? null;
     if (this.waiting.size > 0) this.runChallenge();
   }
@@ -131,6 +137,16 @@ export class Captcha {
     if (this.widgetId !== null) globalThis.turnstile?.execute(this.widgetId);
   }
 
+  /** Restarts the time limit of the waiting requests. Shows the captcha's box while it waits for a click. */
+  private restartLimit(needsClick = false): void {
+    const isAwaited = this.waiting.size > 0;
+    this.container?.toggleAttribute('data-shown', needsClick && isAwaited);
+    clearTimeout(this.timer);
+    if (!isAwaited) return;
+    const tooLate = () => this.fail('Verification is taking longer than expected. Please try again.');
+    this.timer = setTimeout(tooLate, needsClick ? CLICK_LIMIT_MS : TOKEN_LIMIT_MS);
+  }
+
   private fail(message: string): void {
     for (const { reject } of this.waiting) reject(new Error(message));
   }
@@ -138,6 +154,5 @@ export class Captcha {
 
 export function useTurnstileToken(): Captcha {
   const [captcha] = useState(() => new Captcha(SITE_KEY));
-  useEffect(() => captcha.mount(), [captcha]);
   return captcha;
 }

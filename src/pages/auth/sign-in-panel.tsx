@@ -61,6 +61,7 @@ export function SignInPanel() {
           <EmailSentView address={field.address} exchanging={signIn.exchanging} onBack={signIn.startOver} />
         )}
         {signIn.view === 'locked' && <AccessRequiredView onBack={forgetAccount} />}
+        <div ref={signIn.captchaRef} className={styles.captcha} />
         {signIn.errorMessage && (
           <p role="alert" className={styles.error}>
             {signIn.errorMessage}

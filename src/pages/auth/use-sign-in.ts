@@ -95,6 +95,8 @@ export function useSignIn() {
   }
 
   return {
+    /** Ref of the element in which the captcha may ask for a click. */
+    captchaRef: captcha.mount,
     view,
     request,
     exchanging,
