@@ -78,6 +78,7 @@ export const dashboardIncoming = defineIncoming({
 
 export const dashboardPushes = definePushes({
   'dashboard:receipt-updated': { member: 'onReceiptUpdated', call: signature<(receipt: DashboardReceipt) => void>(1) },
+  'dashboard:projects-changed': { member: 'onProjectsChanged', call: signature<() => void>() },
   /** The new path is null for a file that was deleted. */
   'dashboard:file-changed': {
     member: 'onLibraryFileChange',

@@ -8,15 +8,15 @@ test('a network drive that hangs holds one question, and nothing else waits for 
     wake = resolve;
   });
   const asked: string[] = [];
-  const onLateAnswer = vi.fn();
-  const ask = (filePath: string, answer: Promise<string> | string = 'there') =>
+  const [onLateAnswer, onLaterAnswer] = [vi.fn(), vi.fn()];
+  const ask = (filePath: string, answer: Promise<string> | string = 'there', listener = onLateAnswer) =>
     askVolume(
       filePath,
       async () => {
         asked.push(filePath);
         return answer;
       },
-      onLateAnswer,
+      listener,
     );
 
   const first = ask('/Volumes/Slow/first.mp4', hanging);
@@ -25,12 +25,17 @@ test('a network drive that hangs holds one question, and nothing else waits for 
   expect(await ask('/Users/ada/video.mp4')).toBe('there');
   expect(asked).not.toContain('/Volumes/Slow/second.mp4');
   await vi.advanceTimersByTimeAsync(10_000);
-  expect([await first, await second, await ask('/Volumes/Slow/third.mp4')]).toEqual([null, null, null]);
+  expect([await first, await second, await ask('/Volumes/Slow/third.mp4', 'there', onLaterAnswer)]).toEqual([
+    null,
+    null,
+    null,
+  ]);
   expect(asked.filter((filePath) => filePath.startsWith('/Volumes/Slow'))).toEqual(['/Volumes/Slow/first.mp4']);
 
   expect(onLateAnswer).not.toHaveBeenCalled();
   wake('there');
   await vi.waitFor(() => expect(onLateAnswer).toHaveBeenCalledOnce());
+  expect(onLaterAnswer).toHaveBeenCalledOnce();
   expect(await ask('/Volumes/Slow/fourth.mp4')).toBe('there');
   vi.useRealTimers();
 });

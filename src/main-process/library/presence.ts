@@ -10,13 +10,16 @@ const ANSWER_LIMIT_MS = 3000;
 /** The latest request to each volume. Resolves with false if the volume didn't answer in time. */
 const turns = new Map<string, Promise<boolean>>();
 
+/** Callbacks for the late answer of each volume that didn't answer in time. */
+const lateListeners = new Map<string, Set<() => void>>();
+
 /** Returns the volume of a path. Null for the internal disk, which is never waited for. */
 const volumeOf = (anyPath: string): string | null => /^\/Volumes\/[^/]+/.exec(anyPath)?.[0] ?? null;
 
 /**
  * Asks a volume about a file or folder, one request at a time. Node.js has four threads for files, and an unreachable
  * network drive blocks one per request, so four of them would stop all file access. Returns null if the volume doesn't
- * answer in time; `onLateAnswer` is called if it does later.
+ * answer in time; `onLateAnswer` is called once it does.
  */
 export async function askVolume<Answer>(
   anyPath: string,
@@ -27,7 +30,10 @@ export async function askVolume<Answer>(
   if (volume === null) return question();
 
   async function ask(isAnswering: boolean): Promise<{ answer: Answer } | null> {
-    if (!isAnswering) return null;
+    if (!isAnswering) {
+      lateListeners.get(volume!)?.add(onLateAnswer);
+      return null;
+    }
     const asked = question().then((answer) => ({ answer }));
     let timer: NodeJS.Timeout | undefined;
     const silence = new Promise<null>((resolve) => {
@@ -35,9 +41,12 @@ export async function askVolume<Answer>(
     });
     const inTime = await Promise.race([asked, silence]).finally(() => clearTimeout(timer));
     if (inTime) return inTime;
+    const listeners = new Set([onLateAnswer]);
+    lateListeners.set(volume!, listeners);
     const goOn = () => {
       turns.delete(volume!);
-      onLateAnswer();
+      lateListeners.delete(volume!);
+      for (const listener of listeners) listener();
     };
     asked.then(goOn, goOn);
     return null;

@@ -138,13 +138,14 @@ function forget(obsolete: readonly DashboardReceipt[]): void {
 }
 
 async function listPresent(): Promise<DashboardReceipt[]> {
+  // Tells open libraries to reload the list of recent files.
+  const announce = () => {
+    const [latest] = file.items;
+    if (latest) sendToAllWindows('dashboard:receipt-updated', latest);
+  };
   const presences = new Map(
     await Promise.all(
-      file.items.map(async (receipt) => {
-        // Tells open libraries to reload the list of recent files.
-        const announce = () => sendToAllWindows('dashboard:receipt-updated', receipt);
-        return [receipt, await findPresence(receipt.filePath, announce)] as const;
-      }),
+      file.items.map(async (receipt) => [receipt, await findPresence(receipt.filePath, announce)] as const),
     ),
   );
   forget(await findObsolete(presences));

@@ -6,6 +6,7 @@ import { appState } from '../../app-state';
 import { isLumarekProjectPath } from '../../editing/project-paths';
 import { services } from '../../services';
 import { getDefaultCaptureRoot } from '../../shell/files/managed-folders';
+import { sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { getDefaultRecordingRoot, getHomeProjectFolder } from '../default-paths';
 import { askVolume, findPresence } from '../presence';
 import { keepProjectThumbnails } from './project-thumbnail';
@@ -26,8 +27,17 @@ export function invalidateDashboardProjectsCache(): void {
   latestScan = null;
 }
 
+/** Lists the projects again in open libraries, once a disk that was asleep has answered. */
+function handleLateAnswer(): void {
+  invalidateDashboardProjectsCache();
+  sendToAllWindows('dashboard:projects-changed');
+}
+
+const askDisk = <Answer>(anyPath: string, question: () => Promise<Answer>) =>
+  askVolume(anyPath, question, handleLateAnswer);
+
 async function findBundles(folder: string, levelsBelow: number): Promise<string[]> {
-  const entries = (await askVolume(folder, () => readdir(folder, { withFileTypes: true }).catch(() => []))) ?? [];
+  const entries = (await askDisk(folder, () => readdir(folder, { withFileTypes: true }).catch(() => []))) ?? [];
   const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => path.resolve(folder, name));
   const others = levelsBelow > 0 ? folders.filter((each) => !isLumarekProjectPath(each)) : [];
   const deeper = await Promise.all(others.map((each) => findBundles(each, levelsBelow - 1)));
@@ -40,10 +50,10 @@ async function scanForProjects(): Promise<DashboardProjectEntry[]> {
   const found = await Promise.all([...folders].map((folder) => findBundles(folder, 1)));
   const candidates = [...found.flat(), ...services.savedProjects.list().map((saved) => path.resolve(saved))];
   const realPaths = await Promise.all(
-    candidates.map(async (each) => (await askVolume(each, () => realpath(each).catch(() => each))) ?? each),
+    candidates.map(async (each) => (await askDisk(each, () => realpath(each).catch(() => each))) ?? each),
   );
   const distinct = candidates.filter((_, index) => realPaths.indexOf(realPaths[index]!) === index);
-  const read = await Promise.all(distinct.map((each) => askVolume(each, () => readDashboardProject(each))));
+  const read = await Promise.all(distinct.map((each) => askDisk(each, () => readDashboardProject(each))));
   const projects = read.filter((project) => project !== null);
   return projects.sort((a, b) => b.updatedAtIso.localeCompare(a.updatedAtIso));
 }

@@ -26,8 +26,14 @@ import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { askVolume } from '../presence';
 import { savedProjects } from '../saved-projects';
 import { registerProjectRequests } from './project-requests';
+
+vi.mock('../presence', async (importOriginal) => {
+  const original = await importOriginal<typeof import('../presence')>();
+  return { ...original, askVolume: vi.fn(original.askVolume) };
+});
 
 let home: string;
 const page = new BrowserWindow();
@@ -77,6 +83,21 @@ test('projects are found two levels deep or by having been saved, each once and 
   layBundle('Lumarek/Client/a.lumarek', { 'project.json': '{}' }, 6);
   expect(await listTitles(false)).toEqual(['Deep', 'a', 'Damaged', 'Shot']);
   expect(await listTitles()).toEqual(['a', 'Deep', 'Damaged', 'Shot']);
+});
+
+test('projects on a disk that was asleep are listed once it answers', async () => {
+  savedProjects.record(layBundle('Disk/Pitch.lumarek'));
+  let announce = () => {};
+  const askAwake = vi.mocked(askVolume).getMockImplementation()!;
+  vi.mocked(askVolume).mockImplementation(async (_path, _question, onLateAnswer) => {
+    announce = onLateAnswer!;
+    return null;
+  });
+  expect(await listTitles()).toEqual([]);
+  vi.mocked(askVolume).mockImplementation(askAwake);
+  announce();
+  expect(page.webContents.sent.at(-1)).toEqual(['dashboard:projects-changed']);
+  expect(await listTitles(false)).toEqual(['Pitch']);
 });
 
 test('a rename moves the bundle and names the project, and never replaces another', async () => {

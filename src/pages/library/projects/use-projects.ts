@@ -62,7 +62,7 @@ function createProjects(cache: ListCache<DashboardProjectEntry>) {
 
 export type ProjectActions = ReturnType<typeof createProjects>;
 
-/** Returns the saved projects. Reloads them whenever the window gets the focus. */
+/** Returns the saved projects. Reloads them when they have changed and whenever the window gets the focus. */
 export function useProjects() {
   const { projectsListCache } = useLibrary();
   const [actions] = useState(() => createProjects(projectsListCache));
@@ -70,7 +70,11 @@ export function useProjects() {
     const reload = () => void actions.load(true);
     void actions.load(false);
     addEventListener('focus', reload);
-    return () => removeEventListener('focus', reload);
+    const unsubscribe = getPageBridge().onProjectsChanged(reload);
+    return () => {
+      removeEventListener('focus', reload);
+      unsubscribe();
+    };
   }, [actions]);
   return { ...useStore(actions.store, (state) => state), actions };
 }
