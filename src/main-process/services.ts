@@ -103,6 +103,7 @@ interface EditorWindowService {
 export interface MaintenanceService {
   moveEarlierWork(): Promise<void>;
   sweepProjectSaveStaging(): Promise<void>;
+  /** Deletes old temporary files. Does nothing while an editor is open or an export runs. */
   sweepStaleExportTempRoots(): Promise<void>;
   sweepCaptureManifestStore(): Promise<void>;
 }

@@ -20,7 +20,7 @@ import { installPagePermissionHandlers } from '../shell/windows/window-lifecycle
 import { firstWindowSeen, followFirstWindow } from './first-window';
 import { background, backgroundSweep, essential, optional, runStartSteps, sweep } from './start-steps';
 
-const CACHE_EVICTION_INTERVAL_MS = 60 * 60 * 1000;
+const CLEAN_UP_INTERVAL_MS = 60 * 60 * 1000;
 
 async function openEditorRecovery(): Promise<void> {
   const { editorRecovery } = services;
@@ -32,14 +32,18 @@ async function openEditorRecovery(): Promise<void> {
   });
 }
 
-async function openDerivedMedia(): Promise<void> {
-  const { derivedMedia } = services;
-  await derivedMedia.initialize();
+const cleanUpOldExports = backgroundSweep('clean up old exports', () =>
+  services.maintenance.sweepStaleExportTempRoots(),
+);
+
+/** Cleans up every hour, because the application may run for weeks. */
+function startHourlyCleanUp(): void {
   setInterval(() => {
-    derivedMedia
+    services.derivedMedia
       .evictExpiredCache()
       .catch((error) => console.error('[derived-media] failed to evict expired cache:', error));
-  }, CACHE_EVICTION_INTERVAL_MS).unref();
+    void cleanUpOldExports();
+  }, CLEAN_UP_INTERVAL_MS).unref();
 }
 
 function followWindowsAndDisplays(): void {
@@ -81,12 +85,12 @@ const steps = [
   optional('find the work of an earlier version', () => services.maintenance.moveEarlierWork()),
   optional('open editor recovery', openEditorRecovery),
   optional('open the crash reports', startCrashReports),
-  optional('open the derived media', openDerivedMedia),
+  optional('open the derived media', () => services.derivedMedia.initialize()),
   optional('open the working folders', registerManagedAppRoots),
   essential('start the media server', startLocalMediaServer),
   sweep('clean up interrupted saves', () => services.maintenance.sweepProjectSaveStaging()),
   optional('clean up interrupted exports', () => services.exports.deleteInterruptedExportFiles()),
-  backgroundSweep('clean up old exports', () => services.maintenance.sweepStaleExportTempRoots()),
+  cleanUpOldExports,
   backgroundSweep('clean up old capture manifests', () => services.maintenance.sweepCaptureManifestStore()),
   essential('guard the permissions of pages', installPagePermissionHandlers),
   essential('follow windows and displays', followWindowsAndDisplays),
@@ -101,6 +105,7 @@ const steps = [
   background('restore the session', restoreSession),
   optional('answer the link of this launch', answerLaunchLink),
   backgroundSweep('clean up old recordings', () => services.recordingsFolder.cleanupRecordingsDir()),
+  essential('clean up every hour', startHourlyCleanUp),
   background('ask for the native exporter', async () => {
     await firstWindowSeen;
     await services.exports.getNativeExportCapabilities();
