@@ -472,6 +472,40 @@ describe('the other blocks', () => {
     expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
   });
 
+  test('beside the true length of a short block, a click goes to the middle of what it shows', async () => {
+    // In an hour of video, a pixel is 3.6 s wide. The blur begins in footage that was cut out.
+    const cuts = [0, 300, 320, 1220, 2400, 3600];
+    const videoSegments = cuts
+      .slice(1)
+      .map((endTime, index) => ({ ...item(`${index}`, cuts[index]!, endTime), speed: 1 }));
+    videoSegments[2]!.endTime = 1200;
+    const sample = createSampleEditor([], { duration: 3600, videoSegments });
+    sample.overlays.text.addAtPlayhead();
+    sample.overlays.blur.addAtPlayhead();
+    sample.editor.edit(({ textOverlays: [text], blurOverlays: [blur], ...project }) => ({
+      ...project,
+      textOverlays: [{ ...text!, ...span(600, 604) }],
+      blurOverlays: [{ ...blur!, ...span(1210, 1224) }],
+    }));
+    sample.cards.update(sample.addCard(4), { duration: 4 });
+    const { project, playback } = await show(sample);
+    await click(block('text overlay'));
+    expect(playback().currentTime).toEqual(near(602));
+    await click(block('blur overlay'));
+    expect(playback().currentTime).toEqual(near(1222));
+    for (const card of [block('Title card 1'), handle('Title card 1', 'end')]) {
+      await click(card);
+      expect(playback()).toMatchObject({ isInFillerPeriod: true, seekTimelinePos: near(2382) });
+    }
+
+    // The block is drawn wider once it is selected.
+    await click(block('Video segment 2'));
+    await expect.poll(() => widthOf(block('Video segment 2'))).toBeGreaterThan(20);
+    await button('Video segment 2').click({ button: 'right' });
+    await menuItem('Split').click();
+    expect(rangesOf(project().videoSegments)[1]).toEqual([300, 310]);
+  });
+
   test.each([
     ['two clips', 0, false],
     ['two clips, one of them selected', 0, true],

@@ -9,11 +9,12 @@ import { findById } from '../../document/pieces';
 import type { Editor } from '../../editor/editor';
 import { getSelectedOverlayId } from '../../editor/selection';
 import { isOnCard } from '../geometry/timeline-layout';
+import { type Box, getSegmentBox, positionToBox, videoRangeToBox } from '../geometry/timeline-scale';
 import type { Side, TrackType } from '../timeline-parts';
 import type { DragPart } from './drag-ranges';
 import type { TimelineScene } from './gesture';
 import type { GestureController } from './gesture-controller';
-import { clientXToSeekTime, clientXToTimelineTime, seekToPointer } from './pointer-times';
+import { aimAtBlock, clientXToSeekTime, clientXToTimelineTime, seekToPointer } from './pointer-times';
 
 /** Kinds of blocks that have properties and a context menu. */
 export type BlockKind = keyof EditorActions['properties'];
@@ -64,10 +65,21 @@ export function createTimelineInteractions(
 
   const isAutoplaying = () => editor.getView().preferences.autoplayAfterSeeking;
 
-  function clickSeek(event: MouseEvent) {
+  /** Seeks to the clicked time. `box` is the true length of a clicked block. */
+  function clickSeek(event: MouseEvent, box?: Box | null) {
     if (!isPointerClick(event)) return;
+    const scene = getScene();
     gestures.releaseHeldTrim();
-    seekToPointer(getScene(), event.clientX, { autoplay: isAutoplaying() });
+    seekToPointer(scene, aimAtBlock(scene, event.clientX, box), { autoplay: isAutoplaying() });
+  }
+
+  /** Returns the true length of a segment or title card. */
+  function getBox(id: string): Box | undefined {
+    const { scale } = getScene();
+    const segment = scale.layout.segmentsById.get(id);
+    if (segment) return getSegmentBox(scale, segment);
+    const placedCard = scale.layout.cards.find(({ card }) => card.id === id);
+    return placedCard && positionToBox(scale, placedCard);
   }
 
   /** Clears the selection of zooms, sound and segments. This also deselects title cards and overlays. */
@@ -112,7 +124,7 @@ export function createTimelineInteractions(
       event.stopPropagation();
       if (isLocked(kind === 'segment' ? id : undefined)) return;
       select(kind, id);
-      if (kind === 'segment') clickSeek(event);
+      if (kind === 'segment') clickSeek(event, getBox(id));
     },
 
     openBlockMenu(event: MouseEvent, kind: BlockKind, id: string) {
@@ -120,7 +132,9 @@ export function createTimelineInteractions(
       event.stopPropagation();
       if (isLocked(kind === 'segment' ? id : undefined) || gestures.getState().gesture) return;
       select(kind, id);
-      openMenu({ kind, id, ...pointOf(event), time: clientXToSeekTime(getScene(), event.clientX) });
+      const scene = getScene();
+      const time = clientXToSeekTime(scene, aimAtBlock(scene, event.clientX, getBox(id)));
+      openMenu({ kind, id, ...pointOf(event), time });
     },
 
     pickUpSegment(id: string, pointer: Point) {
@@ -135,7 +149,8 @@ export function createTimelineInteractions(
       const placed = scene.scale.layout.segmentsById.get(id);
       if (!placed || !consumePress(event, id)) return;
       select('segment', id);
-      const ghostTime = seekToPointer(scene, event.clientX) ?? editor.store.getSnapshot().currentTime;
+      const ghostTime =
+        seekToPointer(scene, aimAtBlock(scene, event.clientX, getBox(id))) ?? editor.store.getSnapshot().currentTime;
       const drag = dragOf(event, id, scene.scale.trim ?? placed.segment);
       gestures.begin(
         { kind: 'segment-trim', ...drag, part, ghostTime, isDoublePress: event.detail === 2 },
@@ -174,7 +189,8 @@ export function createTimelineInteractions(
       }
       gestures.letClicksThrough();
       overlays[kind].select(id);
-      clickSeek(event);
+      const overlay = findById(getOverlays(editor.getDocument(), kind), id);
+      clickSeek(event, overlay && videoRangeToBox(getScene().scale, overlay));
     },
 
     openOverlaySettings(kind: OverlayKind, id: string) {
@@ -192,14 +208,14 @@ export function createTimelineInteractions(
       event.stopPropagation();
       if (isLocked()) return;
       cards.select(id);
-      clickSeek(event);
+      clickSeek(event, getBox(id));
     },
 
     pressCardEdge(event: MouseEvent, id: string, side: Side, startDuration: number) {
       if (!consumePress(event)) return;
       const scene = getScene();
       cards.select(id);
-      seekToPointer(scene, event.clientX);
+      seekToPointer(scene, aimAtBlock(scene, event.clientX, getBox(id)));
       const pixelsPerSecond = scene.scale.contentWidth / scene.scale.layout.effectiveDuration || 100;
       const gesture = { id, side, startX: event.clientX, startDuration, pixelsPerSecond };
       gestures.begin({ kind: 'card-resize', ...gesture }, pointOf(event));
