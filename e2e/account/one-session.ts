@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { SUPABASE_STORAGE_KEY } from '../../src/contracts/account/account';
+import { refuse } from '../../stand-ins/cloud/http-service';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { untilBackendAnswered } from '../support/backend-calls';
 import { scenario } from '../support/scenario';
@@ -9,7 +10,8 @@ import { scenario } from '../support/scenario';
  * doesn't block the others.
  */
 await scenario('one-session', async (machine) => {
-  const { accounts } = machine.cloud.backend;
+  const { backend } = machine.cloud;
+  const { accounts } = backend;
   const [exchanged, issued]: [string[], string[]] = [[], []];
   const refresh = accounts.refresh.bind(accounts);
   accounts.refresh = (token) => {
@@ -18,6 +20,14 @@ await scenario('one-session', async (machine) => {
     issued.push(session.refresh_token);
     return session;
   };
+
+  // Simulates a busy backend, which refuses the first refreshes. That must not end the sign-in.
+  let refusalCount = 0;
+  backend.intercept((name) =>
+    name === 'POST /auth/v1/token' && refusalCount++ < 2
+      ? refuse(409, 'conflict', 'Too many concurrent token refresh requests on the same session or refresh token')
+      : undefined,
+  );
 
   // Makes access tokens expire at once, as if the application was last used yesterday.
   accounts.accessTokenSeconds = 0;

@@ -109,7 +109,7 @@ export async function startHttpService(
       if (fault === 'cut answer') request.socket.destroy();
       else send(response, result);
     } catch (error) {
-      // Reports an error of this stand-in as the server's own, because a 4xx status would make the client sign out.
+      // Reports an error of this stand-in as the server's own, because the request may be correct.
       fail(500, 'unexpected_failure', error);
     }
   });

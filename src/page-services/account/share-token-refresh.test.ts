@@ -82,7 +82,7 @@ test('a page refreshes the session that all windows share, under their lock, bef
 test('a refresh that does not work is reported as that', async () => {
   expect(await (await openPage()).refresh()).toBe(false);
   configure();
-  expect(await (await openPage({ status: 400 })).refresh()).toBe(false);
+  expect(await (await openPage({ status: 400, code: 'refresh_token_not_found' })).refresh()).toBe(false);
 
   let isBusy = false;
   const busy = await openPage({
@@ -99,7 +99,10 @@ test('a refresh that does not work is reported as that', async () => {
 test.each([
   [400, { error_code: 'refresh_token_not_found' }, 3600, true],
   [400, { error_code: 'refresh_token_not_found' }, -60, true],
-  [400, { error: 'invalid_grant', error_description: 'Invalid Refresh Token' }, -60, true],
+  [400, { error_code: 'session_not_found' }, 3600, true],
+  [400, { code: 'user_banned' }, -60, true],
+  [400, { error_code: 'unexpected_failure' }, -60, false],
+  [409, { error_code: 'conflict' }, -60, false],
   [429, { error_code: 'over_request_rate_limit' }, -60, false],
   [403, '<h1>Blocked by your company', -60, false],
   [511, { error: 'Sign in to the network.' }, -60, false],

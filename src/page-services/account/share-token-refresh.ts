@@ -2,14 +2,6 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { SUPABASE_STORAGE_KEY } from '#contracts/account/account';
 import { offeredBridge } from '../page-bridge';
 
-/** Error codes that mean that the backend has ended the session for good. */
-const FINAL_REFUSALS: unknown[] = [
-  'refresh_token_not_found',
-  'refresh_token_already_used',
-  'session_not_found',
-  'session_expired',
-];
-
 /**
  * Number of attempts to get the lock, each of which waits 5 s. In total, this is as long as the main process waits for
  * new tokens.
@@ -32,14 +24,14 @@ async function refreshUnderLock(auth: SupabaseClient['auth']) {
 
 async function refreshSession(): Promise<boolean> {
   try {
-    const { getSupabaseClient, isSupabaseConfigured } = await import('./supabase-client');
+    const { getSupabaseClient, isSupabaseConfigured, SESSION_ENDED } = await import('./supabase-client');
     if (!isSupabaseConfigured()) return false;
     const { auth } = getSupabaseClient();
     // Clears the client's last error, which it would repeat for a minute, although the network may be back.
     Object.assign(auth, { lastRefreshFailure: null });
     const { error } = await refreshUnderLock(auth);
     // Removes a session that the backend has ended. The client itself would keep it until the access token expires.
-    if (FINAL_REFUSALS.includes(error?.code)) await offeredBridge().authStorageRemove?.(SUPABASE_STORAGE_KEY);
+    if (error?.code === SESSION_ENDED) await offeredBridge().authStorageRemove?.(SUPABASE_STORAGE_KEY);
     return error === null;
   } catch {
     return false;

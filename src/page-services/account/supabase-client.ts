@@ -62,25 +62,37 @@ function followRefreshOwner({ auth }: SupabaseClient): void {
   authRefreshRegister().catch((error) => console.error('[auth] refresh registration failed', error));
 }
 
-/** Whether an error response comes from the backend itself, in one of its formats, and not from a proxy. */
-async function isBackendError(response: Response): Promise<boolean> {
-  const body = await response
-    .clone()
-    .json()
-    .catch(() => null);
-  return ['error_code', 'code', 'error_description'].some((field) => typeof body?.[field] === 'string');
+/** Error codes with which the backend ends a session for good, instead of refreshing its tokens. */
+const SESSION_ENDS: unknown[] = [
+  'refresh_token_not_found',
+  'refresh_token_already_used',
+  'session_not_found',
+  'session_expired',
+  'user_banned',
+  'validation_failed',
+];
+
+/** Error code of a refresh after which the session is over, whatever the backend's own reason was. */
+export const SESSION_ENDED = 'refresh_token_not_found';
+
+async function endsSession(response: Response): Promise<boolean> {
+  if (response.status !== 400) return false;
+  const body = await response.json().catch(() => null);
+  return [body?.error_code, body?.code].some((code) => SESSION_ENDS.includes(code));
 }
 
 /**
- * Calls the backend. The client ends the session after any error below 500. Errors of a proxy and rate limits say
- * nothing about the session, so they are passed on as a server error.
+ * Calls the backend. The client ends the session after any failed refresh with a status below 500. Most of them say
+ * nothing about the session, such as those of a proxy or a busy backend, so they are passed on as a server error, after
+ * which the client tries again.
  */
 async function fetchFromBackend(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   // Refuses redirects, which could send the tokens to another host.
   const response = await fetch(input, { ...init, redirect: 'error' });
   if (response.ok || !String(input).includes('grant_type=refresh_token')) return response;
-  const isFinal = response.status !== 429 && (await isBackendError(response));
-  return isFinal ? response : new Response(null, { status: 503 });
+  return (await endsSession(response))
+    ? Response.json({ error_code: SESSION_ENDED }, { status: 400 })
+    : new Response(null, { status: 503 });
 }
 
 function openClient(): SupabaseClient {
