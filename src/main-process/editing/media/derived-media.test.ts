@@ -58,10 +58,11 @@ test('a file is told by its size and its two ends', async () => {
   expect(new Set([...others, await fingerprint(createSourceFile('longer', Buffer.alloc(4 * MIB)))]).size).toBe(4);
 });
 
-test('an artifact goes with the last unsaved editor that uses it, unless a project was saved with it', async () => {
+test('an artifact stays while an editor uses it, and then goes at once, or a day later if a project was saved with it', async () => {
   const { artifactPath } = await waveform(createSourceFile('screen.mp4', 'same'));
   expect(await waveform(createSourceFile('copy.mp4', 'same'), 2)).toEqual({ artifactPath, cacheHit: true });
   await manager.releaseTransientForSender(1);
+  await manager.evictExpiredCache(Date.now() + 48 * 60 * 60 * 1000);
   expect(existsSync(artifactPath)).toBe(true);
   await manager.releaseTransientForSender(2);
   expect(existsSync(artifactPath)).toBe(false);

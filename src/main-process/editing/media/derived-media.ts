@@ -68,7 +68,7 @@ async function sweepStaleProxyArtifacts(): Promise<void> {
  */
 export class DerivedMediaManager {
   private readonly queue = new DerivedMediaQueue();
-  /** Cached files used only by unsaved editors, by page. Deleted when the last of these editors closes. */
+  /** Cached files of open editors, by page. Those of unsaved work are deleted when the last of these editors closes. */
   private readonly transientArtifactsBySender = new Map<number, Set<string>>();
   /** Cached files that saved projects may need. Deleted after a day without use. */
   private readonly persistentArtifactPaths = new Set<string>();
@@ -81,9 +81,12 @@ export class DerivedMediaManager {
     await this.evictProxyCache();
   }
 
+  /** Deletes cached files after a day without use. An editor uses its files for as long as it is open. */
   async evictExpiredCache(nowMs = Date.now()): Promise<void> {
+    const usedPaths = new Set([...this.transientArtifactsBySender.values()].flatMap((paths) => [...paths]));
     for (const { filePath, usedAtMs } of await this.listArtifacts()) {
-      if (usedAtMs <= nowMs - DERIVED_MEDIA_MAX_IDLE_MS) await this.removeCachedArtifact(filePath);
+      if (usedPaths.has(filePath)) await touchIfPresent(filePath);
+      else if (usedAtMs <= nowMs - DERIVED_MEDIA_MAX_IDLE_MS) await this.removeCachedArtifact(filePath);
     }
   }
 
