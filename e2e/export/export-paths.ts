@@ -42,6 +42,11 @@ const CANVAS_CROP = { x: 0.25, y: 0.2, width: 0.75, height: 0.8 };
 
 const span = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 const EVERY_FRAME = span(0, 179);
+/**
+ * Frames without those in which the caption appears or disappears. That lasts as long as at normal speed when the helper
+ * draws it, and half as long otherwise.
+ */
+const COMPARED_FRAMES = EVERY_FRAME.filter((frame) => !span(72, 75).includes(frame) && !span(81, 84).includes(frame));
 const isCard = (frame: number) => frame >= CARD.from && frame <= CARD.to;
 const isPlain = (frame: number) => !isCard(frame) && frame < FIRST_ZOOMED_FRAME;
 
@@ -166,7 +171,7 @@ function checkSound({ tone, hasCard }: Exported): void {
 
 /** Compares two exports in squares of 4 pixels, which is enough to find another font or a misplaced cursor. */
 function checkAgreement(exported: Exported, reference: Exported, lastFrame: number): void {
-  for (const frame of exported.frames.filter((each) => each <= lastFrame)) {
+  for (const frame of COMPARED_FRAMES.filter((each) => each <= lastFrame)) {
     const bubbleDiffers = exported.hasCamera !== reference.hasCamera && frame >= 90 && frame <= 105;
     const part = { x: 0, y: 0, width: bubbleDiffers ? 0.74 : 1, height: 1 };
     const [own, other] = [exported, reference].map(({ pictures }) => pixelsIn(pictures.get(frame)!, part));
@@ -179,7 +184,7 @@ function checkAgreement(exported: Exported, reference: Exported, lastFrame: numb
 async function checkCanvasCrop(file: string, { pictures }: Exported, lastFrame: number): Promise<void> {
   const frames = await readFrames(file, WIDTH * CANVAS_CROP.width, HEIGHT * CANVAS_CROP.height);
   assert.equal(frames.length, EVERY_FRAME.length);
-  for (const frame of span(0, lastFrame)) {
+  for (const frame of COMPARED_FRAMES.filter((each) => each <= lastFrame)) {
     const gap = distance(frames[frame]!, pixelsIn(pictures.get(frame)!, CANVAS_CROP));
     assert(gap <= MOST_ENGINE_GAP, `frame ${frame} of the cropped canvas is up to ${gap} levels away`);
   }

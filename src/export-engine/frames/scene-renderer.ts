@@ -88,9 +88,14 @@ export class SceneRenderer {
     return isChanged;
   }
 
+  /** Describes a frame of a segment. Renderers with other instructions than the scene's override this. */
+  protected describe(segmentIndex: number, frameInSegment: number): PlannedFrame {
+    return frameAt(this.plan, segmentIndex, frameInSegment);
+  }
+
   private async drawFrame(frame: OutputFrame): Promise<boolean> {
     if ('segmentIndex' in frame) {
-      const moment = frameAt(this.plan, frame.segmentIndex, frame.indexInPart);
+      const moment = this.describe(frame.segmentIndex, frame.indexInPart);
       return this.compose(this.composition, moment, { motionBlur: this.motionBlur });
     }
     if (this.titleCard?.card !== frame.card)
@@ -120,7 +125,7 @@ export class SceneRenderer {
 
   private skipFrame(frame: OutputFrame): void {
     if (!('segmentIndex' in frame)) return;
-    const moment = frameAt(this.plan, frame.segmentIndex, frame.indexInPart);
+    const moment = this.describe(frame.segmentIndex, frame.indexInPart);
     stageFrame(this.composition, moment, this.getSourceRect(moment));
   }
 
@@ -151,7 +156,7 @@ export class SceneRenderer {
     const segment = this.plan.frameAlignedSegments[segmentIndex];
     if (!segment) return null;
     const edge = createComposition(createOpaqueContext(this.plan.outputSize), this.frameScene);
-    await this.compose(edge, frameAt(this.plan, segmentIndex, side === 'first' ? 0 : segment.frameCount - 1), {
+    await this.compose(edge, this.describe(segmentIndex, side === 'first' ? 0 : segment.frameCount - 1), {
       isEdge: true,
     });
     return edge.context.canvas;

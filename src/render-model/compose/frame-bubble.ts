@@ -11,14 +11,13 @@ import type { FrameBubble, FrameMoment } from './frame-scene';
 /** Creates the camera bubble of a frame from the active clip. The clips must be sorted. */
 export const createFrameBubble = (
   { cameraSegments, cameraSettingsById }: Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'>,
-  { timeMs, zoomState }: FrameMoment,
+  { sequenceTime, zoomState }: Pick<FrameMoment, 'zoomState'> & { sequenceTime: VideoTime },
   active: ActiveCameraSegment<unknown>,
   picture: CanvasImageSource,
 ): FrameBubble => {
-  const time: VideoTime = timeMs / 1000;
   const { settings, segment } = active;
-  const transition = resolveCameraTransition(time, active, cameraSegments, cameraSettingsById);
-  const opacity = getCameraSegmentOpacity(segment, time);
+  const transition = resolveCameraTransition(sequenceTime, active, cameraSegments, cameraSettingsById);
+  const opacity = getCameraSegmentOpacity(segment, sequenceTime);
   return {
     picture,
     mirrored: settings.mirrored,

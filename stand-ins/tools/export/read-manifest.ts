@@ -7,7 +7,7 @@ import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { listFillerPictureUrls } from '#render-model/title-cards/title-card-layers';
 import { probeMedia } from './ffmpeg';
-import type { RenderJob } from './render-job';
+import { findFrameFrom, type RenderJob } from './render-job';
 
 interface ExportOrder extends Omit<RenderJob, 'pixelFormat'>, Pick<NativeExportManifest, 'qualityPlan' | 'audioPlan'> {
   mediaPaths: Set<string>;
@@ -27,14 +27,20 @@ export async function readManifest(manifestPath: string): Promise<ExportOrder> {
   if (manifest.manifestVersion !== NATIVE_EXPORT_MANIFEST_VERSION) {
     throw new Error(`Manifests of version ${manifest.manifestVersion} are not supported.`);
   }
-  const { qualityPlan, audioPlan, overlayPlan } = manifest;
+  const { qualityPlan, audioPlan, overlayPlan, videoPlan } = manifest;
   const { format, frameRate, resolution, compression } = qualityPlan;
   const hidden = new Set(manifest.scene.hiddenCameraSegmentIds);
   const scene: ExportScene = {
     ...manifest.scene,
     exportSettings: { format, frameRate, resolution, compression },
-    imageOverlays: manifest.scene.imageOverlays.map(forgetFrameAspect),
-    textOverlays: manifest.scene.textOverlays.map(forgetFrameAspect),
+    fillerBlocks: overlayPlan.fillerBlocks.map(({ startOutputTime, endOutputTime, ...card }) => ({
+      ...card,
+      duration: (findFrameFrom(endOutputTime, frameRate) - findFrameFrom(startOutputTime, frameRate)) / frameRate,
+    })),
+    blurOverlays: overlayPlan.blurOverlays,
+    imageOverlays: overlayPlan.imageOverlays.map(forgetFrameAspect),
+    textOverlays: overlayPlan.textOverlays.map(forgetFrameAspect),
+    subtitleCaptions: overlayPlan.subtitleCaptions,
     cameraSegments: sortByStartTime(manifest.scene.cameraSegments.filter(({ id }) => !hidden.has(id))),
   };
   const [firstSource] = await Promise.all(scene.videoSources.map(probeSource));
@@ -50,5 +56,5 @@ export async function readManifest(manifestPath: string): Promise<ExportOrder> {
     ...scene.fillerBlocks.flatMap(listFillerPictureUrls),
     ...(wallpaperPath ? [wallpaperPath] : []),
   ]);
-  return { scene, referenceSize, wallpaperPath, qualityPlan, audioPlan, mediaPaths };
+  return { scene, clips: videoPlan.segments, referenceSize, wallpaperPath, qualityPlan, audioPlan, mediaPaths };
 }

@@ -18,7 +18,9 @@ test('a cropped recording is planned as in the application: its canvas, and wher
     },
   });
   const referenceSize = applyCropToCanvasReferenceDimensions(size, scene.cropRegion)!;
-  const [own, other] = [planJob({ scene, referenceSize }), createRenderPlan(scene, size)];
+  const times = { sourceStartTime: 0, sourceEndTime: 8, outputStartTime: 0, outputEndTime: 8 };
+  const clips = [{ segmentId: 'whole', sourceIndex: 0, ...times }];
+  const [own, other] = [planJob({ scene, clips, referenceSize }), createRenderPlan(scene, size)];
   expect(own).toMatchObject({ encodedSize: other.encodedSize, layoutScale: other.layoutScale });
   expect(frameAt(own, 0, 150)).toEqual(frameAt(other, 0, 150));
   expect(frameAt(own, 0, 150).zoomState.centerX).toBeLessThan(0.4);
