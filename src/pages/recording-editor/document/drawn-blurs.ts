@@ -5,7 +5,8 @@ import { LONGEST_FADE_SECONDS } from '#render-model/overlays/overlay-time';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSegmentSpeed, spansOverlap } from '#render-model/timeline/timeline-time';
 import { derive } from './derived';
-import { changeEach } from './pieces';
+import { changeEach, merge } from './pieces';
+import type { RecordingProjectState } from './recording-project';
 
 const ROUNDING_ERROR = 0.002;
 /**
@@ -21,6 +22,24 @@ const dropBlursWithoutFootage = (overlays: readonly BlurOverlay[], segments: rea
 export const getShownBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOverlays, videoSegments }) =>
   dropBlursWithoutFootage(blurOverlays, videoSegments),
 );
+
+/**
+ * Ends blurs with the footage that they cover. An export closes the gaps between clips, so that a fade in a gap would
+ * come to lie over the clip beside it. The stage keeps the stored times, which hide footage that is being pulled out.
+ */
+export const trimBlursToFootage = ({
+  blurOverlays,
+  videoSegments,
+}: Pick<RecordingProjectState, 'blurOverlays' | 'videoSegments'>) => ({
+  videoSegments,
+  blurOverlays: changeEach(dropBlursWithoutFootage(blurOverlays, videoSegments), (overlay) => {
+    const covered = videoSegments.filter((segment) => spansOverlap(segment, overlay));
+    return merge(overlay, {
+      startTime: Math.max(overlay.startTime, Math.min(...covered.map(({ startTime }) => startTime))),
+      endTime: Math.min(overlay.endTime, Math.max(...covered.map(({ endTime }) => endTime))),
+    });
+  }),
+});
 
 /**
  * Returns the blurs with the times at which they are drawn. Fades lie outside the original times, so that the content

@@ -2,7 +2,7 @@ import type { ExportSettings } from '#contracts/export/export-scene';
 import { getEffectiveCanvasCrop } from '#render-model/frame/canvas-crop';
 import { getSegmentSourceIndex, listPlayedSources } from '#render-model/timeline/segment-sources';
 import { getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
-import { getDrawnBlurs } from '../document/drawn-blurs';
+import { getDrawnBlurs, trimBlursToFootage } from '../document/drawn-blurs';
 import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
@@ -70,7 +70,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     cameraSettingsById: cameras.cameraSettingsById,
     hiddenCameraSegmentIds: [...document.hiddenCameraSegmentIds],
     fillerBlocks: [...document.fillerBlocks],
-    blurOverlays: [...getDrawnBlurs(document)],
+    blurOverlays: [...getDrawnBlurs(trimBlursToFootage(document))],
     imageOverlays: [...getDrawnImages(document)],
     textOverlays: [...getDrawnTexts(document)],
     subtitleCaptions: [...getSubtitleCaptions(document)],
