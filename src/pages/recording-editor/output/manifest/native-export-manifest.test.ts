@@ -6,7 +6,10 @@ import type { TextOverlay } from '#contracts/project/overlays';
 import { createSampleScene, createSampleSettings } from '#export-engine/testing/sample-scene';
 import { getBlurOverlayOpacity } from '#render-model/overlays/blur-overlay-render';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
-import { getDrawnBlurs } from '../../document/drawn-blurs';
+import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
+import { createEditor } from '../../editor/editor';
+import { getExportInput } from '../export-input';
+import { buildExportScene } from '../start/export-scene';
 import { adaptSceneToHelper } from './adapt-scene';
 import { buildNativeExportManifest } from './native-export-manifest';
 
@@ -16,6 +19,15 @@ const build = (changes: Partial<ExportScene>) =>
     scene: adaptSceneToHelper(createSampleScene(['/a.mp4'], changes)),
     assetManifest: { schemaVersion: 1, entries: [] },
   });
+/** Plans the export of a document from the editor. */
+const planDocument = (pieces: Partial<RecordingProjectState>) => {
+  const editor = createEditor();
+  editor.edit(() => ({ ...createRecordingProject(), videoSrc: '/a.mp4', videoSources: ['/a.mp4'], ...pieces }));
+  return build(buildExportScene(getExportInput(editor.getState(), exportSettings)));
+};
+/** Cuts come slightly early, so that a frame at a cut always belongs to the next clip. */
+const near = (seconds: number) => expect.closeTo(seconds, 3);
+const nearMs = (milliseconds: number) => expect.closeTo(milliseconds, 0);
 const segment = (id: string, startTime: number, endTime: number, speed = 1) => ({ id, startTime, endTime, speed });
 const card = (sequenceIndex: number, duration: number) => ({ id: `card-${sequenceIndex}`, sequenceIndex, duration });
 const box = { x: 0, y: 0, width: 1, height: 1 };
@@ -23,25 +35,41 @@ const text = (startTime: number, endTime: number) => ({ id: `text-${startTime}`,
 
 test('title cards move what follows them in the plans, and leave the scene as the editor has it', () => {
   const textOverlays = [text(1, 3), text(4, 5), text(5, 10)];
+  const words = [4, 5].map((time) => ({ id: `${time}`, text: 'word', timelineStart: time, timelineEnd: time + 1 }));
   const { videoPlan, overlayPlan, scene } = build({
     videoSegments: [segment('fast', 4, 16, 2), segment('first', 0, 4)],
     fillerBlocks: [card(2, 3), card(1, 2), card(0, 1), card(7, 50)],
     textOverlays,
+    subtitleCaptions: [{ id: 'caption', startTime: 4, endTime: 6, lines: [words] }],
   });
-  expect(videoPlan.durationSeconds).toBe(16);
+  expect(videoPlan.durationSeconds).toEqual(near(16));
   expect(videoPlan.segments).toMatchObject([
-    { segmentId: 'first', outputStartTime: 1, outputEndTime: 5 },
-    { segmentId: 'fast', outputStartTime: 7, outputEndTime: 13, sourceStartTime: 4, sourceEndTime: 16, speed: 2 },
+    { segmentId: 'first', outputStartTime: 1, outputEndTime: near(5) },
+    {
+      ...{ segmentId: 'fast', outputStartTime: near(7), outputEndTime: near(13) },
+      ...{ sourceStartTime: 4, sourceEndTime: 16, speed: 2 },
+    },
   ]);
   expect(overlayPlan.fillerBlocks).toMatchObject([
     { startOutputTime: 0, endOutputTime: 1, disableEnterAnimation: true, disableExitAnimation: false },
-    { startOutputTime: 5, endOutputTime: 7, disableEnterAnimation: false, disableExitAnimation: false },
-    { startOutputTime: 13, endOutputTime: 16, disableEnterAnimation: false, disableExitAnimation: true },
+    { startOutputTime: near(5), endOutputTime: near(7), disableEnterAnimation: false, disableExitAnimation: false },
+    { startOutputTime: near(13), endOutputTime: near(16), disableEnterAnimation: false, disableExitAnimation: true },
   ]);
   expect(overlayPlan.textOverlays.map(({ startTime, endTime }) => [startTime, endTime])).toEqual([
-    [2, 4],
-    [7, 7.5],
-    [7.5, 10],
+    [near(2), near(4)],
+    [near(7), near(7.5)],
+    [near(7.5), near(10)],
+  ]);
+  expect(overlayPlan.subtitleCaptions).toMatchObject([
+    {
+      ...{ startTime: near(7), endTime: near(8) },
+      lines: [
+        [
+          { timelineStart: near(7), timelineEnd: near(7.5) },
+          { timelineStart: near(7.5), timelineEnd: near(8) },
+        ],
+      ],
+    },
   ]);
   expect(scene.textOverlays).toEqual([text(1, 3), text(4, 5), text(5, 10)]);
   expect(videoPlan).toMatchObject({
@@ -60,7 +88,9 @@ test('the plan hides all that a blur hides, behind a cut, a title card and at an
   ];
   const blurs = [
     { span: [1, 2], output: [1, 2] },
-    { span: [3, 5], output: [3, 5] },
+    { span: [3, 5], output: [3, 5], isCut: true },
+    { span: [4, 6], output: [4, 5], isCut: true },
+    { span: [6, 9], output: [7, 8] },
     { span: [7, 9], output: [7, 8] },
     { span: [10, 14], output: [8.5, 10.5] },
     { span: [15, 19], output: [11, 13], isCut: true },
@@ -71,17 +101,32 @@ test('the plan hides all that a blur hides, behind a cut, a title card and at an
     isCut,
   }));
   for (const { blur, output, isCut } of blurs) {
-    const { blurOverlays } = build({
-      videoSegments,
-      fillerBlocks: [card(0, 1), card(1, 2)],
-      blurOverlays: [...getDrawnBlurs({ videoSegments, blurOverlays: [blur] })],
-    }).overlayPlan;
+    const fillerBlocks = [card(0, 1), card(1, 2)];
+    const { blurOverlays } = planDocument({ videoSegments, fillerBlocks, blurOverlays: [blur] }).overlayPlan;
     const opacityAt = (time: number) =>
       isActiveAt(blurOverlays[0]!, time) ? getBlurOverlayOpacity(blurOverlays[0]!, time) : 0;
     for (const time of [output.from, (output.from + output.to) / 2, output.to - 1 / 60])
       expect(opacityAt(time), `${blur.startTime} at ${time}`).toBeCloseTo(1);
     for (const time of [output.from - 0.25, output.to + 0.25]) expect(opacityAt(time)).toBe(0);
-    if (isCut) expect([output.to - 0.00001, output.to].map(opacityAt), 'around the cut').toEqual([1, 0]);
+    if (isCut) expect([output.to - 0.00025, output.to].map(opacityAt), 'around the cut').toEqual([1, 0]);
+  }
+});
+
+test('each frame beside a cut has its own clip and blur, whatever the rounding errors of their times', () => {
+  const toTime = (frame: number) => Math.round((1_000_000 * frame) / 30) / 1_000_000;
+  const clips = [7, 11, 13, 17, 19, 23, 9, 14].map((frames, index, all) => {
+    const start = all.slice(0, index).reduce((sum, earlier) => sum + earlier + 5, 0);
+    return { frames, segment: segment(`${index}`, toTime(start), toTime(start + frames)) };
+  });
+  const { videoPlan, overlayPlan } = planDocument({
+    videoSegments: clips.map((clip) => clip.segment),
+    blurOverlays: clips.map((clip) => ({ ...box, ...clip.segment, animationStyle: 'none' })),
+  });
+  const shown = clips.flatMap(({ frames }, index) => Array.from({ length: frames }, () => `${index}`));
+  for (const [frame, id] of shown.entries()) {
+    const time = frame / 30;
+    expect(videoPlan.segments.find(({ outputEndTime }) => time < outputEndTime)?.segmentId).toBe(id);
+    expect(overlayPlan.blurOverlays.filter((blur) => isActiveAt(blur, time)).map((blur) => blur.id)).toEqual([id]);
   }
 });
 
@@ -100,9 +145,9 @@ test('camera, padding and cursor are sampled at both ends of every segment', () 
     resolvedCursorFrames: cursors,
   } = build(moving).videoPlan;
   expect([zooms, styles, cursors].map((frames) => frames?.length)).toEqual([31 + 91, 121, 241]);
-  expect(zooms!.filter(({ timestamp }) => timestamp === 1000)).toHaveLength(2);
+  expect(zooms!.filter(({ timestamp }) => Math.abs(timestamp - 1000) < 1)).toHaveLength(2);
   expect(zooms!.at(-1)).toMatchObject({
-    timestamp: 4000,
+    timestamp: nearMs(4000),
     zoom: expect.closeTo(2),
     centerX: expect.closeTo(320, 0),
     centerY: expect.closeTo(360, 0),
@@ -128,14 +173,14 @@ test('a stroke that runs over a cut begins again where the next segment does', (
     annotationData,
   }).overlayPlan.annotationData!;
   expect(strokes).toMatchObject([
-    { id: 'line:a', startedAt: 500, completedAt: 1000, points: [{ x: 0, timestamp: 500 }] },
+    { id: 'line:a', startedAt: 500, completedAt: nearMs(1000), points: [{ x: 0, timestamp: 500 }] },
     {
       id: 'line:b',
-      startedAt: 1000,
-      completedAt: 2000,
+      startedAt: nearMs(1000),
+      completedAt: nearMs(2000),
       points: [
-        { x: 1, timestamp: 1000 },
-        { x: 2, timestamp: 1250 },
+        { x: 1, timestamp: nearMs(1000) },
+        { x: 2, timestamp: nearMs(1250) },
       ],
     },
   ]);
@@ -201,8 +246,8 @@ test('a picture that crosses into a clip of another shape becomes one for each, 
     ],
   }).overlayPlan;
   expect(imageOverlays).toMatchObject([
-    { id: 'within', width: 0.5, startTime: 0, endTime: 1, animation: 'fade' },
-    { width: 0.5, startTime: 1.5, endTime: expect.closeTo(2), animation: 'none' },
-    { width: 1, height: 0.5, startTime: 2, endTime: 3, animation: 'none' },
+    { id: 'within', width: 0.5, startTime: near(0), endTime: near(1), animation: 'fade' },
+    { width: 0.5, startTime: near(1.5), endTime: near(2), animation: 'none' },
+    { width: 1, height: 0.5, startTime: near(2), endTime: near(3), animation: 'none' },
   ]);
 });

@@ -1,5 +1,5 @@
 import { getOwn } from '#contracts/base/get-own';
-import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
+import type { VideoTime } from '#contracts/base/time-axes';
 import type { ExportAssetManifest } from '#contracts/export/export-job';
 import type { ExportScene } from '#contracts/export/export-scene';
 import {
@@ -13,6 +13,7 @@ import {
 } from '#contracts/export/native-export-manifest';
 import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { FillerBlock } from '#contracts/project/filler-block';
+import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { compareFillersWithinSequence } from '#render-model/timeline/filler-blocks';
@@ -28,35 +29,71 @@ import { buildQualityPlan } from './quality-plan';
 import { resolveCursorFrames, resolveStyleFrames, resolveZoomFrames } from './resolved-frames';
 
 type Projection = readonly ExportTimelineProjectionEntry[];
-type PlaceSpans = <Item extends { startTime: VideoTime; endTime: VideoTime }>(items: readonly Item[]) => Item[];
+
+/** Converts times from the video track to the finished video, with its cuts, speeds and title cards. */
+interface TimePlacer {
+  placeStart(time: VideoTime): number;
+  placeEnd(time: VideoTime): number;
+}
 
 const BOUNDARY_TOLERANCE_SECONDS = 0.000001;
 const NO_PADDING = 0.0001;
+/**
+ * Time by which each frame comes after the cut or the source's frame with the same time. Rounding errors would otherwise
+ * decide which clip and frame it shows, so that footage that was cut away could appear, or a blur be missing.
+ */
+const FRAME_LEAD_SECONDS = 0.0002;
 const SHARE_AUDIO = { targetBitrate: 128_000, targetSampleRate: 48_000 };
 
+/** Lets the first clip begin later in its source, and all other clips earlier in the finished video. */
+const advanceClips = (projection: Projection): Projection =>
+  projection.map((entry, index) => ({
+    ...entry,
+    ...(index === 0
+      ? { sourceStartTime: entry.sourceStartTime + FRAME_LEAD_SECONDS * entry.speed }
+      : { outputStartTime: entry.outputStartTime - FRAME_LEAD_SECONDS }),
+    outputEndTime: entry.outputEndTime - FRAME_LEAD_SECONDS,
+  }));
+
 /**
- * Returns a function that converts the times of items from the video track to the finished video, with its cuts, speeds
- * and title cards. Items that begin before the video keep their lead, so that they have faded in by the first frame.
+ * An item begins with the clip after a gap or title card, and ends with the clip before it. Beyond the ends of the video,
+ * times continue, so that no fade lies over its first or last frames.
  */
-const createSpanPlacer = (projection: Projection): PlaceSpans => {
-  const findEntry = (time: VideoTime) =>
-    projection.find(({ segment }) => time < segment.endTime - BOUNDARY_TOLERANCE_SECONDS);
-  const place = (time: VideoTime): OutputTime => {
-    const entry = findEntry(time);
-    const { segment, outputStartTime, speed } = entry ?? projection.at(-1)!;
-    const seconds = (time - segment.startTime) / speed;
-    return outputStartTime + (entry === projection[0] ? seconds : Math.max(0, seconds));
+const createTimePlacer = (projection: Projection): TimePlacer => {
+  const [first, last] = [projection[0], projection.at(-1)];
+  if (!first || !last) return { placeStart: (time) => time, placeEnd: (time) => time };
+  const place = (time: VideoTime, { segment, outputStartTime, speed }: ExportTimelineProjectionEntry) =>
+    outputStartTime + (time - segment.startTime) / speed;
+  return {
+    placeStart(time) {
+      const entry = projection.find(({ segment }) => time < segment.endTime - BOUNDARY_TOLERANCE_SECONDS) ?? last;
+      const placed = place(time, entry);
+      return (entry === first ? placed : Math.max(placed, entry.outputStartTime)) - FRAME_LEAD_SECONDS;
+    },
+    placeEnd(time) {
+      const entry =
+        projection.findLast(({ segment }) => time > segment.startTime + BOUNDARY_TOLERANCE_SECONDS) ?? first;
+      const isAtCut = entry !== last && entry.segment.endTime - time < BEFORE_CUT_SECONDS + BOUNDARY_TOLERANCE_SECONDS;
+      return isAtCut ? entry.outputEndTime - FRAME_LEAD_SECONDS - BEFORE_CUT_SECONDS : place(time, entry);
+    },
   };
-  const placeEnd = (time: VideoTime): OutputTime => {
-    const entry = findEntry(time);
-    const isBeforeCut = entry && entry.segment.endTime - time < BEFORE_CUT_SECONDS + BOUNDARY_TOLERANCE_SECONDS;
-    return isBeforeCut ? entry.outputEndTime - BEFORE_CUT_SECONDS : place(time);
-  };
-  return (items) =>
-    projection.length === 0
-      ? [...items]
-      : items.map((item) => ({ ...item, startTime: place(item.startTime), endTime: placeEnd(item.endTime) }));
 };
+
+const placeSpans = <Item extends { startTime: VideoTime; endTime: VideoTime }>(
+  items: readonly Item[],
+  { placeStart, placeEnd }: TimePlacer,
+): Item[] => items.map((item) => ({ ...item, startTime: placeStart(item.startTime), endTime: placeEnd(item.endTime) }));
+
+const placeWords = ({ lines, ...caption }: SubtitleCaption, { placeStart, placeEnd }: TimePlacer): SubtitleCaption => ({
+  ...caption,
+  lines: lines.map((line) =>
+    line.map((word) => ({
+      ...word,
+      timelineStart: placeStart(word.timelineStart),
+      timelineEnd: placeEnd(word.timelineEnd),
+    })),
+  ),
+});
 
 function planSegment({ segmentPaddingById }: ExportScene, entry: ExportTimelineProjectionEntry): ExportSegmentPlan {
   const { segment, sourceStartTime, sourceEndTime, outputStartTime, outputEndTime } = entry;
@@ -76,7 +113,7 @@ function planSegment({ segmentPaddingById }: ExportScene, entry: ExportTimelineP
 const buildVideoPlan = (scene: ExportScene, projection: Projection): ExportVideoPlan => ({
   sourceVideoPath: scene.videoSrc,
   sourceVideoPaths: scene.videoSources,
-  durationSeconds: computeSceneTimelineSeconds(scene),
+  durationSeconds: computeSceneTimelineSeconds(scene) - FRAME_LEAD_SECONDS,
   segments: projection.map((entry) => planSegment(scene, entry)),
   cropRegion: scene.cropRegion,
   zoomPoints: scene.zoomPoints,
@@ -139,15 +176,15 @@ function buildOverlayPlan(
   scene: ExportScene,
   { entries }: ExportAssetManifest,
   projection: Projection,
-  placeSpans: PlaceSpans,
+  placer: TimePlacer,
 ): ExportOverlayPlan {
   const findAsset = (kind: string) => entries.find((entry) => entry.kind === kind)?.durableSource ?? null;
   return {
-    subtitleCaptions: placeSpans(scene.subtitleCaptions),
+    subtitleCaptions: placeSpans(scene.subtitleCaptions, placer).map((caption) => placeWords(caption, placer)),
     ...(scene.subtitlePreset && { subtitlePreset: scene.subtitlePreset }),
-    imageOverlays: placeSpans(scene.imageOverlays),
-    textOverlays: placeSpans(scene.textOverlays),
-    blurOverlays: placeSpans(scene.blurOverlays),
+    imageOverlays: placeSpans(scene.imageOverlays, placer),
+    textOverlays: placeSpans(scene.textOverlays, placer),
+    blurOverlays: placeSpans(scene.blurOverlays, placer),
     annotationData: projectAnnotations(scene.annotationData, projection),
     fillerBlocks: timeFillerBlocks(scene.fillerBlocks, projection),
     wallpaperPath: findAsset(scene.settings.background.wallpaperUploadUrl ? 'wallpaper-upload' : 'wallpaper-library'),
@@ -160,8 +197,8 @@ function buildOverlayPlan(
  * files. The manifest shares objects with the scene, so it must only be serialised.
  */
 export function buildNativeExportManifest({ scene, assetManifest }: CollectedExportAssets): NativeExportManifest {
-  const projection = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);
-  const placeSpans = createSpanPlacer(projection);
+  const unshifted = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);
+  const [projection, placer] = [advanceClips(unshifted), createTimePlacer(unshifted)];
   const canvasReferenceDimensions =
     scene.settings.video.aspectRatio === 'fit'
       ? applyCropToCanvasReferenceDimensions(
@@ -178,9 +215,9 @@ export function buildNativeExportManifest({ scene, assetManifest }: CollectedExp
     qualityPlan: buildQualityPlan(scene.exportSettings),
     videoPlan: buildVideoPlan(scene, projection),
     audioPlan: buildAudioPlan(scene),
-    overlayPlan: buildOverlayPlan(scene, assetManifest, projection, placeSpans),
+    overlayPlan: buildOverlayPlan(scene, assetManifest, projection, placer),
     cameraPlan: {
-      cameraSegments: placeSpans(scene.cameraSegments),
+      cameraSegments: placeSpans(scene.cameraSegments, placer),
       cameraSettingsById: scene.cameraSettingsById,
       hiddenCameraSegmentIds: scene.hiddenCameraSegmentIds,
     },
