@@ -301,18 +301,26 @@ test.each([
   expect(await begin(newestEditor())).toEqual(session);
 });
 
-test('a new video under the name of an opened one gets an editor of its own, and no lost work', async () => {
+test.each([
+  ['was opened from the library', false],
+  ['was dropped on its editor', true],
+])('a new video under the name of one that %s gets an editor of its own, and no lost work', async (_, isDropped) => {
   await registerManagedRoot(at('unsaved-work/lumarek-export-assets'));
+  const sourcePath = at('elsewhere/more.mp4');
   const openIntro = async () => {
-    await editFinishedFile(at('elsewhere/more.mp4'), 'recording');
+    await editFinishedFile(sourcePath, 'recording');
     return newestEditor();
   };
   const old = await openIntro();
   const { videoFilePath } = await collect(old);
-  await request(old, 'editor-recovery:begin', { kind: 'recording' });
+  const { sessionId } = (await request(old, 'editor-recovery:begin', { kind: 'recording' })) as { sessionId: string };
+  if (isDropped) {
+    const launchPayload = JSON.stringify({ videoFilePath, sourcePath, isImported: true });
+    await request(old, 'editor-recovery:rebase', { sessionId, launchPayload });
+  }
   expect(await openIntro()).toBe(old);
 
-  writeFileSync(at('elsewhere/more.mp4'), 'a new export');
+  writeFileSync(sourcePath, 'a new export');
   const current = await openIntro();
   expect(current).not.toBe(old);
   // Reloads the old editor, which has the only copy of the old video now.

@@ -12,7 +12,7 @@ import { getRecordingsTempDir } from '../shell/files/managed-folders';
 import { assertManagedReadPath } from '../shell/files/managed-paths';
 import { copyIntoManagedTempIfNeeded } from '../shell/files/readable-files';
 import { assertAbsolutePath, normalizeRecordingResolution } from '../shell/ipc/argument-validators';
-import { isRecordingProjectBundle, registerProjectRoots } from './project-paths';
+import { isRecordingProjectBundle, registerProjectRoots, resolveRealPath } from './project-paths';
 
 /** Checks the padding and corner radius of the initial frame. Returns undefined if neither is valid. */
 export function normalizeInitialFrameStyle(value: unknown): InitialFrameStyle | undefined {
@@ -68,19 +68,27 @@ const readVersion = (filePath: string): Promise<string | null> =>
   );
 
 /** Whether the user's file that an editor has copied is gone, or has been replaced by another video. */
-export const isSourceGone = async ({ sourcePath, sourceVersion }: Payload): Promise<boolean> =>
-  typeof sourcePath === 'string' && Boolean(sourceVersion) && (await readVersion(sourcePath)) !== sourceVersion;
+export async function isSourceGone({ sourcePath, sourceVersion }: Payload): Promise<boolean> {
+  if (typeof sourcePath !== 'string') return false;
+  const version = await readVersion(sourcePath);
+  // Work that an earlier version has stored names no `sourceVersion`.
+  return version === null || (Boolean(sourceVersion) && version !== sourceVersion);
+}
 
 /**
  * Describes the user's own file before it is copied. If the file is gone, the editor's copy is the only one, and counts
  * as a new recording.
  */
-async function describeSource(payload: Payload, openedPath: unknown) {
-  if (await isSourceGone(payload)) return {};
-  const sourcePath = payload.sourcePath ?? openedPath;
-  const isImported = payload.isImported === true || undefined;
-  if (typeof sourcePath !== 'string') return { isImported };
-  return { sourcePath, sourceVersion: (await readVersion(sourcePath)) ?? undefined, isImported };
+export async function describeSource(payload: Payload, openedPath?: unknown) {
+  const isGone = await isSourceGone(payload);
+  const namedPath = isGone ? null : (payload.sourcePath ?? openedPath);
+  // Resolves symbolic links, because an export over this file is announced with its real path.
+  const sourcePath = typeof namedPath === 'string' ? await resolveRealPath(namedPath) : undefined;
+  return {
+    sourcePath,
+    sourceVersion: (sourcePath && (await readVersion(sourcePath))) || undefined,
+    isImported: (!isGone && payload.isImported === true) || undefined,
+  };
 }
 
 async function normalizeRecording(payload: Payload): Promise<string | null> {

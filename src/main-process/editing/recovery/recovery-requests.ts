@@ -12,6 +12,7 @@ import { getOpenCapture, isProjectOfOpenCapture } from '../capture-editor';
 import type { SavedEdits } from '../capture-manifests';
 import type { RecoveredSession } from '../editor-windows';
 import { getRecordingLaunch } from '../recording-editor';
+import { describeSource } from '../recording-launch-data';
 import { recoveryOwnedPathsFromPayload } from './owned-paths';
 import { editorRecoveryByPage, type RecoveryBinding } from './page-sessions';
 import { editorRecoveryManager as manager } from './recovery-manager';
@@ -176,7 +177,9 @@ export function registerRecoveryRequests(): void {
   });
   registerIpc('editor-recovery:rebase', async ({ sender }, request) => {
     const { binding, text } = readBoundRequest(sender, request, 'rebase', 'launchPayload');
-    await manager.rebase(binding.sessionId, text, titleOf(JSON.parse(text)));
+    const launchData = Object(JSON.parse(text));
+    const launchPayload = JSON.stringify({ ...launchData, ...(await describeSource(launchData)) });
+    await manager.rebase(binding.sessionId, launchPayload, titleOf(launchData));
     return { ok: true as const };
   });
   registerIpc('editor-recovery:get-status', ({ sender }) =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ExportJobSnapshot } from '#contracts/export/export-job';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from './testing/sample-work';
-import { createSessionBench } from './testing/session-bench';
+import { createSessionBench, video } from './testing/session-bench';
 
 const CROP = { x: 0, y: 0, width: 0.5, height: 0.5 };
 
@@ -122,4 +122,11 @@ test('the question warns of the end of a recording, and not of a video or projec
   await video.exportTo('/Walk.gif');
   video.change(SAMPLE_LAUNCH.videoFilePath, null);
   expect(await video.askToClose()).toEqual({ deletesRecording: true });
+});
+
+test('a dropped video without a file exists only in the editor', async () => {
+  const { session, bridge, askToClose } = await openEditor(null);
+  bridge.answers.getPathForFile = () => null;
+  await session.importVideoFiles([new File([video(7)], 'Walk.mov', { type: 'video/quicktime' })]);
+  expect(await askToClose()).toEqual({ deletesRecording: true });
 });

@@ -41,8 +41,8 @@ export function createKeptCopies(editor: Editor, isUndoing: () => boolean) {
       return [saved, ...copies].some((copy) => copy !== null && haveSamePieces(document, copy, WORK_PIECES));
     },
 
-    /** Whether the open video is a copy of a file that the user has. */
-    isVideoImported: (): boolean => importedKey !== null,
+    /** Returns the user's file from which the open video was copied. Null for a recording, or if that file is gone. */
+    getImportedPath: (): string | null => importedKey,
 
     rememberProject(document: RecordingProjectState): void {
       saved = document;

@@ -170,7 +170,7 @@ export function createWorkspace(editor: Editor) {
           overlays.update({ answerDiscard: null });
           resolve(isDiscarded);
         };
-        const deletesRecording = editor.getDocument().projectDir === null && !keptCopies.isVideoImported();
+        const deletesRecording = editor.getDocument().projectDir === null && keptCopies.getImportedPath() === null;
         overlays.update({ answerDiscard, deletesRecording });
       });
       question = asked;

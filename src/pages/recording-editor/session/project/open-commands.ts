@@ -145,7 +145,9 @@ export function createOpenCommands(
     if (!(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
     workspace.files.adoptVideo(url, file);
     workspace.replaceDocument({ ...project, hasRecordedAudio: isHeard, audioTrackEnabled: isHeard });
-    workspace.keptCopies.rememberImport(offeredBridge().getPathForFile?.(file) ?? '', editor.getDocument());
+    const filePath = offeredBridge().getPathForFile?.(file);
+    // A video that was dragged out of another application may have no file, so the editor has the only copy.
+    if (filePath) workspace.keptCopies.rememberImport(filePath, editor.getDocument());
     void checkpoints.flush();
   }
 

@@ -26,10 +26,14 @@ export function createCheckpointWriter({ editor, files, originalPaths, keptCopie
   let failureCount = 0;
 
   /** Returns the launch data to reopen the editor with if the checkpoint can't be read. */
-  const describeLaunchPayload = ({ projectDir, videoSourcePaths }: RecordingProjectState) =>
-    JSON.stringify(
-      projectDir ? { projectDir } : { videoFilePath: videoSourcePaths[0], isImported: keptCopies.isVideoImported() },
-    );
+  function describeLaunchPayload({ projectDir, videoSourcePaths }: RecordingProjectState): string {
+    if (projectDir) return JSON.stringify({ projectDir });
+    const sourcePath = keptCopies.getImportedPath();
+    return JSON.stringify({
+      videoFilePath: videoSourcePaths[0],
+      ...(sourcePath !== null && { sourcePath, isImported: true }),
+    });
+  }
 
   /** Starts the recovery session. If that fails, the editor works without checkpoints. */
   async function begin(): Promise<void> {

@@ -164,3 +164,26 @@ test('the third failed checkpoint in a row is told', async () => {
   }
   expect(told).toEqual([null, null, null, null, null, RECOVERY_ERROR]);
 });
+
+test('the editor of a dropped video hears after a crash, too, that the file has gone from which it was copied', async () => {
+  const bench = createSessionBench({});
+  const dropping = await bench.open(null);
+  await dropping.session.importVideoFiles([new File([video(7)], 'Walk.mov', { type: 'video/quicktime' })]);
+  await expect.poll(() => bench.checkpointJson).not.toBeNull();
+  const [{ launchPayload }] = dropping.bridge.callsOf('rebaseEditorRecovery').at(-1)!;
+  const recoveryCheckpoint = JSON.parse(bench.checkpointJson!);
+
+  const { session, bridge } = await bench.open({
+    ...JSON.parse(launchPayload),
+    recoveryMode: true,
+    recoveryCheckpoint,
+  });
+  for (const deletesRecording of [false, true]) {
+    const closing = bridge.requestClose();
+    await expect.poll(() => session.overlays.getState().answerDiscard).not.toBeNull();
+    expect(session.overlays.getState().deletesRecording).toBe(deletesRecording);
+    session.overlays.getState().answerDiscard!(false);
+    await closing;
+    bridge.push('dashboard:file-changed', '/Videos/Walk.mov', null);
+  }
+});

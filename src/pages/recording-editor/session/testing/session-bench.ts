@@ -116,6 +116,7 @@ export function createSessionBench(files: Record<string, string>) {
   const mainProcess: BridgeAnswers = {
     getAppPreferences: () => ({ ...DEFAULT_APP_PREFERENCES, autoGenerateZooms: true, autoGenerateTranscript: true }),
     getMediaServerOrigin: () => server,
+    getPathForFile: (file) => `/Videos/${(file as File).name}`,
     showEditorWindow() {},
     openEditorWindow() {},
     beginEditorRecovery: () => ({ sessionId: 'session' }),
