@@ -3,6 +3,7 @@ import { getOwn } from '#contracts/base/get-own';
 import type { ExportCompression } from '#contracts/export/export-scene';
 import { hasPageBridge } from '#page-services/page-bridge';
 import { EXPORT_RESOLUTION_WIDTHS, getExportVideoBitrateMbps } from '#render-model/frame/export-resolutions';
+import { prefersRenderer } from './start/choose-engine';
 import type { ExportInput } from './start/export-scene';
 
 type ExportEngineTier = 'legacy' | 'partial' | 'accelerated';
@@ -125,7 +126,7 @@ export function estimateExport(
   input: ExportInput,
   page = { isInApp: hasPageBridge(), fastPathSupported: FAST_PATH_FEATURES.every((name) => name in globalThis) },
 ): ExportEstimate {
-  const isNative = page.isInApp && !input.canvasCropRegion && input.exportPerformanceMode !== 'off';
+  const isNative = page.isInApp && !prefersRenderer(input) && input.exportPerformanceMode !== 'off';
   const seconds = isNative
     ? estimateExportSecondsByResolution(input)
     : estimateExportSeconds(input, getExportEngineTier(input, page.fastPathSupported));

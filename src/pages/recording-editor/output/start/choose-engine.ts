@@ -1,6 +1,7 @@
 import type { ExportStartRequest, NativeExportCapabilities } from '#contracts/export/export-job';
 import type { ExportScene } from '#contracts/export/export-scene';
 import { NATIVE_EXPORT_MANIFEST_VERSION } from '#contracts/export/native-export-manifest';
+import type { ExportInput } from './export-scene';
 
 const CAPABLE = 'native_helper_capable';
 
@@ -42,6 +43,19 @@ export function findNativeExportObstacle(
   return findSceneObstacle(scene);
 }
 
+const isAnnotated = ({ annotationData }: ExportInput): boolean => Boolean(annotationData?.strokes.length);
+
+/** Whether only the native helper can export a scene. */
+const needsHelper = (scene: ExportInput): boolean => scene.exportSettings.format === 'gif' || isAnnotated(scene);
+
+/**
+ * Whether the web engine should export a scene, unless its files are too large. The native helper may not crop the
+ * canvas, and may only read the containers that macOS knows.
+ */
+export const prefersRenderer = (scene: ExportInput): boolean =>
+  !needsHelper(scene) &&
+  (scene.canvasCropRegion !== null || scene.videoSourcePaths.some((path) => /\.(webm|mkv)$/i.test(path)));
+
 const countFeatures = (scene: ExportScene) => ({
   videoSourceCount: scene.videoSources.length,
   segmentCount: scene.videoSegments.length,
@@ -71,11 +85,10 @@ export function chooseEngine(
 ): EngineChoice {
   const obstacle = findNativeExportObstacle(scene, capabilities);
   const { format } = scene.exportSettings;
-  const isAnnotated = Boolean(scene.annotationData?.strokes.length);
-  const isNativeOnly = isAnnotated || format === 'gif';
+  const isNativeOnly = needsHelper(scene);
   const isDisabled = scene.exportPerformanceMode === 'off' && !isNativeOnly;
-  const mayHelperCrop = isTooLargeForRenderer && !isNativeOnly;
-  const isNative = !obstacle && !isDisabled && (!scene.canvasCropRegion || mayHelperCrop);
+  const suitsHelper = isNativeOnly ? !scene.canvasCropRegion : !prefersRenderer(scene) || isTooLargeForRenderer;
+  const isNative = !obstacle && !isDisabled && suitsHelper;
   const engine = isNative ? 'native-helper' : 'renderer';
   const reason = obstacle ?? (isDisabled ? 'high_performance_export_disabled' : CAPABLE);
   const manifestVersion = isNative ? NATIVE_EXPORT_MANIFEST_VERSION : null;
@@ -97,7 +110,7 @@ export function chooseEngine(
   if (engineFallbackReason) console.info('[export-path] engine_fallback_reason', engineFallbackReason);
 
   if (isNativeOnly && !isNative) {
-    const need = isAnnotated ? 'Annotated exports require' : 'GIF export requires';
+    const need = isAnnotated(scene) ? 'Annotated exports require' : 'GIF export requires';
     const advice = obstacle ? '' : ' Remove the canvas crop to export it.';
     throw new Error(`${need} the native exporter (${reason}).${advice}`);
   }

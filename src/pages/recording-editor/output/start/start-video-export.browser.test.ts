@@ -13,6 +13,7 @@ import { startVideoExport } from './start-video-export';
 const { exportSettings, cursorSettings, settings } = createSampleScene([]);
 const gif = { exportSettings: { ...exportSettings, format: 'gif' } } as const;
 const crop = { canvasCropRegion: { x: 0, y: 0, width: 0.5, height: 0.5 } };
+const webm = { videoSourcePaths: ['/tmp/Talk.WebM'] };
 const strokes = {
   annotationData: { strokes: [{ id: 'line', startedAt: 0, points: [] }] } as unknown as AnnotationDocument,
 };
@@ -48,6 +49,8 @@ test.each<[string, Partial<ExportScene>, Partial<NativeExportCapabilities> | nul
   ['renderer: native_helper_binary_missing', {}, { available: false, reason: 'native_helper_binary_missing' }],
   ['renderer: high_performance_export_disabled', { exportPerformanceMode: 'off' }, {}],
   ['renderer: native_helper_capable', crop, {}],
+  ['renderer: native_helper_capable', webm, {}],
+  ['native-helper: native_helper_capable', { ...webm, ...gif }, {}],
   ['renderer: native_helper_cursor_not_implemented', otherCursor, {}],
   [
     'renderer: native_helper_invalid_source_index',
@@ -130,16 +133,21 @@ test('a WebM file that was cut off is refused', async () => {
 test.each([
   [256, 'renderer'],
   [257, 'native-helper'],
-])('%i MiB with a cropped canvas are exported by the %s, and with strokes by neither', async (mebibytes, engine) => {
-  const bridge = installExportBridge();
-  const answer = new Response(null, { headers: { 'content-length': `${mebibytes * 1024 * 1024}` } });
-  const fetch = vi.spyOn(globalThis, 'fetch').mockResolvedValue(answer);
-  onTestFinished(() => fetch.mockRestore());
-  await start(crop);
-  expect(fetch.mock.calls[0]?.[0]).toBe('lumarek-file:///tmp/a.mp4');
-  expect(bridge.callsOf('exportStart')[0]?.[0]).toMatchObject({ engine, croppedSize: { width: 640, height: 360 } });
-  await expect(start({ ...crop, ...strokes })).rejects.toThrow('Remove the canvas crop to export it.');
-});
+])(
+  '%i MiB are exported by the %s from a WebM or with a cropped canvas, and with strokes on that by neither',
+  async (mebibytes, engine) => {
+    const bridge = installExportBridge();
+    const answer = new Response(null, { headers: { 'content-length': `${mebibytes * 1024 * 1024}` } });
+    const fetch = vi.spyOn(globalThis, 'fetch').mockResolvedValue(answer);
+    onTestFinished(() => fetch.mockRestore());
+    await start(crop);
+    expect(fetch.mock.calls[0]?.[0]).toBe('lumarek-file:///tmp/a.mp4');
+    expect(bridge.callsOf('exportStart')[0]?.[0]).toMatchObject({ engine, croppedSize: { width: 640, height: 360 } });
+    await start(webm);
+    expect(bridge.callsOf('exportStart')[1]?.[0].engine).toBe(engine);
+    await expect(start({ ...crop, ...strokes })).rejects.toThrow('Remove the canvas crop to export it.');
+  },
+);
 
 test('pictures that only the page has, and a wallpaper with effects, are handed over as files', async () => {
   const bridge = installExportBridge({ persistTempAsset });

@@ -5,7 +5,7 @@ import { areSourcesTooLarge } from '#export-engine/sources/fetch-source';
 import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { assertClipsReadable } from './assert-clips-readable';
-import { chooseEngine } from './choose-engine';
+import { chooseEngine, prefersRenderer } from './choose-engine';
 import { buildExportScene, type ExportInput } from './export-scene';
 import { type PreparationOptions, prepareExport } from './prepare-export';
 
@@ -38,7 +38,7 @@ export async function startVideoExport(
   await assertClipsReadable(input, signal);
   const scene = buildExportScene(input);
   const capabilities = await bridge.exportGetCapabilities().catch(() => null);
-  const isTooLarge = scene.canvasCropRegion !== null && (await isTooLargeForRenderer(scene, signal));
+  const isTooLarge = prefersRenderer(scene) && (await isTooLargeForRenderer(scene, signal));
   throwIfAborted(signal);
   const choice = chooseEngine(scene, capabilities, isTooLarge);
   const outputTarget = {
