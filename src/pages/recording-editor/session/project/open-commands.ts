@@ -3,6 +3,7 @@ import { trackEvent } from '#page-services/diagnostics/analytics';
 import { streamMediaBlobToDisk } from '#page-services/media/stream-media-to-disk';
 import { getPageBridge, hasPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { openVideoFile, VIDEO_EXTENSIONS } from '#page-services/window/upload-video';
+import { showsCutOffParts } from '../../document/canvas-crop';
 import { isRecordingHeard } from '../../document/derived';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { isPreparingExport } from '../../output/start/preparations';
@@ -30,7 +31,23 @@ const IMPORT_LOGS = {
 const SILENCED_NOTICE =
   'Voiceovers replace the sound of all recordings, so it is no longer heard. Delete the voiceovers to bring it back.';
 
+const UNCROPPED_NOTICE =
+  'The crop of the added project isn’t taken over, so its clip shows what was cut off. Blur what nobody should see.';
+const RESHAPED_NOTICE =
+  'The added clip changes the shape of the canvas, which now shows some of what was cut off. Blur what nobody should see.';
+
 const hasOwnSound = (project: RecordingProjectState) => project.hasRecordedAudio && isRecordingHeard(project);
+
+/** Returns what the user may not notice after a project was added as a clip, or null. */
+function describeImport(before: RecordingProjectState, clip: RecordingProjectState, after: RecordingProjectState) {
+  const isSilenced = [before, clip].some(hasOwnSound) && !hasOwnSound(after);
+  const notices = [
+    showsCutOffParts(clip, after) && UNCROPPED_NOTICE,
+    showsCutOffParts(before, after) && RESHAPED_NOTICE,
+    isSilenced && SILENCED_NOTICE,
+  ];
+  return notices.filter(Boolean).join(' ') || null;
+}
 
 /**
  * Whether the video has a sound track. The container library is loaded on demand, because it is as large as the rest of
@@ -121,10 +138,9 @@ export function createOpenCommands(
       return;
     }
     workspace.history.recordPendingStep();
-    const hadOwnSound = [editor.getDocument(), reading.document].some(hasOwnSound);
-    editor.edit((document) => appendClip(document, reading.document), { history: 'immediate' });
-    const isSilenced = hadOwnSound && !hasOwnSound(editor.getDocument());
-    editor.setView({ voiceoverNotice: isSilenced ? SILENCED_NOTICE : null });
+    const [before, clip] = [editor.getDocument(), reading.document];
+    editor.edit((document) => appendClip(document, clip), { history: 'immediate' });
+    editor.setView({ voiceoverNotice: describeImport(before, clip, editor.getDocument()) });
     if (!reading.isComplete) editor.setView({ error: INCOMPLETE_PROJECT_NOTICE });
     trackEvent('recording_asset_added', { type: 'video_clip' });
   }

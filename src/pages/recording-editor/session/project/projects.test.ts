@@ -598,6 +598,35 @@ test.each([
   expect(editor.getView().voiceoverNotice !== null).toBe(isTold);
 });
 
+const leftHalf = { x: 0, y: 0, width: 0.5, height: 1 };
+const upperPart = { x: 0, y: 0, width: 1, height: 0.7 };
+const [noCrop, videoCrop, canvasCrop] = [{}, { cropRegion: leftHalf }, { canvasCropRegion: upperPart }];
+
+test.each<[string, Partial<RecordingProjectState>, 'wide' | 'tall', Partial<RecordingProjectState>, RegExp | null]>([
+  ['uncropped', noCrop, 'wide', { ...videoCrop, ...canvasCrop }, null],
+  ['cropped', videoCrop, 'wide', canvasCrop, /^The crop of the added project isn’t taken over/],
+  ['cropped', canvasCrop, 'wide', videoCrop, /^The crop of the added project isn’t taken over/],
+  ['cropped', { ...videoCrop, ...canvasCrop }, 'wide', { ...videoCrop, ...canvasCrop }, null],
+  ['less cropped', videoCrop, 'wide', { cropRegion: { ...leftHalf, height: 0.5 } }, null],
+  ['uncropped', noCrop, 'tall', canvasCrop, /^The added clip changes the shape of the canvas/],
+  ['uncropped', noCrop, 'tall', videoCrop, null],
+])('an import of an %s project (%j, %s) into one with %j tells what is no longer cut off', async (_, ...options) => {
+  const [clipCrop, shape, ownCrop, notice] = options;
+  const bench = createSessionBench({ ...SAMPLE_FILES, '/tmp/tall.mp4': video(10, 700, 1400) });
+  bench.chosenFolder = FOLDER;
+  const openCropped = async (crop: Partial<RecordingProjectState>, videoFilePath = SAMPLE_LAUNCH.videoFilePath) => {
+    const page = await bench.open({ ...SAMPLE_LAUNCH, videoFilePath });
+    const { settings } = page.editor.getDocument();
+    page.change({ settings: { ...settings, video: { ...settings.video, aspectRatio: 'fit' } }, ...crop });
+    return page;
+  };
+  await (await openCropped(clipCrop, shape === 'tall' ? '/tmp/tall.mp4' : undefined)).session.save();
+  const { session, editor } = await openCropped(ownCrop);
+  await session.importProjectAsClip();
+  expect(editor.getDocument().videoSources).toHaveLength(2);
+  expect(editor.getView().voiceoverNotice ?? '').toMatch(notice ?? /^$/);
+});
+
 test('a dropped video replaces the unsaved work on a project only when the user says so', async () => {
   const { session, editor, change, currentWork } = await openWithWork();
   await session.save();
