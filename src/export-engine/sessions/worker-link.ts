@@ -46,25 +46,34 @@ interface WorkerRequest<Type> {
   message: WorkerInMessage;
   transfer: Transferable[];
   answerType: Type;
+  /** Longest time without a progress report or the answer. */
   timeout: { ms: number; message: string };
   abortSignal: AbortSignal | undefined;
   onProgress?: (framesProcessed: number) => void;
 }
 
 /**
- * Sends a message to an export worker and waits for its answer. Rejects if the worker fails, at an abort, or after the
- * time limit.
+ * Sends a message to an export worker and waits for its answer. Rejects if the worker fails, at an abort, or if it
+ * reports nothing within the time limit.
  */
 export function askWorker<Type extends 'init_ack' | 'done'>(worker: Worker, request: WorkerRequest<Type>) {
   const { timeout, abortSignal } = request;
   let release = () => {};
   return new Promise<Extract<WorkerOutMessage, { type: Type }>>((resolve, reject) => {
     if (abortSignal?.aborted) throw createAbortError();
-    const timer = setTimeout(() => reject(new Error(timeout.message)), timeout.ms);
+    let timer: ReturnType<typeof setTimeout>;
+    const restartTimer = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => reject(new Error(timeout.message)), timeout.ms);
+    };
+    restartTimer();
     const stopListening = listenToWorker(worker, abortSignal, {
       onFailure: reject,
       onMessage(message) {
-        if (message.type === 'progress') request.onProgress?.(message.framesProcessed);
+        if (message.type === 'progress') {
+          restartTimer();
+          request.onProgress?.(message.framesProcessed);
+        }
         if (message.type === request.answerType) resolve(message as Extract<WorkerOutMessage, { type: Type }>);
       },
     });
