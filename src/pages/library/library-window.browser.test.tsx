@@ -431,3 +431,18 @@ test('a dialog that waits for a dead connection can be closed, and the failure i
       [`Couldn't change who can view "Demo". Couldn't reach the network. Check your connection and try again.`],
     ]);
 });
+
+test('a link that couldn’t be renewed is told of after its dialog was closed', async () => {
+  const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  const network = Promise.withResolvers<void>();
+  await open({
+    libraryList: () => succeeded({ shares: [sampleShare('Demo', { expiresAt: inDays(3) })], nextCursor: null }),
+    libraryRenew: () => network.promise.then(() => failed('NETWORK_ERROR')),
+  });
+  await choose('Demo', 'Renew link');
+  await button('Renew').click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  network.resolve();
+  await expect.poll(() => alert.mock.calls).toEqual([[expect.stringContaining("Couldn't reach the network.")]]);
+});
