@@ -61,7 +61,7 @@ export const forgetLastFrame = (composition: Composition): void => {
 };
 
 /** Converts a point of the recording into fractions of its crop, or null outside it. */
-const toCropped = ({ x, y }: Point, crop: CropRegion | null): Point | null => {
+export const toCropped = ({ x, y }: Point, crop: CropRegion | null): Point | null => {
   if (!crop) return { x, y };
   const isInside = x >= crop.x && x <= crop.x + crop.width && y >= crop.y && y <= crop.y + crop.height;
   return isInside ? { x: (x - crop.x) / crop.width, y: (y - crop.y) / crop.height } : null;

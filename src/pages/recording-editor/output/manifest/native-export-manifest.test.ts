@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { ExportAudioPlan } from '#contracts/export/native-export-manifest';
+import type { FillerBlock } from '#contracts/project/filler-block';
 import type { TextOverlay } from '#contracts/project/overlays';
 import { createSampleScene, createSampleSettings } from '#export-engine/testing/sample-scene';
+import { continuesCameraTake } from '#render-model/frame/camera-bubble-track';
+import { getAnnotationStrokeOpacity } from '#render-model/overlays/annotation-render';
 import { getBlurOverlayOpacity } from '#render-model/overlays/blur-overlay-render';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
@@ -130,6 +133,18 @@ test('each frame beside a cut has its own clip and blur, whatever the rounding e
   }
 });
 
+test('a camera that was split with its clip goes on without a new animation', () => {
+  const take = { videoUrl: '/camera.mp4', originalStartTime: 0, originalEndTime: 9 };
+  const { cameraSegments } = build({
+    videoSegments: [segment('a', 0, 3), segment('b', 3, 9)],
+    cameraSegments: [
+      { ...take, id: 'first', startTime: 0, endTime: 3, recordingStartTime: 0 },
+      { ...take, id: 'second', startTime: 3, endTime: 9, recordingStartTime: 3 },
+    ],
+  }).cameraPlan;
+  expect(continuesCameraTake(cameraSegments[0]!, cameraSegments[1]!)).toBe(true);
+});
+
 test('camera, padding and cursor are sampled at both ends of every segment', () => {
   const moving: Partial<ExportScene> = {
     settings: createSampleSettings({ padding: 40, borderRadius: 12 }),
@@ -157,6 +172,8 @@ test('camera, padding and cursor are sampled at both ends of every segment', () 
     { padding: 0, borderRadius: 0 },
   ]);
   expect([cursors![10], cursors![200]]).toMatchObject([{ x: expect.closeTo(0.5), visible: true }, { visible: false }]);
+  const cropped = build({ ...moving, cropRegion: { x: 0, y: 0.5, width: 1, height: 0.5 } }).videoPlan;
+  expect(cropped.resolvedCursorFrames!.some(({ visible }) => visible)).toBe(false);
   expect(build({ ...moving, cursorSettings: { ...cursorSettings, mode: 'disable' } }).videoPlan).toMatchObject({
     resolvedCursorFrames: null,
     cursorData: moving.cursorData,
@@ -184,6 +201,20 @@ test('a stroke that runs over a cut begins again where the next segment does', (
       ],
     },
   ]);
+});
+
+test.each([
+  ['the footage goes on', segment('b', 1, 4), 1],
+  ['other footage follows', segment('c', 8, 9), 0],
+])('a stroke that was drawn just before a cut: %s', (_, next, opacityBehindCut) => {
+  const points = [500, 800].map((timestamp, x) => ({ x, y: 0, timestamp }));
+  const annotationData = { strokes: [{ id: 'line', startedAt: 500, completedAt: 800, points }] };
+  const [stroke] = build({
+    videoSegments: [segment('a', 0, 1), next],
+    annotationData: annotationData as unknown as AnnotationDocument,
+  }).overlayPlan.annotationData!.strokes;
+  expect(getAnnotationStrokeOpacity(stroke!, 500)).toBeGreaterThan(0.5);
+  expect(getAnnotationStrokeOpacity(stroke!, 1000)).toBe(opacityBehindCut);
 });
 
 const plain = { volume: 100, fadeOutEnabled: false, endVolume: 100, fadeDuration: 0 };
@@ -230,6 +261,21 @@ test('a zoom looks at its own clip, whatever the shape of the largest one', () =
   // The tall clip is 432 pixels wide in the middle of the canvas. The zoom shows half of that, from the clip's left
   // edge on.
   expect(zooms!.at(-1)!.centerX).toBeCloseTo((1280 - 432) / 2 + 432 / 4, 0);
+});
+
+test('behind a title card, a zoom is where the recording has it', () => {
+  const zoomAfter = (fillerBlocks: FillerBlock[]) => {
+    const { videoPlan } = build({
+      videoSegments: [segment('a', 0, 2), segment('b', 2, 6)],
+      fillerBlocks,
+      zoomPoints: [
+        { id: 'zoom', startTime: 1.7, endTime: 9, zoomLevel: 2, mode: 'manual', centerX: 0.5, centerY: 0.5 },
+      ],
+    });
+    const { outputStartTime } = videoPlan.segments[1]!;
+    return videoPlan.resolvedZoomFrames!.findLast(({ timestamp }) => timestamp <= 1000 * outputStartTime)!.zoom;
+  };
+  expect(zoomAfter([card(1, 2)])).toBeGreaterThan(zoomAfter([]) + 0.05);
 });
 
 test('a picture that crosses into a clip of another shape becomes one for each, and shows no earlier than before', () => {

@@ -217,7 +217,8 @@ export function buildNativeExportManifest({ scene, assetManifest }: CollectedExp
     audioPlan: buildAudioPlan(scene),
     overlayPlan: buildOverlayPlan(scene, assetManifest, projection, placer),
     cameraPlan: {
-      cameraSegments: placeSpans(scene.cameraSegments, placer),
+      // Lets clips that touch go on touching. Otherwise, the camera bubble would be animated again at every cut.
+      cameraSegments: placeSpans(scene.cameraSegments, { ...placer, placeEnd: placer.placeStart }),
       cameraSettingsById: scene.cameraSettingsById,
       hiddenCameraSegmentIds: scene.hiddenCameraSegmentIds,
     },

@@ -1,11 +1,12 @@
-import type { AnnotationDocument, AnnotationStroke } from '#contracts/capture/annotation-document';
+import type { AnnotationBrush, AnnotationDocument, AnnotationStroke } from '#contracts/capture/annotation-document';
 import { isFiniteNumber } from '#render-model/base/numbers';
+import { DEFAULT_ANNOTATION_BRUSH, getAnnotationStrokeOpacity } from '#render-model/overlays/annotation-render';
 import {
   type ExportTimelineProjectionEntry,
   projectEffectTimeToOutputTimes,
 } from '#render-model/timeline/timeline-projection';
 
-/** Returns the part of a freehand stroke that is visible in one segment, in output time. Null if there is none. */
+/** Returns the part of a freehand stroke that is drawn in one segment, in output time. Null if there is none. */
 function projectStroke(
   { forceFadeStartedAt, ...stroke }: AnnotationStroke,
   entry: ExportTimelineProjectionEntry,
@@ -35,15 +36,32 @@ function projectStroke(
   };
 }
 
-/** Returns the freehand strokes in output time. A stroke is repeated for each segment that shows it. */
+/** Lets a stroke fade out before a time at which it would still be visible. */
+function fadeBefore(stroke: AnnotationStroke, endMs: number, brush: AnnotationBrush): AnnotationStroke {
+  const isVisible = getAnnotationStrokeOpacity(stroke, endMs, brush) > 0;
+  return isVisible ? { ...stroke, forceFadeStartedAt: endMs - brush.fadeDurationMs } : stroke;
+}
+
+/**
+ * Returns the freehand strokes in output time. A stroke is repeated for each segment in which it is drawn. One that is
+ * still visible at a cut to other footage fades out before the cut, since it would go on over that footage.
+ */
 export function projectAnnotations(
   annotations: AnnotationDocument | null,
   projection: readonly ExportTimelineProjectionEntry[],
 ): AnnotationDocument | null {
   if (!annotations?.strokes.length) return null;
   const { version, coordinateSpace, brush } = annotations;
-  const strokes = projection.flatMap((entry) =>
-    annotations.strokes.flatMap((stroke) => projectStroke(stroke, entry) ?? []),
-  );
+  const strokes = projection.flatMap((entry, index) => {
+    const next = projection[index + 1];
+    return annotations.strokes.flatMap((stroke) => {
+      const projected = projectStroke(stroke, entry);
+      if (!projected) return [];
+      const staysVisible = !next || getAnnotationStrokeOpacity(stroke, 1000 * next.effectSourceStartTime, brush) > 0;
+      return staysVisible
+        ? projected
+        : fadeBefore(projected, 1000 * entry.outputEndTime, brush ?? DEFAULT_ANNOTATION_BRUSH);
+    });
+  });
   return { version, coordinateSpace, ...(brush && { brush }), strokes };
 }

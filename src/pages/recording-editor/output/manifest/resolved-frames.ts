@@ -8,7 +8,9 @@ import type {
 } from '#contracts/export/native-export-manifest';
 import { computeLayoutScaleFactor, resolveExportOutputSize } from '#export-engine/plan/output-size';
 import { describeCursor, describeMargin, describeZoom, getCursorAtMoment } from '#render-model/compose/describe-moment';
+import { toCropped } from '#render-model/compose/stage-frame';
 import { aimZoomCamera, computeExportVideoLayout } from '#render-model/compose/video-layout';
+import { continuesFootage } from '#render-model/timeline/continues-footage';
 import {
   type ExportFrameTiming,
   type ExportTimelineProjectionEntry,
@@ -46,16 +48,17 @@ export function resolveZoomFrames(scene: ExportScene, projection: Projection): R
   const canvas = resolveExportOutputSize(settings.video, exportSettings.resolution, largest);
   const scale = computeLayoutScaleFactor(canvas, settings.video, largest);
   const camera = createCameraControllerState();
+  const segments = projection.map(({ segment }) => segment);
   const resolveFrame =
-    (source: Size) =>
-    (timing: ExportFrameTiming): ResolvedZoomFrame[] => {
+    (source: Size, isCut: boolean) =>
+    (timing: ExportFrameTiming, frameInSegment: number): ResolvedZoomFrame[] => {
       const { padding, borderRadius } = describeMargin(scene, timing.sequenceTime);
       const video = computeExportVideoLayout(source, canvas, settings.video, padding * scale);
       if (!video) return [];
       const sourceTime = timing.effectSourceTime;
       const zoomState = describeZoom(scene, sourceTime);
       const target = { sourceTime, ...aimZoomCamera(zoomState, canvas, video, { borderRadius, layoutScale: scale }) };
-      const { centerX, centerY, zoom } = stepCameraController(camera, target);
+      const { centerX, centerY, zoom } = stepCameraController(camera, target, { snap: isCut && frameInSegment === 0 });
       const frame = {
         timestamp: 1000 * timing.outputTime,
         centerX,
@@ -70,7 +73,10 @@ export function resolveZoomFrames(scene: ExportScene, projection: Projection): R
     };
   return projection.flatMap((entry) =>
     sampleSegments([entry], exportSettings.frameRate).flatMap(
-      resolveFrame(getCroppedSegmentSize(scene, entry.segment)),
+      resolveFrame(
+        getCroppedSegmentSize(scene, entry.segment),
+        !continuesFootage(segments, scene.fillerBlocks, entry.sequenceIndex),
+      ),
     ),
   );
 }
@@ -87,8 +93,9 @@ export function resolveCursorFrames(scene: ExportScene, projection: Projection):
   const { cursorData, cursorSettings } = scene;
   if (!cursorData?.positions.length || projection.length === 0) return null;
   if (!cursorSettings.enabled || cursorSettings.mode !== 'smooth') return null;
-  return sampleTimeline(projection, CURSOR_FPS).map((timing) => ({
-    timestamp: 1000 * timing.outputTime,
-    ...getCursorAtMoment(cursorData, cursorSettings, describeCursor(scene, timing)),
-  }));
+  return sampleTimeline(projection, CURSOR_FPS).map((timing) => {
+    const cursor = getCursorAtMoment(cursorData, cursorSettings, describeCursor(scene, timing));
+    const isInside = toCropped(cursor, scene.cropRegion) !== null;
+    return { timestamp: 1000 * timing.outputTime, ...cursor, visible: cursor.visible && isInside };
+  });
 }
