@@ -7,7 +7,7 @@ import { createFrameBubble } from '#render-model/compose/frame-bubble';
 import type { FrameScene } from '#render-model/compose/frame-scene';
 import { type Composition, createComposition, forgetLastFrame, stageFrame } from '#render-model/compose/stage-frame';
 import { getSourceRect } from '#render-model/compose/video-layout';
-import { findActiveCameraSegment } from '#render-model/frame/camera-bubble-track';
+import { type CameraTrack, findActiveCameraSegment } from '#render-model/frame/camera-bubble-track';
 import { createTitleCardPainter } from '#render-model/title-cards/title-card-drawing';
 import { frameAt, type PlannedFrame } from '../plan/frame-at';
 import type { RenderPlan } from '../plan/render-plan';
@@ -50,6 +50,7 @@ interface SlotEdges {
 export class SceneRenderer {
   readonly composer = new TimedComposer();
   private readonly frameScene: FrameScene;
+  private readonly cameraTrack: CameraTrack;
   private readonly composition: Composition;
   private readonly encoded: EncodedCanvas;
   private readonly frames: Generator<OutputFrame, void>;
@@ -69,6 +70,8 @@ export class SceneRenderer {
       images: media.pictures,
       wallpaper: media.wallpaper,
     };
+    const { cameraSegments, cameraSettingsById } = scene;
+    this.cameraTrack = { cameraSegments, cameraSettingsById, videoSegments: plan.segments };
     const context = createOpaqueContext(plan.outputSize);
     this.composition = createComposition(context, this.frameScene);
     this.encoded = new EncodedCanvas(context.canvas, plan.canvasCrop);
@@ -130,18 +133,13 @@ export class SceneRenderer {
   }
 
   private async compose(composition: Composition, moment: PlannedFrame, options: ComposeOptions): Promise<boolean> {
-    const { scene } = this;
-    const camera = findActiveCameraSegment(
-      moment.sequenceTime,
-      scene.cameraSegments,
-      scene.cameraSettingsById,
-      this.media.cameras,
-    );
+    const { cameraTrack, media } = this;
+    const camera = findActiveCameraSegment(moment.sequenceTime, cameraTrack, media.cameras);
     const [{ picture: source, pictureId }, bubble] = await Promise.all([
       this.getSource(moment).getFrameAtTime(moment.mediaSourceTime, moment.clipEndTime),
       camera?.video
-        .getFrameAtTime(camera.cameraTime, camera.cameraTime + camera.segment.endTime - moment.sequenceTime)
-        .then(({ picture }) => createFrameBubble(scene, moment, camera, picture)),
+        .getFrameAtTime(camera.cameraTime, camera.cameraEndTime)
+        .then(({ picture }) => createFrameBubble(cameraTrack, moment, camera, picture)),
     ]);
     const pictures = {
       source,

@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import { type CameraSegment, type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import { computeCameraOverlayPlacement } from './camera-bubble-layout';
-import { findActiveCameraSegment, getCameraSegmentOpacity, resolveCameraTransition } from './camera-bubble-track';
+import {
+  type CameraTrack,
+  findActiveCameraSegment,
+  getCameraSegmentOpacity,
+  resolveCameraTransition,
+} from './camera-bubble-track';
 
 const clip = (id: string, startTime: number, endTime: number, changes: Partial<CameraSegment> = {}): CameraSegment => ({
   id,
@@ -15,6 +20,15 @@ const clip = (id: string, startTime: number, endTime: number, changes: Partial<C
 });
 
 const videos = new Map([['camera', { duration: 6 }]]);
+const toTrack = (cameraSegments: CameraSegment[], cameraSettingsById: CameraTrack['cameraSettingsById'] = {}) => ({
+  cameraSegments,
+  cameraSettingsById,
+  videoSegments: [
+    { id: 'normal', startTime: 0, endTime: 2, speed: 1 },
+    { id: 'fast', startTime: 2, endTime: 6, speed: 2 },
+    { id: 'slow', startTime: 6, endTime: 7, speed: 0.5 },
+  ],
+});
 
 test.each<[Partial<CameraSettings>, number, object]>([
   [{}, 0, { x: 1618, y: 778, w: 270, h: 270 }],
@@ -33,7 +47,7 @@ test.each<[Partial<CameraSettings>, number, object]>([
 
 test('the last clip that is shown and has a file wins, and stops short of its end', () => {
   const clips = [clip('a', 0, 9), clip('b', 1, 9), clip('off', 2, 9), clip('lost', 3, 9, { videoUrl: 'lost' })];
-  const active = findActiveCameraSegment(8, clips, { off: { showCamera: false } }, videos);
+  const active = findActiveCameraSegment(8, toTrack(clips, { off: { showCamera: false } }), videos);
   expect(active).toMatchObject({ segment: { id: 'b' }, cameraTime: 6 - 1 / 120 });
 });
 
@@ -46,10 +60,20 @@ test.each<[Partial<CameraSettings>, Partial<CameraSegment>, object | null]>([
   [{ scale: 50, animationDuration: 0 }, {}, null],
 ])('a quarter second into a clip with %j and %j, the move is %j', (settings, changes, move) => {
   const clips = [clip('a', 0, 2), clip('b', 2, 4, changes)];
-  const active = findActiveCameraSegment(2.25, clips, { b: settings }, videos)!;
-  expect(resolveCameraTransition(2.25, active, clips, { b: settings })).toEqual(move && expect.objectContaining(move));
+  const track = toTrack(clips, { b: settings });
+  const active = findActiveCameraSegment(2.25, track, videos)!;
+  expect(resolveCameraTransition(2.25, active, track)).toEqual(move && expect.objectContaining(move));
 });
 
 test('a short clip of a voiceover never shows in full', () => {
   expect(getCameraSegmentOpacity(clip('a', 1, 1.2, { voiceoverSegmentId: 'voice' }), 1.1)).toBeCloseTo(1 / 3);
+});
+
+test("a voiceover's camera keeps its speed over clips that were sped up or slowed down", () => {
+  const voice = { voiceoverSegmentId: 'voice', recordingStartTime: 0 };
+  const cameraTimeAt = (time: number, takes: CameraSegment[]) =>
+    findActiveCameraSegment(time, toTrack(takes), videos)!.cameraTime;
+  const times = [1.5, 4, 6, 6.5, 7];
+  expect(times.map((time) => cameraTimeAt(time, [clip('a', 1, 7, voice)]))).toEqual([0.5, 2, 3, 4, 5]);
+  expect(cameraTimeAt(4, [clip('a', 1, 7)])).toBe(4);
 });

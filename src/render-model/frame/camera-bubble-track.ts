@@ -1,7 +1,9 @@
 import { getOwn } from '#contracts/base/get-own';
 import type { SourceTime, VideoTime } from '#contracts/base/time-axes';
 import { type CameraSegment, type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { clamp, isFiniteNumber } from '../base/numbers';
+import { getPlayedSeconds } from '../timeline/timeline-time';
 import { type CameraTransition, CORNER_MOVE_SECONDS, describeCameraMove } from './camera-bubble-layout';
 import { getCameraTransitionDefaultDuration } from './camera-bubble-transitions';
 
@@ -14,6 +16,13 @@ const LAST_PICTURE_SECONDS = 1 / 120;
 
 type SettingsById = Readonly<Record<string, Partial<CameraSettings> | undefined>>;
 
+/** The camera's clips, sorted by start time, and the clips of the video that they are shown with. */
+export interface CameraTrack {
+  cameraSegments: readonly CameraSegment[];
+  cameraSettingsById: SettingsById;
+  videoSegments: readonly VideoSegment[];
+}
+
 /** The camera clip that the camera bubble shows at a time. */
 export interface ActiveCameraSegment<Video> {
   segment: CameraSegment;
@@ -21,6 +30,8 @@ export interface ActiveCameraSegment<Video> {
   settings: CameraSettings;
   video: Video;
   cameraTime: SourceTime;
+  /** Time in the camera's file at which the clip ends. */
+  cameraEndTime: SourceTime;
 }
 
 const settingsOf = ({ id }: CameraSegment, settingsById: SettingsById): CameraSettings => ({
@@ -28,52 +39,64 @@ const settingsOf = ({ id }: CameraSegment, settingsById: SettingsById): CameraSe
   ...getOwn(settingsById, id),
 });
 
-/** Returns the last visible clip at a time whose file could be opened. The clips must be sorted by start time. */
+/**
+ * Returns the time in the camera's file that a clip shows at a time. The speed of the video doesn't change the camera of
+ * a voiceover, because the voice keeps its speed.
+ */
+export const getCameraTime = (
+  { startTime, recordingStartTime, voiceoverSegmentId }: CameraSegment,
+  time: VideoTime,
+  videoSegments: readonly VideoSegment[],
+): SourceTime =>
+  (recordingStartTime ?? 0) +
+  (voiceoverSegmentId ? getPlayedSeconds(videoSegments, { startTime, endTime: time }) : time - startTime);
+
+/** Returns the last visible clip at a time whose file could be opened. */
 export const findActiveCameraSegment = <Video extends object>(
   time: VideoTime,
-  segments: readonly CameraSegment[],
-  settingsById: SettingsById,
+  { cameraSegments, cameraSettingsById, videoSegments }: CameraTrack,
   videoByUrl: ReadonlyMap<string, Video>,
 ): ActiveCameraSegment<Video> | null => {
-  for (let segmentIndex = segments.length - 1; segmentIndex >= 0; segmentIndex--) {
-    const segment = segments[segmentIndex]!;
+  for (let segmentIndex = cameraSegments.length - 1; segmentIndex >= 0; segmentIndex--) {
+    const segment = cameraSegments[segmentIndex]!;
     if (time < segment.startTime - SAME_TIME_SECONDS || time > segment.endTime + SAME_TIME_SECONDS) continue;
-    const settings = settingsOf(segment, settingsById);
+    const settings = settingsOf(segment, cameraSettingsById);
     const video = videoByUrl.get(segment.videoUrl);
     if (!settings.showCamera || !video) continue;
     const duration = 'duration' in video ? video.duration : null;
     const end = isFiniteNumber(duration) && duration > 0 ? duration - LAST_PICTURE_SECONDS : Infinity;
-    const cameraTime = clamp((segment.recordingStartTime ?? 0) + time - segment.startTime, 0, end);
-    return { segment, segmentIndex, settings, video, cameraTime };
+    const cameraTime = clamp(getCameraTime(segment, time, videoSegments), 0, end);
+    const cameraEndTime = getCameraTime(segment, segment.endTime, videoSegments);
+    return { segment, segmentIndex, settings, video, cameraTime, cameraEndTime };
   }
   return null;
 };
 
 /** Whether a clip continues in the same file where the previous clip ended. */
-export const continuesCameraTake = (previous: CameraSegment, next: CameraSegment): boolean => {
-  const stoppedAt = (previous.recordingStartTime ?? 0) + previous.endTime - previous.startTime;
-  return (
-    previous.videoUrl === next.videoUrl &&
-    Math.abs(previous.endTime - next.startTime) <= SAME_TIME_SECONDS &&
-    Math.abs(stoppedAt - (next.recordingStartTime ?? 0)) <= SAME_TAKE_SECONDS
-  );
-};
+export const continuesCameraTake = (
+  previous: CameraSegment,
+  next: CameraSegment,
+  videoSegments: readonly VideoSegment[],
+): boolean =>
+  previous.videoUrl === next.videoUrl &&
+  Math.abs(previous.endTime - next.startTime) <= SAME_TIME_SECONDS &&
+  Math.abs(getCameraTime(previous, previous.endTime, videoSegments) - (next.recordingStartTime ?? 0)) <=
+    SAME_TAKE_SECONDS;
 
 /** Returns the camera bubble's animation from the previous clip's layout, while it lasts. */
 export const resolveCameraTransition = (
   time: VideoTime,
   { segment, segmentIndex, settings }: ActiveCameraSegment<unknown>,
-  segments: readonly CameraSegment[],
-  settingsById: SettingsById,
+  { cameraSegments, cameraSettingsById, videoSegments }: CameraTrack,
 ): CameraTransition | null => {
-  const previous = segments[segmentIndex - 1];
+  const previous = cameraSegments[segmentIndex - 1];
   const elapsed = time - segment.startTime;
   if (!previous || elapsed < 0) return null;
-  const previousSettings = settingsOf(previous, settingsById);
+  const previousSettings = settingsOf(previous, cameraSettingsById);
   const { isChanged, mode } = describeCameraMove(previousSettings, settings);
-  if (!isChanged && continuesCameraTake(previous, segment)) return null;
+  if (!isChanged && continuesCameraTake(previous, segment, videoSegments)) return null;
 
-  const stored = getOwn(settingsById, segment.id)?.animationDuration;
+  const stored = getOwn(cameraSettingsById, segment.id)?.animationDuration;
   const duration = isFiniteNumber(stored)
     ? stored
     : getCameraTransitionDefaultDuration({

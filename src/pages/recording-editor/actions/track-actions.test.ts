@@ -849,6 +849,34 @@ describe('sound and camera', () => {
       ]);
     });
 
+    test('shows the words that are heard when a clip under it is sped up, and does not fade beside that clip', () => {
+      const { segments, editor } = createSampleEditor([
+        [0, 10],
+        [10, 20],
+      ]);
+      const voice = { id: 'voice', audioUrl: 'voice.webm', ...span(5, 12) };
+      editor.edit((document) => addVoiceover(document, voice, 'take.mp4'));
+      const readErrors = () =>
+        [8, 10, 11].map((time) => {
+          const { segment, cameraTime } = findCameraClip(editor.getDocument(), time)!;
+          const heard =
+            editor.getTimeMaps().videoToTimelineTime(time) - editor.getDocument().voiceoverSegments[0]!.startTime;
+          return [cameraTime - heard, 1 - getCameraSegmentOpacity(segment, time)].map((error) =>
+            Math.round(error * 1e6),
+          );
+        });
+      const none = [8, 10, 11].map(() => [0, 0]);
+      expect(readErrors()).toEqual(none);
+      for (const [id, speed] of [
+        ['b', 2],
+        ['a', 2],
+        ['b', 1],
+      ] as const) {
+        segments.update(id, { speed });
+        expect(readErrors(), `"${id}" at speed ${speed}`).toEqual(none);
+      }
+    });
+
     test('shows nothing while the clip lies wholly on a title card, and leaves the recorded one alone', () => {
       const { editor, segments, addCard } = createSampleEditor([[0, 20]], { cameraOffset: 0 });
       segments.split(10);

@@ -1,6 +1,6 @@
 import { getOwn } from '#contracts/base/get-own';
 import { isSameValue } from '#contracts/base/is-same-value';
-import type { CameraSegment, CameraSettings } from '#contracts/capture/camera-bubble';
+import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VoiceoverSegment } from '#contracts/project/audio-settings';
 import { continuesCameraTake } from '#render-model/frame/camera-bubble-track';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
@@ -9,7 +9,7 @@ import { getSegmentSpeed, spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-m
 import { cutOutOfCamera, replaceCameraSegments } from './camera-edits';
 import { derive, getCameraSettings, getTimeMaps } from './derived';
 import { findById, isSameTime } from './pieces';
-import type { ById, RecordingProjectState as Project } from './recording-project';
+import type { RecordingProjectState as Project } from './recording-project';
 
 /**
  * Length of a camera segment for a voiceover that plays entirely on a title card, which has no video time. The segment
@@ -221,15 +221,18 @@ const fillBeginning = (camera: CameraSegment): CameraSegment[] => {
  * Joins camera segments of a voiceover where only the video under them was split. Otherwise the camera would fade at
  * the cut.
  */
-function joinSplitTakes(cameras: readonly CameraSegment[], settingsById: ById<CameraSettings>): CameraSegment[] {
+function joinSplitTakes(
+  cameras: readonly CameraSegment[],
+  { cameraSettingsById, videoSegments }: Pick<Project, 'cameraSettingsById' | 'videoSegments'>,
+): CameraSegment[] {
   const joined: CameraSegment[] = [];
   for (const camera of sortByStartTime(cameras)) {
     const last = joined.at(-1);
     const continuesLast =
       last !== undefined &&
       last.voiceoverSegmentId === camera.voiceoverSegmentId &&
-      continuesCameraTake(last, camera) &&
-      isSameValue(getOwn(settingsById, last.id), getOwn(settingsById, camera.id));
+      continuesCameraTake(last, camera, videoSegments) &&
+      isSameValue(getOwn(cameraSettingsById, last.id), getOwn(cameraSettingsById, camera.id));
     if (continuesLast) joined[joined.length - 1] = { ...last, endTime: camera.endTime };
     else joined.push(camera);
   }
@@ -241,8 +244,8 @@ function joinSplitTakes(cameras: readonly CameraSegment[], settingsById: ById<Ca
  * The pieces get the same ids each time, because two exports of an unchanged project must have equal data.
  */
 export const getShownCameras = derive(
-  ['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'],
-  ({ cameraSegments, cameraSettingsById, hiddenCameraSegmentIds }) => {
+  ['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds', 'videoSegments'],
+  ({ cameraSegments, cameraSettingsById, hiddenCameraSegmentIds, videoSegments }) => {
     const hiddenIds = new Set(hiddenCameraSegmentIds);
     const isShown = ({ id }: CameraSegment) =>
       !hiddenIds.has(id) && getOwn(cameraSettingsById, id)?.showCamera !== false;
@@ -252,7 +255,7 @@ export const getShownCameras = derive(
       voiceoverSegmentId !== undefined && endTime - startTime <= WAITING_CAMERA_SECONDS + TIME_TOLERANCE_SECONDS;
     const played = cameraSegments.filter((camera) => !isPlaceholder(camera));
     const isInFront = (camera: CameraSegment) => camera.voiceoverSegmentId !== undefined && isShown(camera);
-    const inFront = joinSplitTakes(played.filter(isInFront), cameraSettingsById);
+    const inFront = joinSplitTakes(played.filter(isInFront), { cameraSettingsById, videoSegments });
     const settingsById = { ...cameraSettingsById };
     const cutAround = (camera: CameraSegment): CameraSegment[] => {
       if (camera.voiceoverSegmentId || !isShown(camera)) return [camera];

@@ -142,7 +142,7 @@ test('a camera that was split with its clip goes on without a new animation', ()
       { ...take, id: 'second', startTime: 3, endTime: 9, recordingStartTime: 3 },
     ],
   }).cameraPlan;
-  expect(continuesCameraTake(cameraSegments[0]!, cameraSegments[1]!)).toBe(true);
+  expect(continuesCameraTake(cameraSegments[0]!, cameraSegments[1]!, [])).toBe(true);
 });
 
 test('camera, padding and cursor are sampled at both ends of every segment', () => {

@@ -67,9 +67,8 @@ export class BubbleMotion {
 
     const progress = this.#move ? (nowMs - this.#move.startMs) / this.#move.durationMs : 1;
     if (progress >= 1) this.#move = null;
-    const { segments, settingsById } = getCameraTrack(document);
     const betweenClips =
-      isPlaying && !prefersReducedMotion ? resolveCameraTransition(time, clip, segments, settingsById) : null;
+      isPlaying && !prefersReducedMotion ? resolveCameraTransition(time, clip, getCameraTrack(document)) : null;
     return {
       transition: this.#move ? { ...this.#move, progress } : betweenClips,
       opacity: cardOpacity * getCameraSegmentOpacity(clip.segment, time),

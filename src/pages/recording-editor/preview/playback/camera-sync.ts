@@ -1,6 +1,10 @@
 import type { VideoTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
-import { type ActiveCameraSegment, findActiveCameraSegment } from '#render-model/frame/camera-bubble-track';
+import {
+  type ActiveCameraSegment,
+  type CameraTrack,
+  findActiveCameraSegment,
+} from '#render-model/frame/camera-bubble-track';
 import { getSegmentSpeed } from '#render-model/timeline/timeline-time';
 import { derive } from '../../document/derived';
 import type { RecordingProjectState } from '../../document/recording-project';
@@ -19,23 +23,26 @@ const DRIFT_JUMP_SECONDS = 0.2;
 const MAX_NUDGE = 0.05;
 const NUDGE_STEP = 0.005;
 
-export const getCameraTrack = derive(['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds'], (pieces) => {
-  const { cameraSegments, cameraSettingsById, hiddenCameraSegmentIds } = getShownCameras(pieces);
-  const segments = cameraSegments.filter(({ id }) => !hiddenCameraSegmentIds.includes(id));
-  // Leaves the length of the files open, because a media element stops at the end of its file.
-  const files = new Map(segments.map(({ videoUrl }) => [videoUrl, { duration: Infinity }]));
-  return { segments, settingsById: cameraSettingsById, files };
-});
+export const getCameraTrack = derive(
+  ['cameraSegments', 'cameraSettingsById', 'hiddenCameraSegmentIds', 'videoSegments'],
+  (pieces): CameraTrack & { files: ReadonlyMap<string, { duration: number }> } => {
+    const { cameraSegments, cameraSettingsById, hiddenCameraSegmentIds } = getShownCameras(pieces);
+    const shown = cameraSegments.filter(({ id }) => !hiddenCameraSegmentIds.includes(id));
+    // Leaves the length of the files open, because a media element stops at the end of its file.
+    const files = new Map(shown.map(({ videoUrl }) => [videoUrl, { duration: Infinity }]));
+    return { cameraSegments: shown, cameraSettingsById, videoSegments: pieces.videoSegments, files };
+  },
+);
 
 export function findCameraClip(document: RecordingProjectState, time: VideoTime): ActiveCameraSegment<unknown> | null {
-  const { segments, settingsById, files } = getCameraTrack(document);
-  return findActiveCameraSegment(time, segments, settingsById, files);
+  const track = getCameraTrack(document);
+  return findActiveCameraSegment(time, track, track.files);
 }
 
-function getCameraTarget({ document }: PreviewInputs, time: VideoTime): MediaTarget | null {
-  const clip = findCameraClip(document, time);
-  return clip && { url: clip.segment.videoUrl, time: clip.cameraTime + INTO_FRAME_SECONDS };
-}
+const getTarget = ({ segment, cameraTime }: ActiveCameraSegment<unknown>): MediaTarget => ({
+  url: segment.videoUrl,
+  time: cameraTime + INTO_FRAME_SECONDS,
+});
 
 /** Returns a factor for the playback rate, which corrects a small drift of the camera unnoticed. */
 const getNudge = (drift: number): number =>
@@ -50,27 +57,28 @@ export class CameraSync {
   constructor(readonly media: MediaPair) {}
 
   prepare(inputs: PreviewInputs, time: VideoTime): void {
-    const target = getCameraTarget(inputs, time);
-    if (target) this.media.prepare(target);
+    const clip = findCameraClip(inputs.document, time);
+    if (clip) this.media.prepare(getTarget(clip));
   }
 
   pauseAt(inputs: PreviewInputs, { time }: PreviewPosition): void {
-    const target = getCameraTarget(inputs, time);
+    const clip = findCameraClip(inputs.document, time);
     this.#lastDrift = 0;
-    if (target) this.media.park(target);
+    if (clip) this.media.park(getTarget(clip));
     else if (inputs.document.cameraSegments.length > 0) this.media.pause();
     else this.media.release();
   }
 
   playAlong(inputs: PreviewInputs, position: PreviewPosition): void {
     const { media } = this;
-    const target = getCameraTarget(inputs, position.time);
-    if (!target) {
+    const clip = findCameraClip(inputs.document, position.time);
+    if (!clip) {
       this.pauseAt(inputs, position);
       return;
     }
+    const target = getTarget(clip);
     const { seeking, ended, paused, currentTime } = media.element;
-    const speed = getSegmentSpeed(position.segment);
+    const speed = clip.segment.voiceoverSegmentId ? 1 : getSegmentSpeed(position.segment);
     const drift = seeking || (ended && currentTime <= target.time) ? 0 : currentTime - target.time;
     const hasFallenBack = drift < Math.min(-UNNOTICED_DRIFT_SECONDS, this.#lastDrift - DRIFT_JUMP_SECONDS);
     const needsSeek = media.url !== target.url || hasFallenBack || Math.abs(drift) > MAX_DRIFT_SECONDS;

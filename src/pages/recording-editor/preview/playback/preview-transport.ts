@@ -291,7 +291,7 @@ export class PreviewTransport {
     const segments = inputs.maps.sortedSegments;
     const next = segment.endTime <= horizon ? segments[segments.indexOf(segment) + 1] : undefined;
     if (next && !continuesSource(segment, next)) this.#prepareStart(next);
-    const nextClip = getCameraTrack(inputs.document).segments.find(({ startTime }) => startTime > time);
+    const nextClip = getCameraTrack(inputs.document).cameraSegments.find(({ startTime }) => startTime > time);
     if (nextClip && nextClip.startTime < Math.min(horizon, segment.endTime)) {
       this.#camera.prepare(inputs, nextClip.startTime);
     } else if (next) {
