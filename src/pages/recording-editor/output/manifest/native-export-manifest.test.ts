@@ -115,20 +115,26 @@ test('the plan hides all that a blur hides, behind a cut, a title card and at an
   }
 });
 
-test('each frame beside a cut has its own clip and blur, whatever the rounding errors of their times', () => {
+test('each frame shows its own footage and blur, whatever the rounding errors of the cuts', () => {
   const toTime = (frame: number) => Math.round((1_000_000 * frame) / 30) / 1_000_000;
-  const clips = [7, 11, 13, 17, 19, 23, 9, 14].map((frames, index, all) => {
-    const start = all.slice(0, index).reduce((sum, earlier) => sum + earlier + 5, 0);
-    return { frames, segment: segment(`${index}`, toTime(start), toTime(start + frames)) };
+  let end = 86;
+  const clips = [7, 11, 13, 17, 19, 23, 9, 14].map((length, index) => {
+    const start = end + 5;
+    end = start + length;
+    return { start, length, segment: segment(`${index}`, toTime(start), toTime(end)) };
   });
   const { videoPlan, overlayPlan } = planDocument({
     videoSegments: clips.map((clip) => clip.segment),
     blurOverlays: clips.map((clip) => ({ ...box, ...clip.segment, animationStyle: 'none' })),
   });
-  const shown = clips.flatMap(({ frames }, index) => Array.from({ length: frames }, () => `${index}`));
-  for (const [frame, id] of shown.entries()) {
+  const shown = clips.flatMap((clip) =>
+    Array.from({ length: clip.length }, (_, index) => ({ id: clip.segment.id, sourceFrame: clip.start + index })),
+  );
+  for (const [frame, { id, sourceFrame }] of shown.entries()) {
     const time = frame / 30;
-    expect(videoPlan.segments.find(({ outputEndTime }) => time < outputEndTime)?.segmentId).toBe(id);
+    const clip = videoPlan.segments.find(({ outputEndTime }) => time < outputEndTime)!;
+    expect(clip.segmentId).toBe(id);
+    expect(Math.floor(30 * (clip.sourceStartTime + time - clip.outputStartTime))).toBe(sourceFrame);
     expect(overlayPlan.blurOverlays.filter((blur) => isActiveAt(blur, time)).map((blur) => blur.id)).toEqual([id]);
   }
 });

@@ -15,6 +15,7 @@ import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { isFiniteNumber } from '#render-model/base/numbers';
+import { firstIndexWhere } from '#render-model/base/search';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { compareFillersWithinSequence } from '#render-model/timeline/filler-blocks';
 import {
@@ -66,13 +67,14 @@ const createTimePlacer = (projection: Projection): TimePlacer => {
     outputStartTime + (time - segment.startTime) / speed;
   return {
     placeStart(time) {
-      const entry = projection.find(({ segment }) => time < segment.endTime - BOUNDARY_TOLERANCE_SECONDS) ?? last;
+      const index = firstIndexWhere(projection, ({ segment }) => time < segment.endTime - BOUNDARY_TOLERANCE_SECONDS);
+      const entry = projection[index] ?? last;
       const placed = place(time, entry);
       return (entry === first ? placed : Math.max(placed, entry.outputStartTime)) - FRAME_LEAD_SECONDS;
     },
     placeEnd(time) {
-      const entry =
-        projection.findLast(({ segment }) => time > segment.startTime + BOUNDARY_TOLERANCE_SECONDS) ?? first;
+      const next = firstIndexWhere(projection, ({ segment }) => time <= segment.startTime + BOUNDARY_TOLERANCE_SECONDS);
+      const entry = projection[next - 1] ?? first;
       const isAtCut = entry !== last && entry.segment.endTime - time < BEFORE_CUT_SECONDS + BOUNDARY_TOLERANCE_SECONDS;
       return isAtCut ? entry.outputEndTime - FRAME_LEAD_SECONDS - BEFORE_CUT_SECONDS : place(time, entry);
     },
