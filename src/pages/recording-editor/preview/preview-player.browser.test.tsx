@@ -118,6 +118,18 @@ test('a blur box opens at a click, stops at the edge of the video, keeps its lea
   expect(editor.getSelection().selectedBlurOverlayId).toBeNull();
 });
 
+test('a blur over one line of text is moved by its middle, and widened without becoming higher', async () => {
+  const line = { ...box, height: 12 / 540 };
+  const editor = await show({ blurOverlays: [{ id: 'blur', ...span, ...line }] }, (shown) =>
+    getActions(shown).overlays.blur.openSettings('blur'),
+  );
+  const blur = () => editor.getDocument().blurOverlays[0];
+  await drag(button('Blur overlay').element(), { x: 48, y: 54 });
+  expect(blur()).toMatchObject({ x: near(0.3), y: near(0.35), height: line.height });
+  await drag(handle('e'), { x: 96, y: 0 });
+  expect(blur()).toMatchObject({ width: near(0.35), height: expect.closeTo(line.height, 6) });
+});
+
 test('the box of an image lies on its picture under a zoom and a canvas crop, and moves with the pointer there', async () => {
   const editor = await show(
     {
