@@ -129,12 +129,14 @@ function closeModel(world: World): void {
   const { item, project, edits, copied, safe, first } = world.open!;
   const mayBeDiscarded = world.asksBeforeClosing && edits !== safe;
   const kept = mayBeDiscarded ? (safe ?? first) : edits;
-  // The project that a screenshot was saved as also gets the edits made since then, unless they are discarded.
-  if (project && project !== item && !isAsked(world)) {
-    project.contents = mayBeDiscarded ? [...project.contents, edits] : [edits];
-  }
   // A copied picture replaces its screenshot, unless there were edits after the copy.
   const replaced = item.kind === 'screenshot' && lookAlike(copied, kept) ? [burnIn(kept)] : [];
+  // The project that a screenshot was saved as also gets the edits made since then, unless they are discarded, and those
+  // that the copied picture shows.
+  if (project && project !== item) {
+    if (!isAsked(world)) project.contents = mayBeDiscarded ? [...project.contents, edits] : [edits];
+    else if (replaced.length > 0) project.contents = [...project.contents, kept];
+  }
   item.contents = replaced.length > 0 && copied === kept ? replaced : [...replaced, kept];
   world.open = null;
 }
@@ -342,6 +344,8 @@ async function replacePicture(open: OpenEditor, act: () => Promise<void>): Promi
   await act();
   // Compares the picture's URL, because a screenshot without layers looks the same before and after it is replaced.
   await until('the new picture', async () => (await readSource()) !== source || undefined);
+  // The project that the screenshot was saved as gets the layers that the picture contains now.
+  if (open.project) open.project.contents = [open.edits];
   const burned = burnIn(open.edits);
   await expectOneOf(open.editor, [burned]);
   Object.assign(open, { edits: burned, past: [], future: [], safe: burned, copied: null, earlier: [] });
