@@ -125,7 +125,8 @@ test('a press reaches what is drawn on top, or a handle of what is selected', as
     const strokes = [{ id: 'stroke', color: '#FF0000', points, startedAt: 0, completedAt: 0 }];
     store.edit(addAnnotation({ version: 1, coordinateSpace: 'video-normalized', strokes }));
   };
-  shape('rectangle', 0.099, 0.098, 0.402, 0.603);
+  // Frames the picture, but lies a pixel inside its edges.
+  shape('rectangle', 0.101, 0.102, 0.398, 0.596);
   shape('arrow', 0.15, 0.15);
   shape('rectangle', 0.3, 0.15);
   shape('numbered', 0.15, 0.35);

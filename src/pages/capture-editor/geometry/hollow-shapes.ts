@@ -3,8 +3,8 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { ShapeOverlay } from '#contracts/project/capture-manifest';
 import { isLineShape } from './line-geometry';
 
-/** Difference in size, on the screen, from which on a shape lies on a picture instead of framing it. */
-const SMALLEST_DIFFERENCE_PX = 24;
+/** A shape that is less than this smaller than a picture, in page pixels, counts as the picture's frame. */
+const FRAME_SLACK_PX = 24;
 
 export const isHollowShape = (shape: ShapeOverlay): boolean =>
   !shape.fillColor && shape.kind !== 'numbered' && !isLineShape(shape);
@@ -16,8 +16,8 @@ const contains = (outer: Rectangle, inner: Rectangle): boolean =>
   inner.y + inner.height <= outer.y + outer.height;
 
 /**
- * Returns the topmost picture on which a hollow shape lies, or undefined if it lies on the screenshot or frames a
- * picture. The frame's inside would otherwise take all presses on the picture.
+ * Returns the topmost image or blur on which a hollow shape lies. Returns undefined for a shape on the bare screenshot,
+ * and for one that frames a picture, because the shape's inside would take all presses on that picture.
  */
 export const findPictureUnder = <Picture extends Rectangle>(
   shape: ShapeOverlay,
@@ -28,5 +28,5 @@ export const findPictureUnder = <Picture extends Rectangle>(
     (picture) =>
       contains(picture, shape) &&
       Math.max((picture.width - shape.width) * frame.width, (picture.height - shape.height) * frame.height) >=
-        SMALLEST_DIFFERENCE_PX,
+        FRAME_SLACK_PX,
   );
