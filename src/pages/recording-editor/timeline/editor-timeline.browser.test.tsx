@@ -530,6 +530,34 @@ describe('the other blocks', () => {
     },
   );
 
+  test('a press on the end of a text moves the text, not the trim handle below it', async () => {
+    const sample = createSampleEditor(HALVES);
+    sample.overlays.text.addAtPlayhead();
+    sample.overlays.text.update(sample.project().textOverlays[0]!.id, span(8, 9.9));
+    sample.overlays.text.select(null);
+    const { project } = await show(sample);
+    const { right } = block('text overlay').parentElement!.getBoundingClientRect();
+    await drag({ x: right - 8, y: centreOf(block('text overlay')).y }, -100);
+    expect([rangesOf(project().videoSegments), rangesOf(project().textOverlays)]).toEqual([HALVES, [[6, 7.9]]]);
+  });
+
+  test('while the settings of a text are open, a click on the end of another one selects that', async () => {
+    const sample = createSampleEditor();
+    const ids = [span(5, 7), span(10, 12)].map((range) => {
+      sample.overlays.text.addAtPlayhead();
+      const { id } = sample.project().textOverlays.at(-1)!;
+      sample.overlays.text.update(id, range);
+      return id;
+    });
+    sample.overlays.text.openSettings(ids[0]!);
+    const { selection, playback } = await show(sample);
+    await pressAt(at(595, row('Video')));
+    // The press has selected the text, whose handle now lies below the pointer.
+    await expect.poll(() => centreOf(block('Trim end of text overlay')).x).toBeGreaterThan(600);
+    await pointer.release();
+    expect([selection().selectedTextOverlayId, playback().currentTime]).toEqual([ids[1], near(11.9)]);
+  });
+
   test('a voiceover behind the end of a video that has become shorter can be dragged back into it', async () => {
     const voiceoverSegments = [{ ...item('clip', 12, 18), audioUrl: 'voice.webm' }];
     const { project } = await show(createSampleEditor([[0, 10]], { voiceoverSegments }));

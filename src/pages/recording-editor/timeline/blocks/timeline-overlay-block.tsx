@@ -12,23 +12,29 @@ import styles from './video-row-blocks.module.css';
 
 const ICONS = { blur: BlurOverlayIcon, image: ImageOverlayIcon, text: TextOverlayIcon };
 const MIN_MOVE_AREA_PX = 18;
-const BORDER_PX = 1;
 /** Tolerance for presses beside the bar of a trim handle. */
 const BAR_SLACK_PX = 2;
 
-const getMoveInset = (widthPx: number) =>
-  clamp((widthPx - MIN_MOVE_AREA_PX) / 2, 0, clamp(Math.round(0.32 * widthPx), 18, 36));
+interface OverlayBlockSize {
+  widthPx: number;
+  /** Whether the block has trim handles. */
+  showEditChrome: boolean;
+}
+
+/** Returns the width of each trim handle, which the area that moves the block leaves free. */
+const getMoveInset = ({ widthPx, showEditChrome }: OverlayBlockSize) =>
+  showEditChrome ? clamp((widthPx - MIN_MOVE_AREA_PX) / 2, 0, clamp(Math.round(0.32 * widthPx), 18, 36)) : 0;
 
 /**
  * Returns a clip path with holes for the bars of trim handles below the block. Above and below the bars, even a short
  * block can still be pressed.
  */
-export function cutOutTrimBars(leftPx: number, widthPx: number, barsPx: readonly number[]): string | undefined {
-  const insetPx = BORDER_PX + getMoveInset(widthPx);
+export function cutOutTrimBars(leftPx: number, size: OverlayBlockSize, barsPx: readonly number[]): string | undefined {
+  const insetPx = getMoveInset(size);
   const holes = barsPx.flatMap((barPx) => {
     const start = barPx - leftPx - insetPx - BAR_SLACK_PX;
     const end = start + BAR_WIDTH_PX + 2 * BAR_SLACK_PX;
-    if (end <= 0 || start >= widthPx - 2 * insetPx) return [];
+    if (end <= 0 || start >= size.widthPx - 2 * insetPx) return [];
     const [left, right] = [`${Math.round(start)}px`, `${Math.round(end)}px`];
     const [top, bottom] = ['var(--bar-top)', 'var(--bar-bottom)'];
     return `${left} ${top}, ${right} ${top}, ${right} ${bottom}, ${left} ${bottom}, ${left} ${top}, 0 0`;
@@ -36,30 +42,31 @@ export function cutOutTrimBars(leftPx: number, widthPx: number, barsPx: readonly
   return holes.length > 0 ? `polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${holes.join()})` : undefined;
 }
 
-interface TimelineOverlayBlockProps {
+interface TimelineOverlayBlockProps extends OverlayBlockSize {
   id: string;
   kind: OverlayKind;
   lane: OverlayLane;
   left: number;
   width: number;
-  widthPx: number;
   /** Clip path of the area that reacts to presses. */
   pressArea: string | undefined;
   isSelected: boolean;
-  showEditChrome: boolean;
 }
 
-/** Block of an overlay. Only its middle reacts to the pointer, so that trim handles below its ends can be reached. */
+/** Block of an overlay. It covers the segments below, except for the bars of their trim handles. */
 export const TimelineOverlayBlock = memo(function TimelineOverlayBlock(props: TimelineOverlayBlockProps) {
-  const { id, kind, widthPx, isSelected } = props;
+  const { id, kind, isSelected } = props;
   const { pressOverlay, clickOverlay, openOverlaySettings } = useTimelineInteractions();
   const label = `${kind} overlay`;
   const Icon = ICONS[kind];
-  const moveInsetPx = getMoveInset(widthPx);
+  const moveInsetPx = getMoveInset(props);
   return (
+    // Handles the click here, because a press can select the block, and its handle then appears below the pointer.
+    // biome-ignore lint/a11y: the keyboard clicks the button inside
     <div
       className={styles.overlay}
       style={boxStyle(props.left, props.width)}
+      onClick={(event) => clickOverlay(event, kind, id)}
       data-kind={kind}
       data-lane={props.lane}
       data-selected={isSelected || undefined}
@@ -71,7 +78,6 @@ export const TimelineOverlayBlock = memo(function TimelineOverlayBlock(props: Ti
         aria-label={label}
         aria-pressed={isSelected}
         onMouseDown={(event) => pressOverlay(event, kind, id, 'move')}
-        onClick={(event) => clickOverlay(event, kind, id)}
         onDoubleClick={() => openOverlaySettings(kind, id)}
       />
       <Icon />

@@ -138,7 +138,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
         <TimelineOverlayBlock
           key={block.id}
           {...block}
-          pressArea={cutOutTrimBars(percentToPixels(block.left, contentWidth), block.widthPx, trimBars)}
+          pressArea={cutOutTrimBars(percentToPixels(block.left, contentWidth), block, trimBars)}
         />
       ))}
       {cardBlocks.map(({ card: { id, sequenceIndex, duration }, left, width }, index) => {
