@@ -9,18 +9,21 @@ const WIDGET_SCRIPT = `{
   const ask = async (url) => (await fetch(url, { method: 'POST' })).json();
 
   /** Shows a box and waits for a click in it. Like the real one, it is a page of its own. */
-  function waitForClick({ container }) {
+  async function waitForClick(widget) {
     const frame = Object.assign(document.createElement('iframe'), { src: box, title: 'Captcha' });
     frame.style.cssText = 'display: block; width: 300px; height: 65px; border: 0';
-    container.append(frame);
-    return new Promise((resolve) => {
+    widget.container.append(frame);
+    await new Promise((resolve) => frame.addEventListener('load', resolve));
+    widget['before-interactive-callback']?.();
+    await new Promise((resolve) => {
       addEventListener('message', function receive({ source }) {
         if (source !== frame.contentWindow) return;
         removeEventListener('message', receive);
-        frame.remove();
         resolve();
       });
     });
+    frame.remove();
+    widget['after-interactive-callback']?.();
   }
 
   window.turnstile = {
@@ -33,9 +36,7 @@ const WIDGET_SCRIPT = `{
       const widget = widgets.get(id);
       let answer = await ask(challenge);
       if (answer.needsClick) {
-        widget['before-interactive-callback']?.();
         await waitForClick(widget);
-        widget['after-interactive-callback']?.();
         answer = await ask(click);
       }
       if (answer.token) widget.callback(answer.token);
