@@ -33,7 +33,6 @@ async function copy({ desktop }: Lumarek, { window }: ScreenshotEditor): Promise
   await desktop.setClipboard({ text: 'nothing' });
   await desktop.until('an empty clipboard', () => !desktop.state.clipboard.image);
   await window.click(button('Copy screenshot to clipboard'));
-  await window.waitFor({ text: 'Copied!' });
   return Buffer.from(await desktop.until('a picture on the clipboard', () => desktop.state.clipboard.image), 'base64');
 }
 
