@@ -28,7 +28,7 @@ providePartialServices({
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: { endSession: () => false, keepSession: () => {} },
   lifecycle: { cancelQuit: () => {} },
-  receipts: { ownsFile: () => isListed },
+  receipts: { ownsFile: () => isListed, hasLostItems: () => false },
   shell: { ensureDockIcon: () => {} },
 });
 

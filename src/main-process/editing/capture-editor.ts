@@ -13,7 +13,7 @@ import { assertManagedReadPath, registerManagedRoot } from '../shell/files/manag
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
 import { openStoredWallpaper } from './capture-files/stored-wallpaper';
-import { forgetStoredEdits, getBundleOfPng, hashEditsIn, loadCaptureManifest } from './capture-manifests';
+import { forgetUnlistedEdits, getBundleOfPng, hashEditsIn, loadCaptureManifest } from './capture-manifests';
 import { closeEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
 import { registerProjectRoots, resolveRealPath } from './project-paths';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
@@ -212,9 +212,7 @@ export async function createCaptureEditorWindow(
     isShownByPage: false,
     opensSavedWork: recovery === null,
     handleClosed(end) {
-      // Deletes the stored edits of the closed screenshot, unless it is in the library's list and can be opened again
-      // from there.
-      if (end === 'agreed' && !services.receipts.ownsFile(path.resolve(pngPath))) void forgetStoredEdits(pngPath);
+      if (end === 'agreed') void forgetUnlistedEdits(pngPath);
       if (openCapture === capture) openCapture = null;
     },
   });

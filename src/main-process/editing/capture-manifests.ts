@@ -168,8 +168,18 @@ export async function moveStoredEdits(oldPath: string, newPath: string): Promise
   await rename(getSidecarPath(oldPath), getSidecarPath(newPath)).catch(() => forgetStoredEdits(newPath));
 }
 
-/** Deletes old edits, except those of screenshots in the library's list, which can still be opened. */
+/** Deletes the edits of a closed screenshot, unless it may be in the library's list and can be opened again there. */
+export async function forgetUnlistedEdits(pngPath: string): Promise<void> {
+  const { receipts } = services;
+  if (!receipts.ownsFile(path.resolve(pngPath)) && !receipts.hasLostItems()) await forgetStoredEdits(pngPath);
+}
+
+/**
+ * Deletes old edits, except those of screenshots in the library's list, which can still be opened. Deletes nothing if
+ * that list was damaged, because the edits may belong to screenshots that it has lost.
+ */
 export async function sweepCaptureManifestStore(): Promise<void> {
+  if (services.receipts.hasLostItems()) return;
   const kept: string[] = [];
   for (const { filePath } of services.receipts.listAll()) {
     const manifestPath = getSidecarPath(filePath);

@@ -1,5 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { setAsideCorruptFile } from '../shell/files/set-aside-corrupt-file';
+import { hasCorruptCopy, setAsideCorruptFile } from '../shell/files/set-aside-corrupt-file';
 import { writeFileAtomicSync } from '../shell/files/write-file-atomic';
 
 interface JsonListOptions<Item> {
@@ -21,6 +21,12 @@ export class JsonListFile<Item> {
   get items(): readonly Item[] {
     this.list ??= this.read();
     return this.list;
+  }
+
+  /** Whether the file is damaged, or was in an earlier run, so that items may be missing from the list. */
+  get hasLostItems(): boolean {
+    this.list ??= this.read();
+    return this.isUnread || hasCorruptCopy(this.options.getFilePath());
   }
 
   /** Replaces the whole list and saves it. If writing fails, this throws and the old list stays valid. */

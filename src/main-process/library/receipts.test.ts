@@ -27,8 +27,8 @@ async function restart(): Promise<void> {
   vi.resetModules();
   (await import('../testing/electron-double')).app.setPath('userData', folder);
   const { providePartialServices } = await import('../testing/provide-partial-services');
-  providePartialServices({ editorRecovery: { getLeasedPaths: () => leasedPaths } });
   ({ receipts } = await import('./receipts'));
+  providePartialServices({ receipts, editorRecovery: { getLeasedPaths: () => leasedPaths } });
 }
 
 beforeEach(async () => {
@@ -213,6 +213,23 @@ test('a damaged list is kept aside before it is written anew', async () => {
   expect(stored()).toHaveLength(1);
   const aside = readdirSync(folder).find((name) => name.startsWith('receipts.json.corrupt-'));
   expect(readFileSync(at(aside!), 'utf8')).toBe('[{"id": "half');
+});
+
+test('a damaged list deletes no stored edits, neither at once nor after it is written anew', async () => {
+  const filePath = at('a.png');
+  const { getSidecarPath } = await import('../editing/capture-manifests');
+  mkdirSync(path.dirname(getSidecarPath(filePath)));
+  writeFileSync(getSidecarPath(filePath), '{}');
+  utimesSync(getSidecarPath(filePath), 1, 1);
+  writeFileSync(at('receipts.json'), '[{"id": "half');
+  for (const name of ['b.png', 'c.png']) {
+    await restart();
+    const { forgetUnlistedEdits, sweepCaptureManifestStore } = await import('../editing/capture-manifests');
+    await sweepCaptureManifestStore();
+    await forgetUnlistedEdits(filePath);
+    expect(existsSync(getSidecarPath(filePath))).toBe(true);
+    receipts.add(makeReceipt(name));
+  }
 });
 
 test('a list that can’t be written stays as it was', async () => {

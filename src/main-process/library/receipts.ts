@@ -157,6 +157,7 @@ async function listPresent(): Promise<DashboardReceipt[]> {
 export const receipts: ReceiptService = {
   list: listPresent,
   listAll: () => file.items,
+  hasLostItems: () => file.hasLostItems,
   find: (id) => file.items.find((receipt) => receipt.id === id) ?? null,
   ownsFile: (absolutePath) =>
     file.items.some(({ filePath, thumbnailPath }) => filePath === absolutePath || thumbnailPath === absolutePath),

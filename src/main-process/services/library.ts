@@ -12,6 +12,8 @@ export interface ReceiptService {
   list(): Promise<DashboardReceipt[]>;
   /** Returns all recent items, including those on a missing disk. */
   listAll(): readonly DashboardReceipt[];
+  /** Whether the list was damaged at some time. Screenshots with edits may then be missing from it. */
+  hasLostItems(): boolean;
   find(id: string): DashboardReceipt | null;
   /**
    * Whether an item has exactly this file or thumbnail. Called for every file request, so it must not access the disk.

@@ -57,7 +57,7 @@ beforeEach(async () => {
   listed = [];
   providePartialServices({
     editorRecovery: { getLeasedPaths: () => new Set() },
-    receipts: { listAll: () => listed as never },
+    receipts: { listAll: () => listed as never, hasLostItems: () => false },
   });
   mkdirSync(getTempAssetRoot(), { recursive: true });
   await registerManagedRoot(folder);
