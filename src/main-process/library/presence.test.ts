@@ -40,6 +40,24 @@ test('a network drive that hangs holds one question, and nothing else waits for 
   vi.useRealTimers();
 });
 
+test('a volume that always answers late isn’t asked for ever', async () => {
+  vi.useFakeTimers();
+  let questionCount = 0;
+  const ask = (): Promise<unknown> =>
+    askVolume(
+      '/Volumes/Slow/Videos',
+      () => {
+        questionCount++;
+        return new Promise((resolve) => setTimeout(resolve, 5000, 'there'));
+      },
+      () => void ask(),
+    );
+  void ask();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(questionCount).toBe(2);
+  vi.useRealTimers();
+});
+
 test('a failed question is told to whoever asked it, and the next one has its turn', async () => {
   const failed = askVolume('/Volumes/Disk/a', () => Promise.reject(new Error('damaged')));
   const next = askVolume('/Volumes/Disk/b', async () => 'there');

@@ -13,13 +13,17 @@ const turns = new Map<string, Promise<boolean>>();
 /** Callbacks for the late answer of each volume that didn't answer in time. */
 const lateListeners = new Map<string, Set<() => void>>();
 
+/** Volumes whose last answer was late. */
+const lateVolumes = new Set<string>();
+
 /** Returns the volume of a path. Null for the internal disk, which is never waited for. */
 const volumeOf = (anyPath: string): string | null => /^\/Volumes\/[^/]+/.exec(anyPath)?.[0] ?? null;
 
 /**
  * Asks a volume about a file or folder, one request at a time. Node.js has four threads for files, and an unreachable
  * network drive blocks one per request, so four of them would stop all file access. Returns null if the volume doesn't
- * answer in time; `onLateAnswer` is called once it does.
+ * answer in time; `onLateAnswer` is called once it does, unless the volume's previous answer was late, too. Such a volume
+ * isn't asleep but slow, and a caller that asks again after each late answer would never stop.
  */
 export async function askVolume<Answer>(
   anyPath: string,
@@ -40,12 +44,17 @@ export async function askVolume<Answer>(
       timer = setTimeout(resolve, ANSWER_LIMIT_MS, null);
     });
     const inTime = await Promise.race([asked, silence]).finally(() => clearTimeout(timer));
-    if (inTime) return inTime;
+    if (inTime) {
+      lateVolumes.delete(volume!);
+      return inTime;
+    }
     const listeners = new Set([onLateAnswer]);
     lateListeners.set(volume!, listeners);
     const goOn = () => {
       turns.delete(volume!);
       lateListeners.delete(volume!);
+      if (lateVolumes.has(volume!)) return;
+      lateVolumes.add(volume!);
       for (const listener of listeners) listener();
     };
     asked.then(goOn, goOn);
