@@ -43,8 +43,7 @@ export async function copyPathToTempAsset(
   const assetPath = await createTempAssetPath(suggestedName);
   return writeWhole(assetPath, async () => {
     await cloneOrCopy(sourcePath, assetPath);
-    // Updates the temporary file's date, since some systems copy the original's date, and old files here are deleted at
-    // the next start.
+    // Updates the temporary file's date, since some systems copy the original's date, and old files here are deleted.
     const now = new Date();
     await utimes(assetPath, now, now);
   });

@@ -3,7 +3,7 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { ShapeOverlay } from '#contracts/project/capture-manifest';
 import { isLineShape } from './line-geometry';
 
-/** A shape that is less than this smaller than a picture, in page pixels, counts as the picture's frame. */
+/** Difference in size, in page pixels, below which a shape on a picture counts as the picture's frame. */
 const FRAME_SLACK_PX = 24;
 
 export const isHollowShape = (shape: ShapeOverlay): boolean =>

@@ -40,8 +40,8 @@ interface TimePlacer {
 const BOUNDARY_TOLERANCE_SECONDS = 0.000001;
 const NO_PADDING = 0.0001;
 /**
- * Time by which each frame comes after the cut or the source's frame with the same time. Rounding errors would otherwise
- * decide which clip and frame it shows, so that footage that was cut away could appear, or a blur be missing.
+ * Time by which clips and their source frames begin before the exported frames that first show them. If both began at
+ * the same time, a rounding error could show a frame that was cut away, or leave out a blur.
  */
 const FRAME_LEAD_SECONDS = 0.0002;
 const SHARE_AUDIO = { targetBitrate: 128_000, targetSampleRate: 48_000 };
