@@ -46,6 +46,12 @@ test.each([12, 14, 20, 30])(
   },
 );
 
+test('the end of a box over one line of text changes only its width', async () => {
+  const pressAt = await showBox({}, 8);
+  expect([3, 4, 5].map((y) => pressAt(299, 100 + y)[0])).toEqual(['e', 'e', 'e']);
+  expect([pressAt(301, 98)[0], pressAt(301, 110)[0]]).toEqual(['ne', 'se']);
+});
+
 test('handles out of use let the press through', async () => {
   const disabled = await showBox({ handlesEnabled: false });
   expect(disabled(102, 102)).toEqual(['item false']);

@@ -49,15 +49,6 @@ export function BoundingBoxChrome({
       />
       {showHandles && (
         <>
-          {edges.map((edge) => (
-            <div
-              key={edge}
-              className={styles.edge}
-              data-overlay-handle={edge}
-              data-disabled={handlesEnabled ? undefined : ''}
-              onPointerDown={(event) => onEdgePointerDown?.(edge, event)}
-            />
-          ))}
           {corners.map((corner) => (
             <div
               key={corner}
@@ -65,6 +56,16 @@ export function BoundingBoxChrome({
               data-overlay-handle={corner}
               data-disabled={handlesEnabled ? undefined : ''}
               onPointerDown={(event) => onCornerPointerDown?.(corner, event)}
+            />
+          ))}
+          {/* The edges lie above the corners, which would otherwise fill the short sides of a low box. */}
+          {edges.map((edge) => (
+            <div
+              key={edge}
+              className={styles.edge}
+              data-overlay-handle={edge}
+              data-disabled={handlesEnabled ? undefined : ''}
+              onPointerDown={(event) => onEdgePointerDown?.(edge, event)}
             />
           ))}
         </>
