@@ -118,3 +118,8 @@ test.each([
   const snap = createSnap(createMeasuredEditor().view.getState().metrics!, [box([0.7, 0, 0.2, 0.1])]);
   expect(snap(box([x, 0.3, 0.1, 0.1]))).toEqual({ position: near(point(snapped, 0.3)), guides: { x: guide, y: null } });
 });
+
+test('a blur over one line of text does not snap to the blur of the line above', () => {
+  const snap = createSnap(createMeasuredEditor().view.getState().metrics!, [box([0.2, 0.3, 0.1, 0.012])]);
+  expect(snap(box([0.6, 0.318, 0.1, 0.012])).position).toEqual(point(0.6, 0.318));
+});

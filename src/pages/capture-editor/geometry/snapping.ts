@@ -4,6 +4,11 @@ import type { CaptureCanvasMetrics, SnapLines } from './canvas-metrics';
 
 /** Distance within which a box snaps to a line, as a fraction of the canvas on each axis. */
 const SNAP_DISTANCE = 0.012;
+/**
+ * Largest part of a box's own size by which it snaps. Otherwise, a blur that is dragged over a line of text would snap
+ * to a blur on the next line and leave the text readable.
+ */
+const SNAP_PART_OF_BOX = 1 / 6;
 
 /** Positions of the lines to which a moved box has snapped, in fractions of the canvas. */
 export interface SnapGuides {
@@ -28,11 +33,12 @@ function createAxisSnap([low, middle, high, imageLow, imageHigh]: SnapLines, oth
       [start + size, edges],
       [start + size / 2, centers],
     ] as const;
+    const reach = Math.min(SNAP_DISTANCE, size * SNAP_PART_OF_BOX);
     let best: { shift: number; guide: number } | null = null;
     for (const [anchor, candidates] of anchors) {
       for (const guide of candidates) {
         const distance = Math.abs(guide - anchor);
-        if (best ? distance < Math.abs(best.shift) : distance <= SNAP_DISTANCE) best = { shift: guide - anchor, guide };
+        if (best ? distance < Math.abs(best.shift) : distance <= reach) best = { shift: guide - anchor, guide };
       }
     }
     if (!best) return { start, guide: null };
