@@ -123,3 +123,8 @@ test('a blur over one line of text does not snap to the blur of the line above',
   const snap = createSnap(createMeasuredEditor().view.getState().metrics!, [box([0.2, 0.3, 0.1, 0.012])]);
   expect(snap(box([0.6, 0.318, 0.1, 0.012])).position).toEqual(point(0.6, 0.318));
 });
+
+test('a straight line snaps to the height of another', () => {
+  const snap = createSnap(createMeasuredEditor().view.getState().metrics!, [box([0.1, 0.3, 0.2, 0])]);
+  expect(snap(box([0.6, 0.302, 0.2, 0])).position).toEqual(near(point(0.6, 0.3)));
+});

@@ -9,6 +9,8 @@ const SNAP_DISTANCE = 0.012;
  * to a blur on the next line and leave the text readable.
  */
 const SNAP_PART_OF_BOX = 1 / 6;
+/** Distance within which even a straight line snaps, whose box has no height or no width. */
+const SHORTEST_SNAP_DISTANCE = 0.003;
 
 /** Positions of the lines to which a moved box has snapped, in fractions of the canvas. */
 export interface SnapGuides {
@@ -33,7 +35,7 @@ function createAxisSnap([low, middle, high, imageLow, imageHigh]: SnapLines, oth
       [start + size, edges],
       [start + size / 2, centers],
     ] as const;
-    const reach = Math.min(SNAP_DISTANCE, size * SNAP_PART_OF_BOX);
+    const reach = clamp(size * SNAP_PART_OF_BOX, SHORTEST_SNAP_DISTANCE, SNAP_DISTANCE);
     let best: { shift: number; guide: number } | null = null;
     for (const [anchor, candidates] of anchors) {
       for (const guide of candidates) {
