@@ -77,7 +77,7 @@ export const OVERLAY_KINDS = Object.keys(OVERLAY_KIND_CONFIGS) as OverlayKind[];
 
 const ROUNDING_ERROR = 1e-9;
 export const SHORTEST_OVERLAY_SECONDS = 1;
-const SMALLEST_BOX: Size = { width: 0.02, height: 0.02 };
+const SMALLEST_BOX: Size = { width: 0.005, height: 0.005 };
 const END_MARGIN_SECONDS = 0.05;
 
 export const getOverlays = <Kind extends OverlayKind>(document: Project, kind: Kind) =>

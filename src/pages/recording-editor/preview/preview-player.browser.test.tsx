@@ -112,22 +112,24 @@ test('a blur box opens at a click, stops at the edge of the video, keeps its lea
   await drag(button('Blur overlay').element(), { x: 600, y: 54 });
   expect(blur()).toMatchObject({ x: near(0.75), y: near(0.35) });
   await drag(handle('w'), { x: 260, y: 0 });
-  expect(blur()).toMatchObject({ x: near(1 - 32 / 960), width: near(32 / 960), height: near(0.25) });
+  expect(blur()).toMatchObject({ x: near(0.995), width: near(0.005), height: near(0.25) });
 
   await page.getByRole('img', { name: 'Preview' }).click({ position: { x: 20, y: 20 } });
   expect(editor.getSelection().selectedBlurOverlayId).toBeNull();
 });
 
-test('a blur over one line of text is moved by its middle, and widened without becoming higher', async () => {
-  const line = { ...box, height: 12 / 540 };
-  const editor = await show({ blurOverlays: [{ id: 'blur', ...span, ...line }] }, (shown) =>
+test('a blur is made as low as one line of text, moved by its middle, and widened without becoming higher', async () => {
+  const editor = await show({ blurOverlays: [{ id: 'blur', ...span, ...box }] }, (shown) =>
     getActions(shown).overlays.blur.openSettings('blur'),
   );
-  const blur = () => editor.getDocument().blurOverlays[0];
+  const blur = () => editor.getDocument().blurOverlays[0]!;
+  await drag(handle('s'), { x: 0, y: 9 - box.height * 540 });
+  const { height } = blur();
+  expect(height).toBeCloseTo(9 / 540, 3);
   await drag(button('Blur overlay').element(), { x: 48, y: 54 });
-  expect(blur()).toMatchObject({ x: near(0.3), y: near(0.35), height: line.height });
-  await drag(handle('e'), { x: 96, y: 0 });
-  expect(blur()).toMatchObject({ width: near(0.35), height: expect.closeTo(line.height, 6) });
+  expect(blur()).toMatchObject({ x: near(0.3), y: near(0.35), height });
+  await drag(handle('e'), { x: 96, y: 5 });
+  expect(blur()).toMatchObject({ width: near(0.35), height: expect.closeTo(height, 6) });
 });
 
 test('the box of an image lies on its picture under a zoom and a canvas crop, and moves with the pointer there', async () => {

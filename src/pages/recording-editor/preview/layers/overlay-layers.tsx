@@ -23,7 +23,9 @@ import { PictureFrame } from './picture-frame';
 import { SnapGuideLines } from './snap-guide-lines';
 import { useLayerDrag, useSnapDrag } from './use-layer-drag';
 
-const SMALLEST_BOX_PX = { width: 32, height: 24 };
+const SMALLEST_PICTURE_PX = { width: 32, height: 24 };
+/** Low enough for a blur over one line of text. */
+const SMALLEST_BLUR_PX = { width: 4, height: 4 };
 
 /** Returns the visible overlays. During playback, this causes a render only when one appears or disappears. */
 function useVisibleOverlays<Item extends Overlay>(stage: StageStore, overlays: readonly Item[]): Item[] {
@@ -64,7 +66,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
   const startBlurResize = (overlay: Overlay, handle: BoxHandle, press: PointerEvent) =>
     startDrag(press, {
       onMove(travel) {
-        const smallest = rectToFractions({ x: 0, y: 0, ...SMALLEST_BOX_PX }, getLiveFrame());
+        const smallest = rectToFractions({ x: 0, y: 0, ...SMALLEST_BLUR_PX }, getLiveFrame());
         const options = { smallest, fromCenter: false, keepRatio: false };
         actions.blur.resize(
           overlay.id,
@@ -120,7 +122,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
             picture={overlay}
             box={placeInside(frame, overlay)}
             area={frame}
-            smallest={SMALLEST_BOX_PX}
+            smallest={SMALLEST_PICTURE_PX}
             isSelected={overlay.id === selectedId}
             isEditable={isEditable}
             onOpen={() => actions.image.openSettings(overlay.id)}
