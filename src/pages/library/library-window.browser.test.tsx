@@ -74,13 +74,15 @@ test('the section of pinned items goes with the last of them, and the next pin d
 });
 
 test('a share beyond the first page is made private and given a viewer in one dialog', async () => {
+  let old = sampleShare('Old');
   await open({
     libraryList: ({ cursor }) =>
-      succeeded(
-        cursor ? { shares: [sampleShare('Old')], nextCursor: null } : { shares: [sampleShare('New')], nextCursor: '2' },
-      ),
+      succeeded(cursor ? { shares: [old], nextCursor: null } : { shares: [sampleShare('New')], nextCursor: '2' }),
     libraryListViewers: () => succeeded({ emails: [] }),
-    librarySetVisibility: (id, visibility) => succeeded(sampleShare(id, { visibility })),
+    librarySetVisibility: (id, visibility) => {
+      old = sampleShare(id, { visibility });
+      return succeeded(old);
+    },
     libraryAddViewer: (_id, email) => succeeded({ emails: [email] }),
   });
   await choose('Old', 'Manage access');
@@ -360,6 +362,7 @@ test('a late answer to a dialog that was closed leaves the next one open', async
 
 /** Opens the access of a share whose changes are answered by the test, in their order. */
 async function openAccess(visibility: ShareVisibility) {
+  let demo = sampleShare('Demo', { visibility });
   const requests: PromiseWithResolvers<boolean>[] = [];
   const answer = async <Data,>(data: Data) => {
     const request = Promise.withResolvers<boolean>();
@@ -367,11 +370,16 @@ async function openAccess(visibility: ShareVisibility) {
     return (await request.promise) ? succeeded(data) : failed('NETWORK_ERROR');
   };
   const { bridge } = await open({
-    libraryList: () => succeeded({ shares: [sampleShare('Demo', { visibility })], nextCursor: null }),
+    libraryList: () => succeeded({ shares: [demo], nextCursor: null }),
     libraryListViewers: () => succeeded({ emails: ['ada@example.org', 'alan@example.org'] }),
-    librarySetVisibility: (id, visibility) => answer(sampleShare(id, { visibility })),
+    librarySetVisibility: async (id, visibility) => {
+      const result = await answer(sampleShare(id, { visibility }));
+      if (result.ok) demo = result.data;
+      return result;
+    },
     libraryRemoveViewer: () => answer({}),
   });
+  await button('Shares').click();
   await choose('Demo', 'Manage access');
   return { bridge, requests, dialog: page.getByRole('dialog', { name: 'Manage access' }) };
 }
@@ -415,6 +423,20 @@ test('a change of access that failed keeps the dialog open, whatever succeeds af
   await expect.element(dialog.getByRole('alert')).toBeVisible();
   await button('Done').click();
   await expect.element(dialog).not.toBeInTheDocument();
+});
+
+test('a link that was made public, though the answer was lost, is not shown as private', async () => {
+  const { bridge, requests, dialog } = await openAccess('private');
+  await button('Public').click();
+  bridge.answers.libraryList = () => failed('NETWORK_ERROR');
+  requests[0]!.resolve(false);
+  await expect.element(dialog.getByRole('alert')).toBeVisible();
+  await expectVisibility('Private');
+  bridge.answers.libraryList = () => succeeded({ shares: [sampleShare('Demo')], nextCursor: null });
+  dispatchEvent(new Event('online'));
+  await expectVisibility('Public');
+  await button('Done').click();
+  await expect.element(button('Demo')).toHaveTextContent('Public');
 });
 
 test('a dialog that waits for a dead connection can be closed, and the failure is told all the same', async () => {

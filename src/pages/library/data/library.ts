@@ -95,7 +95,7 @@ export function createLibrary() {
     /** Loads the lists and keeps them up to date. Returns a function that stops this. */
     start(): () => void {
       // Retries a failed page of shares. The list has no button for this while it shows local files.
-      const reloadMissingShares = () => store.getState().pageRequest === 'failed' && void shares.reload();
+      const reloadMissingShares = () => store.getState().pageRequest === 'failed' && void shares.refresh();
       const refresh = () => {
         void receipts.read(true);
         reloadMissingShares();

@@ -34,18 +34,24 @@ export function createShareActions(store: LibraryStore) {
     store.update({ shares, staleShares, nextCursor, pageRequest: 'done' });
   }
 
-  async function loadFirstPage(): Promise<void> {
+  async function loadFirstPage(showsFailure: boolean): Promise<void> {
     const turn = ++reloadCount;
     store.update({ pageRequest: 'loading' });
     const result = await listPage(null);
     if (turn !== reloadCount) return lastReload;
     if (result.ok) addPage([], result.data);
     else store.update({ shares: loadedShares(), pageRequest: 'failed' });
-    store.update({ listErrorCode: result.ok ? null : result.error.code });
+    if (result.ok || showsFailure) store.update({ listErrorCode: result.ok ? null : result.error.code });
   }
 
   function reload(): Promise<void> {
-    lastReload = loadFirstPage();
+    lastReload = loadFirstPage(true);
+    return lastReload;
+  }
+
+  /** Reloads the list in the background. After a failure, the old list stays visible, and so does an open dialog. */
+  function refresh(): Promise<void> {
+    lastReload = loadFirstPage(false);
     return lastReload;
   }
 
@@ -71,9 +77,10 @@ export function createShareActions(store: LibraryStore) {
   const showChange = (shareId: string, fields: Partial<ShareSummary>) =>
     editList((shares) => shares.map((share) => (share.id === shareId ? { ...share, ...fields } : share)));
 
-  async function change(request: Promise<LibraryResult<unknown>>): Promise<LibraryActionResult> {
+  /** Waits for a change and updates the list. A failed change may have been made, if only its answer was lost. */
+  async function change<Data>(request: Promise<LibraryResult<Data>>): Promise<LibraryActionResult<{ data: Data }>> {
     const result = await toLibraryActionResult(request);
-    if (result.ok) void reload();
+    void refresh();
     return result;
   }
 
@@ -89,6 +96,7 @@ export function createShareActions(store: LibraryStore) {
 
   return {
     reload,
+    refresh,
     loadMore,
     removeWithoutReload,
     async remove(shareId: string): Promise<LibraryActionResult> {
@@ -107,7 +115,7 @@ export function createShareActions(store: LibraryStore) {
     restore: (shareId: string, days: ShareExpiryDays) => change(bridge.libraryRestore(shareId, days)),
     renew: (shareId: string, days: ShareExpiryDays) => change(bridge.libraryRenew(shareId, days)),
     async setVisibility(shareId: string, visibility: ShareVisibility) {
-      const result = await toLibraryActionResult(bridge.librarySetVisibility(shareId, visibility));
+      const result = await change(bridge.librarySetVisibility(shareId, visibility));
       if (result.ok) showChange(shareId, result.data);
       return result;
     },

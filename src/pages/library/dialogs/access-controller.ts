@@ -5,8 +5,8 @@ import type { Library } from '../data/library';
 import type { LibraryActionResult } from '../data/library-state';
 
 interface AccessState {
-  /** The chosen visibility, or the one that the service has confirmed last if no change is running. */
-  visibility: ShareVisibility;
+  /** The visibility that was chosen last, or null if no change is running. */
+  chosenVisibility: ShareVisibility | null;
   /** Email addresses with access, or null while they are loading. */
   emails: readonly string[] | null;
   /** Text of the field for a new email address. */
@@ -28,7 +28,7 @@ export const NEW_VIEWER = 'new viewer';
  */
 export function createAccessController(share: ShareSummary, shares: Library['shares'], closeDialog: () => void) {
   const store = createStore<AccessState>({
-    visibility: share.visibility,
+    chosenVisibility: null,
     emails: null,
     typedEmail: '',
     isChangingViewers: false,
@@ -36,7 +36,6 @@ export function createAccessController(share: ShareSummary, shares: Library['sha
     errors: new Map(),
     isClosing: false,
   });
-  let confirmedVisibility = share.visibility;
   let runningCount = 0;
   let isOpen = false;
 
@@ -50,7 +49,7 @@ export function createAccessController(share: ShareSummary, shares: Library['sha
   function finishChanges(): void {
     const { errors, isClosing } = store.getState();
     const [error] = errors.values();
-    store.update({ visibility: confirmedVisibility, isClosing: false });
+    store.update({ chosenVisibility: null, isClosing: false });
     if (error && !isOpen) alert(`Couldn't change who can view "${share.title}". ${error}`);
     if (!error && isOpen && isClosing) closeDialog();
   }
@@ -59,7 +58,7 @@ export function createAccessController(share: ShareSummary, shares: Library['sha
   async function run<Given>(
     name: string,
     change: Promise<LibraryActionResult<Given>>,
-    showChange: (given: Given) => void,
+    showChange: (given: Given) => void = () => {},
   ): Promise<string | null> {
     setError(name, null);
     runningCount++;
@@ -96,13 +95,8 @@ export function createAccessController(share: ShareSummary, shares: Library['sha
     },
 
     changeVisibility(visibility: ShareVisibility): void {
-      const { visibility: shown, errors } = store.getState();
-      // Sends the shown visibility again after an error, because the service may have made the change nevertheless.
-      if (visibility === shown && !errors.has('visibility')) return;
-      store.update({ visibility });
-      void run('visibility', shares.setVisibility(share.id, visibility), ({ data }) => {
-        confirmedVisibility = data.visibility;
-      });
+      store.update({ chosenVisibility: visibility });
+      void run('visibility', shares.setVisibility(share.id, visibility));
     },
 
     typeEmail(typedEmail: string): void {

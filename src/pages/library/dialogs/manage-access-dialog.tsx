@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import type { ShareVisibility } from '#contracts/sharing/share-job';
 import type { ShareSummary } from '#contracts/sharing/share-library';
 import { useStore } from '#page-services/store';
 import { ErrorLine, ViewerList, type ViewerListHandle, VisibilitySwitch } from '#shared/sharing/access-fields.tsx';
@@ -12,9 +13,14 @@ export function ManageAccessDialog({ share, onClose }: { share: ShareSummary; on
   const { shares } = useLibrary();
   const [access] = useState(() => createAccessController(share, shares, onClose));
   const state = useStore(access.store, (all) => all);
-  const { visibility, emails, isClosing } = state;
+  const { emails, isClosing } = state;
+  const visibility = state.chosenVisibility ?? share.visibility;
   const viewers = useRef<ViewerListHandle>(null);
   useEffect(() => access.open(), [access]);
+  function changeVisibility(chosen: ShareVisibility): void {
+    // Sends the shown visibility again after an error, because the service may have made the change nevertheless.
+    if (chosen !== visibility || state.errors.has('visibility')) access.changeVisibility(chosen);
+  }
   const changeErrors = [...state.errors].filter(([name]) => name !== NEW_VIEWER).map(([, message]) => message);
 
   return (
@@ -32,7 +38,7 @@ export function ManageAccessDialog({ share, onClose }: { share: ShareSummary; on
     >
       <FieldGroup gap={16}>
         <FieldGroup label="Access">
-          <VisibilitySwitch value={visibility} onChange={access.changeVisibility} />
+          <VisibilitySwitch value={visibility} onChange={changeVisibility} />
         </FieldGroup>
         {visibility === 'private' && (
           <FieldGroup label="People with access">
