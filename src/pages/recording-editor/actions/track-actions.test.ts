@@ -812,28 +812,23 @@ describe('sound and camera', () => {
       ]);
     });
 
-    test.each(['remove', 'toggleHidden'] as const)(
-      'shows the same words after "%s" beside a faster clip',
-      (command) => {
-        const { audio, camera, segments, project, editor } = createSampleEditor([
-          [0, 10],
-          [10, 20],
-        ]);
-        segments.update('a', { speed: 2 });
-        const voice = { id: 'voice', audioUrl: 'voice.webm', ...span(3, 8) };
-        editor.edit((document) => addVoiceover(document, voice, 'take.mp4'));
-        const readShown = () =>
-          rangesOf(project().cameraSegments.filter(({ id }) => !project().hiddenCameraSegmentIds.includes(id)));
-        camera[command](project().cameraSegments[0]!.id);
-        segments.split(18);
-        expect(readShown()).toEqual([[10, 13]]);
-        audio.moveVoiceover('voice', span(2, 7));
-        expect(readShown()).toEqual([
-          [8, 10],
-          [10, 12],
-        ]);
-      },
-    );
+    test.each(['remove', 'toggleHidden'] as const)('shows the same words after "%s" over a faster clip', (command) => {
+      const { audio, camera, segments, project, editor } = createSampleEditor([
+        [0, 10],
+        [10, 20],
+      ]);
+      segments.update('a', { speed: 2 });
+      const voice = { id: 'voice', audioUrl: 'voice.webm', ...span(3, 8) };
+      editor.edit((document) => addVoiceover(document, voice, 'take.mp4'));
+      const readShown = () =>
+        rangesOf(project().cameraSegments.filter(({ id }) => !project().hiddenCameraSegmentIds.includes(id)));
+      segments.split(9);
+      camera[command](project().cameraSegments[0]!.id);
+      segments.split(18);
+      expect(readShown()).toEqual([[9, 13]]);
+      audio.moveVoiceover('voice', span(2, 7));
+      expect(readShown()).toEqual([[7, 12]]);
+    });
 
     test('fades at its ends, and not where the video under it is split', () => {
       const { segments, editor } = setUp();
@@ -875,6 +870,19 @@ describe('sound and camera', () => {
         segments.update(id, { speed });
         expect(readErrors(), `"${id}" at speed ${speed}`).toEqual(none);
       }
+    });
+
+    test('shows the words that are heard behind a title card as long as a faster clip has saved', () => {
+      const { editor, segments, cards, addCard } = createSampleEditor([
+        [0, 6],
+        [6, 20],
+      ]);
+      editor.edit((document) =>
+        addVoiceover(document, { id: 'voice', audioUrl: 'voice.webm', ...span(0, 12) }, 'take.mp4'),
+      );
+      segments.update('a', { speed: 2 });
+      cards.update(addCard(1), { duration: 3 });
+      expect(findCameraClip(editor.getDocument(), 7)!.cameraTime).toBeCloseTo(3 + 3 + 1);
     });
 
     test('shows nothing while the clip lies wholly on a title card, and leaves the recorded one alone', () => {

@@ -1,5 +1,7 @@
 import type { VideoTime } from '#contracts/base/time-axes';
 import { type CameraSegment, type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { getCameraTime } from '#render-model/frame/camera-bubble-track';
 import { resolveCameraAnimationDurationUpdate } from '#render-model/frame/camera-bubble-transitions';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { Span } from '#render-model/timeline/timeline-spans';
@@ -99,36 +101,43 @@ const partBefore = (camera: CameraSegment, time: VideoTime): CameraSegment => ({
   originalEndTime: Math.min(camera.originalEndTime, time),
 });
 
-const partAfter = (camera: CameraSegment, time: VideoTime): CameraSegment => ({
+const partAfter = (camera: CameraSegment, time: VideoTime, videoSegments: readonly VideoSegment[]): CameraSegment => ({
   ...camera,
   startTime: time,
   originalStartTime: Math.max(camera.originalStartTime, time),
-  recordingStartTime: camera.recordingStartTime + (time - camera.startTime),
+  recordingStartTime: getCameraTime(camera, time, videoSegments),
 });
 
 export const splitCameraSegment = (
   camera: CameraSegment,
   time: VideoTime,
   boundaryId: string,
+  videoSegments: readonly VideoSegment[],
 ): [left: CameraSegment, right: CameraSegment] => [
   { ...partBefore(camera, time), id: crypto.randomUUID(), splitBoundaryRight: boundaryId },
-  { ...partAfter(camera, time), id: crypto.randomUUID(), splitBoundaryLeft: boundaryId },
+  { ...partAfter(camera, time, videoSegments), id: crypto.randomUUID(), splitBoundaryLeft: boundaryId },
 ];
 
 export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId: string): Project =>
   replaceCameraSegments(document, (camera) =>
     // Ignores a cut at an edge, apart from rounding errors, because it would leave a piece without a length.
     time > camera.startTime + TIME_TOLERANCE_SECONDS && time < camera.endTime - TIME_TOLERANCE_SECONDS
-      ? splitCameraSegment(camera, time, boundaryId)
+      ? splitCameraSegment(camera, time, boundaryId, document.videoSegments)
       : null,
   );
 
 /** Returns the parts of a camera segment outside a range. All parts keep the segment's id. */
-export function cutOutOfCamera(camera: CameraSegment, range: Span<VideoTime>): CameraSegment[] {
+export function cutOutOfCamera(
+  camera: CameraSegment,
+  range: Span<VideoTime>,
+  videoSegments: readonly VideoSegment[],
+): CameraSegment[] {
   if (!spansOverlap(camera, range)) return [camera];
   return [
     ...(camera.startTime < range.startTime - TIME_TOLERANCE_SECONDS ? [partBefore(camera, range.startTime)] : []),
-    ...(camera.endTime > range.endTime + TIME_TOLERANCE_SECONDS ? [partAfter(camera, range.endTime)] : []),
+    ...(camera.endTime > range.endTime + TIME_TOLERANCE_SECONDS
+      ? [partAfter(camera, range.endTime, videoSegments)]
+      : []),
   ];
 }
 
@@ -139,7 +148,7 @@ export function cutOutOfCamera(camera: CameraSegment, range: Span<VideoTime>): C
 export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): Project =>
   replaceCameraSegments(document, (camera) => {
     if (camera.voiceoverSegmentId || !spansOverlap(camera, range)) return null;
-    const [first, second] = cutOutOfCamera(camera, range);
+    const [first, second] = cutOutOfCamera(camera, range, document.videoSegments);
     return first ? [first, ...(second ? [{ ...second, id: crypto.randomUUID() }] : [])] : [];
   });
 

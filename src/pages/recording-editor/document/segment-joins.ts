@@ -4,6 +4,7 @@
  */
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import { getCameraTime } from '#render-model/frame/camera-bubble-track';
 import {
   getSegmentSourceEndTime,
   getSegmentSourceStartTime,
@@ -78,7 +79,7 @@ function canJoinCameras(pieces: CameraPieces, pair: Pair<CameraSegment>, segment
     left.videoUrl === right.videoUrl &&
     isSameTime(left.endTime, right.startTime) &&
     isSameTime(left.originalEndTime, right.originalStartTime) &&
-    isSameTime(left.recordingStartTime + left.endTime - left.startTime, right.recordingStartTime) &&
+    isSameTime(getCameraTime(left, left.endTime, segments), right.recordingStartTime) &&
     cameraSettingsEqual(getCameraSettings(pieces, left.id), getCameraSettings(pieces, right.id)) &&
     areMarkedAlike(pieces.hiddenCameraSegmentIds, pair)
   );

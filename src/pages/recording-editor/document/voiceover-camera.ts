@@ -5,7 +5,12 @@ import type { VoiceoverSegment } from '#contracts/project/audio-settings';
 import { continuesCameraTake } from '#render-model/frame/camera-bubble-track';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { Span } from '#render-model/timeline/timeline-spans';
-import { getSegmentSpeed, spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import {
+  getPlayedSeconds,
+  getSegmentSpeed,
+  spansOverlap,
+  TIME_TOLERANCE_SECONDS,
+} from '#render-model/timeline/timeline-time';
 import { cutOutOfCamera, replaceCameraSegments } from './camera-edits';
 import { derive, getCameraSettings, getTimeMaps } from './derived';
 import { findById, isSameTime } from './pieces';
@@ -22,15 +27,15 @@ const LATE_PICTURE_SECONDS = 0.1;
 
 type Piece = Pick<CameraSegment, 'startTime' | 'endTime' | 'recordingStartTime'>;
 
-/** Joins pieces of a camera recording that play on without a jump. */
-function joinPieces(pieces: readonly Piece[]): Piece[] {
+/** Joins pieces of a voiceover's camera recording that play on without a jump. */
+function joinPieces({ videoSegments }: Project, pieces: readonly Piece[]): Piece[] {
   const joined: Piece[] = [];
   for (const { startTime, endTime, recordingStartTime } of pieces) {
     const last = joined.at(-1);
     const continuesLast =
       last &&
       isSameTime(last.endTime, startTime) &&
-      isSameTime(last.recordingStartTime + last.endTime - last.startTime, recordingStartTime);
+      isSameTime(last.recordingStartTime + getPlayedSeconds(videoSegments, last), recordingStartTime);
     if (continuesLast) last.endTime = endTime;
     else joined.push({ startTime, endTime, recordingStartTime });
   }
@@ -62,11 +67,12 @@ function layOutParts(document: Project, clip: VoiceoverSegment, parts: readonly 
 }
 
 const toCameras = (
+  document: Project,
   clip: VoiceoverSegment,
   { id, videoUrl }: Pick<CameraSegment, 'id' | 'videoUrl'>,
   pieces: readonly Piece[],
 ): CameraSegment[] =>
-  joinPieces(pieces).map((piece, index) => ({
+  joinPieces(document, pieces).map((piece, index) => ({
     ...piece,
     id: index === 0 ? id : crypto.randomUUID(),
     videoUrl,
@@ -90,7 +96,7 @@ export function layOutVoiceoverCamera(
     const endTime = startTime + WAITING_CAMERA_SECONDS;
     pieces.push({ startTime, endTime, recordingStartTime: clip.sourceOffset ?? 0 });
   }
-  return toCameras(clip, camera, pieces);
+  return toCameras(document, clip, camera, pieces);
 }
 
 /** Returns the camera segments of a voiceover, sorted by time. */
@@ -117,8 +123,8 @@ const subtractSpan = (span: Span, gone: Span): Span[] => [
  * Whether two sorted lists of pieces show the same frames at the same times. Ignores cuts between pieces that continue
  * each other.
  */
-function showSameFrames(pieces: readonly Piece[], others: readonly Piece[]): boolean {
-  const [joined, wanted] = [joinPieces(pieces), joinPieces(others)];
+function showSameFrames(document: Project, pieces: readonly Piece[], others: readonly Piece[]): boolean {
+  const [joined, wanted] = [joinPieces(document, pieces), joinPieces(document, others)];
   return (
     joined.length === wanted.length &&
     joined.every(
@@ -147,12 +153,12 @@ export function findDeletedParts(document: Project, clip: VoiceoverSegment): rea
   const cameras = getVoiceoverCameras(document, clip);
   if (!cameras[0]) return null;
   const whole = layOutVoiceoverCamera(document, clip, cameras[0]);
-  if (showSameFrames(cameras, whole)) return [];
+  if (showSameFrames(document, cameras, whole)) return [];
   if (isCameraOutOfSync(document, clip)) return null;
   // Uses the times on the timeline, because the speed of a clip doesn't change the voice.
   const toFileTime = (time: number) => time - clip.startTime + (clip.sourceOffset ?? 0);
   return cameras
-    .reduce((left, camera) => left.flatMap((piece) => cutOutOfCamera(piece, camera)), whole)
+    .reduce((left, camera) => left.flatMap((piece) => cutOutOfCamera(piece, camera, document.videoSegments)), whole)
     .map(({ startTime, endTime }) => {
       const { timelineStart, timelineEnd } = getTimeMaps(document).mapSourceRangeToTimelineRange(startTime, endTime);
       return { startTime: toFileTime(timelineStart), endTime: toFileTime(timelineEnd) };
@@ -178,7 +184,7 @@ export function updateVoiceoverCamera(
   const waiting = wanted[0]
     ? []
     : [{ ...first!, endTime: Math.min(first!.endTime, first!.startTime + WAITING_CAMERA_SECONDS) }];
-  if (showSameFrames(cameras, [...wanted, ...waiting])) return document;
+  if (showSameFrames(document, cameras, [...wanted, ...waiting])) return document;
 
   // Sorts by time in the file, because the user may have pasted a part elsewhere.
   const ordered = cameras.toSorted((one, other) => one.recordingStartTime - other.recordingStartTime);
@@ -194,7 +200,7 @@ export function updateVoiceoverCamera(
       ranges.flatMap((range) => kept.flatMap((part) => intersect(part, range))),
     );
   // Keeps the camera's segments if they already show the frames that fit the voice.
-  if (showSameFrames(cameras, layOutRanges(listRanges(ordered)))) return document;
+  if (showSameFrames(document, cameras, layOutRanges(listRanges(ordered)))) return document;
 
   const looks = ordered.filter((camera, index) => index === 0 || !haveSameLook(document, camera, ordered[index - 1]!));
   const ranges = listRanges(looks);
@@ -203,7 +209,7 @@ export function updateVoiceoverCamera(
     const range = ranges[looks.indexOf(camera)];
     if (!range) return [];
     const isWithin = ({ recordingStartTime: time }: Piece) => time >= range.startTime && time < range.endTime;
-    return toCameras(clip, camera, [...layOutRanges([range]), ...waiting.filter(isWithin)]);
+    return toCameras(document, clip, camera, [...layOutRanges([range]), ...waiting.filter(isWithin)]);
   });
 }
 
@@ -261,7 +267,10 @@ export const getShownCameras = derive(
       if (camera.voiceoverSegmentId || !isShown(camera)) return [camera];
       const pieces = inFront
         .filter((front) => spansOverlap(front, camera))
-        .reduce((left, front) => left.flatMap((piece) => cutOutOfCamera(piece, front)), fillBeginning(camera));
+        .reduce(
+          (left, front) => left.flatMap((piece) => cutOutOfCamera(piece, front, videoSegments)),
+          fillBeginning(camera),
+        );
       return pieces.map((piece, index) => {
         if (index === 0) return piece;
         const id = `${camera.id}-${index + 1}`;

@@ -59,7 +59,7 @@ export function splitAtTimes(document: Project, cuts: readonly Cut[]): Project {
   const video = cutEach(getTimeMaps(document).sortedSegments, cuts, splitVideoSegment);
   if (video.appliedCuts.length === 0) return document;
   const camera = cutEach<CameraSegment>(document.cameraSegments, video.appliedCuts, (item, { time, boundaryId }) =>
-    splitCameraSegment(item, time, boundaryId),
+    splitCameraSegment(item, time, boundaryId, document.videoSegments),
   );
   const newSlots = [0];
   for (const { length } of video.groups) newSlots.push(newSlots.at(-1)! + length);
