@@ -114,6 +114,28 @@ test('what lies inside a frame can be pressed, and so can its empty middle', asy
   expect(pressed).toEqual(['blur', 'arrow', 'rectangle', 'circle']);
 });
 
+test('a blur over one line of text can be pressed inside its frame', async () => {
+  const { editor, store, click } = await openStage();
+  const { height } = editor.view.getState().metrics!;
+  const lineOf = (heightPx: number) => ({
+    x: 0.3,
+    y: 0.5 - heightPx / 2 / height,
+    width: 0.2,
+    height: heightPx / height,
+  });
+  store.edit(addBlurOverlay(lineOf(10), 1));
+  store.edit(addShapeOverlay('rectangle', lineOf(14), { renderScale: 1 }));
+  const { blurOverlays, shapeOverlays } = store.getDocument();
+  for (const [offPx, layer] of [
+    [-7, shapeOverlays[0]],
+    [-2, blurOverlays[0]],
+    [2, blurOverlays[0]],
+  ] as const) {
+    await click([0.4, 0.5 + offPx / height]);
+    expect(store.getState().selectedLayers, `${offPx} px below the middle`).toMatchObject([{ id: layer!.id }]);
+  }
+});
+
 test('a press reaches what is drawn on top, or a handle of what is selected', async () => {
   const { store, click, drag } = await openStage();
   const shape = (kind: ShapeKind, x: number, y: number, width = 0.1, height = 0.1) => {

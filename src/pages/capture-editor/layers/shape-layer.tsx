@@ -1,4 +1,5 @@
 import { memo, type PointerEvent } from 'react';
+import type { Size } from '#contracts/base/geometry';
 import type { ShapeOverlay } from '#contracts/project/capture-manifest';
 import { type BoxHandle, resizeBox } from '#shared/boxes/box-resize.ts';
 import { placeStyle, pointStyle } from '#shared/boxes/place-style.ts';
@@ -20,9 +21,12 @@ import { CanvasSvg, ShapePaths } from './shape-picture';
 import { useLayerGestures } from './use-layer-gestures';
 
 /** Returns the width of the band along a shape's line that reacts to the pointer, in page pixels. */
-function resolveHitWidth(shape: ShapeOverlay, strokePx: number): number {
+function resolveHitWidth(shape: ShapeOverlay, strokePx: number, frame: Size): number {
   if (shape.kind === 'numbered') return 0;
-  return isLineShape(shape) ? Math.max(14, strokePx + 10) : Math.max(12, strokePx + 8);
+  if (isLineShape(shape)) return Math.max(14, strokePx + 10);
+  // Narrower on a low shape. The bands of its two long sides would otherwise meet, and cover a blur inside the shape.
+  const shortSidePx = Math.min(shape.width * frame.width, shape.height * frame.height);
+  return Math.min(Math.max(12, strokePx + 8), strokePx + shortSidePx / 3);
 }
 
 /** Invisible inside of a hollow shape, by which the shape can be dragged. */
@@ -81,7 +85,7 @@ export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer,
           <path
             className={isLine || isHollowShape(layer) ? styles.hitLine : styles.hitArea}
             d={picture.outline}
-            strokeWidth={resolveHitWidth(shown, picture.lineWidth * displayScaleOf(metrics))}
+            strokeWidth={resolveHitWidth(shown, picture.lineWidth * displayScaleOf(metrics), metrics)}
             onPointerDown={startMove}
           />
         </CanvasSvg>
