@@ -338,7 +338,7 @@ test('beside the canvas, only a selected layer that a crop has cut can be grabbe
 
 test('copying selected words by key comes before copying layers, and a failed copy is not told as done', async () => {
   const { bridge, editor, store, click } = await openStage();
-  store.edit(addBlurOverlay(box, 1));
+  store.edit(addBlurOverlay({ ...box, y: 0.7 }, 1));
   await button('Select text').click();
   await click([0.3, 0.48]);
   await click([0.06, 0.228], ['Shift']);
@@ -351,6 +351,16 @@ test('copying selected words by key comes before copying layers, and a failed co
   await vi.waitFor(() => expect(bridge.callsOf('copyTextToClipboard')).toHaveLength(2));
   await nextFrame();
   expect(button('Copied').query()).toBeNull();
+});
+
+test('"Copy all texts" leaves out what a blur hides, also after the frame has changed', async () => {
+  const { bridge, editor, store } = await openStage();
+  store.edit(addBlurOverlay({ x: 0.333, y: 0.55, width: 0.25, height: 0.06 }, 1));
+  editor.changeSettings({ video: { ...store.getDocument().settings.video, padding: 300 } });
+  await button('Select text').click();
+  await button('Copy all texts').click();
+  const [[text]] = bridge.callsOf('copyTextToClipboard') as [[string]];
+  expect(text).toMatch(/Tide tables for the year\nCard\nSend reminder$/);
 });
 
 test('what a blur hides is never seen, however long its first drawing takes', async () => {

@@ -56,7 +56,8 @@ export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
   const recognized = useScreenshotAnalysis(source, recognizeCaptureText);
   const hasText = Boolean(recognized?.length);
   useEffect(() => editor.reportOcrAvailability(hasText), [editor, hasText]);
-  const text = useTextSelection(tool === 'ocr' ? recognized : null, pngSize, metrics?.sourceCrop);
+  const readDocument = useStore(editor.store, ({ data }) => (tool === 'ocr' ? data : null));
+  const text = useTextSelection(recognized, pngSize, metrics, readDocument);
 
   const kept = metrics && resolveKeptArea(canvasCrop ?? null, metrics);
   const lift = text && stageSize && metrics ? resolveLift(stageSize, kept ?? metrics) : 0;

@@ -1,6 +1,7 @@
 /** Recognised words on the screenshot: selecting them with a gesture, and joining them into text. */
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { OcrTextRegion } from '#contracts/capture/screenshot';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { isRightToLeft, orderFromLeft } from '#render-model/text/text-direction';
@@ -15,12 +16,31 @@ export interface MappedTextRegion {
   line: number | undefined;
 }
 
-/** Maps words to the visible part of the screenshot. Hidden ones are left out, partly visible ones stay complete. */
-export const mapTextRegions = (regions: readonly OcrTextRegion[], pngSize: Size, visible: Rectangle) =>
+/** Returns the layers under which words can't be read. Their boxes are fractions of the canvas. */
+export const listCovers = ({ blurOverlays, imageOverlays, shapeOverlays }: CaptureManifest): Rectangle[] => [
+  ...blurOverlays,
+  ...imageOverlays,
+  ...shapeOverlays.filter(({ fillColor }) => fillColor),
+];
+
+/** Whether a cover hides part of a word. One that only touches the word's upper or lower edge lies on the next line. */
+const hides = (cover: Rectangle, { y, height, ...word }: Rectangle): boolean =>
+  rectsTouch(cover, { ...word, y: y + height / 4, height: height / 2 });
+
+/**
+ * Maps words to the visible part of the screenshot. Words that are cropped away or covered are left out, and those that
+ * the crop cuts stay complete. Covers are fractions of the displayed screenshot.
+ */
+export const mapTextRegions = (
+  regions: readonly OcrTextRegion[],
+  pngSize: Size,
+  visible: Rectangle,
+  covers: readonly Rectangle[] = [],
+) =>
   regions.flatMap(({ text, bounds, line }, index): MappedTextRegion[] => {
     const { x, y, width, height } = mapRectBetweenRects(rectToPixels(bounds, pngSize), visible, FULL_CROP_REGION);
     const box = rectBetween(clampPoint({ x, y }), clampPoint({ x: x + width, y: y + height }));
-    return hasArea(box) ? [{ index, text, box, line }] : [];
+    return hasArea(box) && !covers.some((cover) => hides(cover, box)) ? [{ index, text, box, line }] : [];
   });
 
 const lineKeyOf = ({ line, index }: MappedTextRegion) => (typeof line === 'number' ? line : `alone:${index}`);

@@ -1,10 +1,14 @@
 import { useEffect, useMemo, useState } from 'react';
-import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { Size } from '#contracts/base/geometry';
 import type { OcrTextRegion } from '#contracts/capture/screenshot';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { logError } from '#page-services/diagnostics/error-log';
 import { copyTextToClipboard } from '#page-services/window/copy-text-to-clipboard';
+import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
+import { mapRectBetweenRects } from '#shared/boxes/unit-geometry.ts';
 import { isKeyForEditor } from '../controller/use-capture-keyboard';
-import { joinOcrText, type MappedTextRegion, mapTextRegions } from './text-regions';
+import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+import { joinOcrText, listCovers, type MappedTextRegion, mapTextRegions } from './text-regions';
 
 /** State of the "Select text" tool, for its overlay and its copy bar. */
 export interface TextSelection {
@@ -29,18 +33,21 @@ export async function copyRegions(regions: readonly MappedTextRegion[]): Promise
   }
 }
 
-/** Returns the text selection, or null if no word is visible. `recognized` is null while the tool is off. */
+/** Returns the text selection, or null if no word is visible. `document` is null while the tool is off. */
 export function useTextSelection(
-  recognized: readonly OcrTextRegion[] | null,
+  recognizedText: readonly OcrTextRegion[] | null,
   pngSize: Size,
-  visible: Rectangle | undefined,
+  metrics: CaptureCanvasMetrics | null,
+  document: CaptureManifest | null,
 ): TextSelection | null {
+  const recognized = document && recognizedText;
   const [indexes, select] = useState<readonly number[]>([]);
   const [highlight, setHighlight] = useState<TextSelection['highlight']>(null);
-  const regions = useMemo(
-    () => (recognized && visible ? mapTextRegions(recognized, pngSize, visible) : []),
-    [recognized, pngSize, visible],
-  );
+  const regions = useMemo(() => {
+    if (!recognizedText || !metrics || !document) return [];
+    const covers = listCovers(document).map((box) => mapRectBetweenRects(box, metrics.imageRect, FULL_CROP_REGION));
+    return mapTextRegions(recognizedText, pngSize, metrics.sourceCrop, covers);
+  }, [recognizedText, pngSize, metrics, document]);
   const selected = useMemo(() => {
     const chosen = new Set(indexes);
     return regions.filter(({ index }) => chosen.has(index));
