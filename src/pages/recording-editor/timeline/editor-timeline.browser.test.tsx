@@ -362,7 +362,7 @@ test.each<[string, () => Element]>([
   ['a voiceover', () => block('Voiceover 1')],
   ['the end of a voiceover', () => handle('Voiceover 1', 'end')],
   ['a blur', () => block('blur overlay')],
-])('a click on %s may move by 5 px, and a drag can return to a single one', async (_what, find) => {
+])('a click on %s may move by 5 px, and a drag can return to a single one or to its start', async (_what, find) => {
   // A pixel is more than a second.
   const voiceoverSegments = [{ ...item('clip', 100, 300), audioUrl: 'voice.webm' }];
   const sample = createSampleEditor([[0, 1000]], { duration: 1000, voiceoverSegments });
@@ -375,6 +375,14 @@ test.each<[string, () => Element]>([
   await drag(find(), -5);
   expect(project()).toBe(before);
   // The press on an edge has moved the playhead over it.
+  transport.seek(3.3);
+  // The browser rounds the press to whole pixels, but not the movement.
+  const start = centreOf(find());
+  const moveBack = await pressAt({ x: Math.floor(start.x) + 0.6, y: start.y });
+  await moveBack(-6);
+  await moveBack(0);
+  await pointer.release();
+  expect(project()).toEqual(before);
   transport.seek(3.3);
   const moveBy = await pressAt(find());
   await moveBy(-6);

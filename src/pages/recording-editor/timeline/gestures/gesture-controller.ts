@@ -47,6 +47,8 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
   let ignoresNextClick = false;
   let suppressedUntilMs = 0;
   let passThroughTimer: number | undefined;
+  /** Exact position of the last press. Mouse events, which begin the gestures, round it to whole pixels. */
+  let exactPress: Point = { x: 0, y: 0 };
   /** Playhead position before the press. */
   let playheadAtPress = readPlayhead();
   let endEdits: EndDrag | null = null;
@@ -102,9 +104,12 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     tracking = new AbortController();
     travelPx = 0;
     endEdits = editor.beginDrag();
-    const onMove = ({ clientX: x, clientY: y, buttons }: PointerEvent) => {
+    const rounding = { x: pressedAt.x - exactPress.x, y: pressedAt.y - exactPress.y };
+    const onMove = ({ clientX, clientY, buttons }: PointerEvent) => {
       // Ends the gesture if its release was missed, for example because of a system dialog.
       if ((buttons & 1) === 0) return finish();
+      // Rounded like the press, so that a drag back to its start changes nothing.
+      const [x, y] = [clientX + rounding.x, clientY + rounding.y];
       travelPx = Math.max(travelPx, Math.hypot(x - pressedAt.x, y - pressedAt.y));
       if (!state.gesture || (state.gesture.kind !== 'scrub' && travelPx <= CLICK_TRAVEL_PX)) return;
       const moved = moveGesture(getScene(), state.gesture, { x, y });
@@ -135,7 +140,8 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
      * Resets the state at each press, because a drag that ends outside the timeline causes no click that would reset
      * it.
      */
-    resetClickState() {
+    resetClickState({ clientX: x, clientY: y }: Pick<PointerEvent, 'clientX' | 'clientY'>) {
+      exactPress = { x, y };
       ignoresNextClick = false;
       playheadAtPress = readPlayhead();
     },
