@@ -73,8 +73,7 @@ test.each<[string, NonNullable<Parameters<typeof createSampleEditor>[1]>]>([
 ])('the middle of a block moves it and its ends change it, at every width: %s', async (kind, pieces) => {
   await page.viewport(SECONDS + 40, 720);
   const sample = createSampleEditor([[0, SECONDS]], { duration: SECONDS, ...pieces });
-  // Begins behind the clip's trim handle, which can be reached through an overlay.
-  for (const range of kind === 'text overlay' ? placeRanges(GAP, 40) : []) {
+  for (const range of kind === 'text overlay' ? placeRanges(GAP) : []) {
     sample.transport.seek(range.startTime);
     sample.overlays.text.addAtPlayhead();
     sample.overlays.text.update(sample.project().textOverlays.at(-1)!.id, range);
@@ -94,4 +93,37 @@ test.each<[string, NonNullable<Parameters<typeof createSampleEditor>[1]>]>([
     if (!isReachable(parts)) wrong.push(`${width} px: ${describeParts(parts)}`);
   }
   expect(wrong).toEqual([]);
+});
+
+test('in a crowded row, each text and title card is pressed at its middle, and each clip below or beside them', async () => {
+  await page.viewport(SECONDS + 40, 720);
+  const cuts = [0, 100, 109, 200, 212, 300, 340, 360, 460, 470, SECONDS - 10];
+  const videoSegments = clipsOf(cuts.slice(1).map((endTime, index) => ({ startTime: cuts[index]!, endTime })));
+  const sample = createSampleEditor([], {
+    duration: SECONDS,
+    videoSegments,
+    fillerBlocks: [card(2, 5), card(9, 5)],
+  });
+  // Over a cut, over a whole clip, beside a title card, and over the handles of a clip.
+  for (const startTime of [97, 199, 295, 465, 455, 341]) {
+    sample.transport.seek(startTime);
+    sample.overlays.text.addAtPlayhead();
+    sample.overlays.text.update(sample.project().textOverlays.at(-1)!.id, { startTime, endTime: startTime + 5 });
+  }
+  sample.overlays.text.select(null);
+  sample.transport.seek(SECONDS);
+  await render(<SampleTimeline editor={sample.editor} />);
+  await expect.poll(() => document.querySelector('[data-part="content"]')?.clientWidth).toBe(SECONDS);
+  await expect.poll(() => document.getAnimations().length).toBe(0);
+
+  const blocks = [
+    ...document.querySelectorAll('button:is([aria-label^="Video"], [aria-label^="Title"], [aria-label^="text"])'),
+  ];
+  const hidden = blocks.filter((button) => {
+    const { left, width, top, height } = button.parentElement!.getBoundingClientRect();
+    const down = button.ariaLabel!.startsWith('Video') ? 0.85 : 0.5;
+    const reached = document.elementFromPoint(left + width / 2, top + down * height);
+    return !button.parentElement!.contains(reached);
+  });
+  expect([blocks.length, hidden.map((button) => button.ariaLabel)]).toEqual([18, []]);
 });

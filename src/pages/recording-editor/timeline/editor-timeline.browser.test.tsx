@@ -519,7 +519,7 @@ describe('the other blocks', () => {
     ['two clips, one of them selected', 0, true],
     ['two among many clips', 48, false],
   ])(
-    'under a blur over %s, their trim handles can be used, and above them the blur',
+    'a blur over %s can be moved where it covers their cut, and their trim handles can be used below the blur',
     async (_name, count, isSelected) => {
       const others = Array.from({ length: count }, (_, index) =>
         item(`${index}`, 14 + index / 8, 14 + (index + 1) / 8),
@@ -531,9 +531,12 @@ describe('the other blocks', () => {
       if (isSelected) sample.segments.select('a');
       const { project } = await show(sample);
       const end = centreOf(handle('Video segment 1', 'end'));
-      await drag(end, -7);
+      await drag({ x: end.x, y: block('blur overlay').getBoundingClientRect().bottom + 4 }, -7);
       expect([project().videoSegments[0]!.endTime, rangesOf(project().blurOverlays)]).toEqual([near(9.9), [[8, 12]]]);
-      await drag({ x: end.x, y: block('blur overlay').getBoundingClientRect().top + 4 }, 50);
+      // The trim has moved the playhead over the cut.
+      sample.transport.seek(3.3);
+      const cut = block('Video segment 2').getBoundingClientRect().left - 2;
+      await drag({ x: cut, y: centreOf(block('blur overlay')).y }, 50);
       expect(project().blurOverlays[0]!.startTime).toBeGreaterThan(8.5);
     },
   );

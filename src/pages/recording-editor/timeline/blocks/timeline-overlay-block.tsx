@@ -2,7 +2,6 @@ import { clsx } from 'clsx';
 import { memo } from 'react';
 import { clamp } from '#render-model/base/numbers';
 import type { OverlayKind } from '../../document/overlay-edits';
-import { BAR_WIDTH_PX } from '../geometry/block-metrics';
 import type { OverlayLane } from '../geometry/overlay-lanes';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { BlurOverlayIcon, ImageOverlayIcon, TextOverlayIcon } from '../timeline-icons';
@@ -12,8 +11,6 @@ import styles from './video-row-blocks.module.css';
 
 const ICONS = { blur: BlurOverlayIcon, image: ImageOverlayIcon, text: TextOverlayIcon };
 const MIN_MOVE_AREA_PX = 18;
-/** Tolerance for presses beside the bar of a trim handle. */
-const BAR_SLACK_PX = 2;
 
 interface OverlayBlockSize {
   widthPx: number;
@@ -25,35 +22,16 @@ interface OverlayBlockSize {
 const getMoveInset = ({ widthPx, showEditChrome }: OverlayBlockSize) =>
   showEditChrome ? clamp((widthPx - MIN_MOVE_AREA_PX) / 2, 0, clamp(Math.round(0.32 * widthPx), 18, 36)) : 0;
 
-/**
- * Returns a clip path with holes for the bars of trim handles below the block. Above and below the bars, even a short
- * block can still be pressed.
- */
-export function cutOutTrimBars(leftPx: number, size: OverlayBlockSize, barsPx: readonly number[]): string | undefined {
-  const insetPx = getMoveInset(size);
-  const holes = barsPx.flatMap((barPx) => {
-    const start = barPx - leftPx - insetPx - BAR_SLACK_PX;
-    const end = start + BAR_WIDTH_PX + 2 * BAR_SLACK_PX;
-    if (end <= 0 || start >= size.widthPx - 2 * insetPx) return [];
-    const [left, right] = [`${Math.round(start)}px`, `${Math.round(end)}px`];
-    const [top, bottom] = ['var(--bar-top)', 'var(--bar-bottom)'];
-    return `${left} ${top}, ${right} ${top}, ${right} ${bottom}, ${left} ${bottom}, ${left} ${top}, 0 0`;
-  });
-  return holes.length > 0 ? `polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${holes.join()})` : undefined;
-}
-
 interface TimelineOverlayBlockProps extends OverlayBlockSize {
   id: string;
   kind: OverlayKind;
   lane: OverlayLane;
   left: number;
   width: number;
-  /** Clip path of the area that reacts to presses. */
-  pressArea: string | undefined;
   isSelected: boolean;
 }
 
-/** Block of an overlay. It covers the segments below, except for the bars of their trim handles. */
+/** Block of an overlay. It covers only the upper part of the segments, which stay in reach below the block. */
 export const TimelineOverlayBlock = memo(function TimelineOverlayBlock(props: TimelineOverlayBlockProps) {
   const { id, kind, isSelected } = props;
   const { pressOverlay, clickOverlay, openOverlaySettings } = useTimelineInteractions();
@@ -74,7 +52,7 @@ export const TimelineOverlayBlock = memo(function TimelineOverlayBlock(props: Ti
       <button
         type="button"
         className={styles.overlayMove}
-        style={{ insetInline: moveInsetPx, clipPath: props.pressArea }}
+        style={{ insetInline: moveInsetPx }}
         aria-label={label}
         aria-pressed={isSelected}
         onMouseDown={(event) => pressOverlay(event, kind, id, 'move')}

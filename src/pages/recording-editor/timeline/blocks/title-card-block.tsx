@@ -1,6 +1,6 @@
 import { clsx } from 'clsx';
 import { memo } from 'react';
-import { getHandlePadding, getLabelMode } from '../geometry/block-metrics';
+import { getHandlePadding, getLabelMode, MIN_HANDLES_WIDTH_PX } from '../geometry/block-metrics';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { BLOCK_RADIUS, BlockLabel, boxStyle, TrimHandle } from './block-parts';
 import shared from './blocks.module.css';
@@ -23,7 +23,8 @@ interface TitleCardBlockProps {
 export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlockProps) {
   const { id, widthPx, leftInsetPx, rightInsetPx, seconds, isSelected, isBeingDragged } = props;
   const { pressCard, clickCard, pressCardEdge } = useTimelineInteractions();
-  const paddingPx = getHandlePadding(widthPx - leftInsetPx - rightInsetPx);
+  const shownWidthPx = widthPx - leftInsetPx - rightInsetPx;
+  const paddingPx = getHandlePadding(shownWidthPx);
   const borderRadius = props.isBetweenSegments ? 8 : BLOCK_RADIUS;
 
   return (
@@ -48,6 +49,7 @@ export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlock
         <BlockLabel mode={getLabelMode(widthPx - 4 * paddingPx - 8, 48, 26)} seconds={seconds} />
       </button>
       {!isBeingDragged &&
+        shownWidthPx >= MIN_HANDLES_WIDTH_PX &&
         (['start', 'end'] as const).map((side) => (
           <TrimHandle
             key={side}

@@ -1,6 +1,6 @@
 import { clsx } from 'clsx';
 import { type MouseEvent, memo, useEffect, useRef } from 'react';
-import { BAR_WIDTH_PX, getLabelMode, getTrimHandles, percentToPixels } from '../geometry/block-metrics';
+import { getLabelMode, getTrimHandles } from '../geometry/block-metrics';
 import { isDragPress, useTimelineInteractions } from '../gestures/timeline-interactions';
 import type { Side } from '../timeline-parts';
 import { BlockLabel, boxStyle, TrimHandle, TrimRevealStrip } from './block-parts';
@@ -45,26 +45,10 @@ export const getSegmentLabelMode = (widthPx: number, isLeftTrimmed: boolean, isR
     ? 'hidden'
     : getLabelMode(getTrimHandles(widthPx, isLeftTrimmed, isRightTrimmed).labelWidthPx, 74, MIN_LABEL_WIDTH_PX);
 
-type HandleInputs = Pick<
-  VideoSegmentBlockProps,
-  'widthPx' | 'leftInsetPx' | 'rightInsetPx' | 'isLeftTrimmed' | 'isRightTrimmed' | 'hideTrimHandles' | 'isSelected'
->;
-
 /** Returns the trim handles of a segment's block, or null if it has none. */
-function getSegmentHandles({ widthPx, leftInsetPx, rightInsetPx, ...block }: HandleInputs) {
+function getSegmentHandles({ widthPx, leftInsetPx, rightInsetPx, ...block }: VideoSegmentBlockProps) {
   if (block.hideTrimHandles || (widthPx < MIN_HANDLES_WIDTH_PX && !block.isSelected)) return null;
   return getTrimHandles(widthPx - leftInsetPx - rightInsetPx, block.isLeftTrimmed, block.isRightTrimmed);
-}
-
-/** Returns where the bars of the block's trim handles begin, in pixels from the start of the timeline. */
-export function getTrimBars(block: VideoSegmentBlockProps, contentWidth: number): number[] {
-  const handles = getSegmentHandles(block);
-  if (!handles) return [];
-  const leftPx = percentToPixels(block.left, contentWidth);
-  return [
-    leftPx + block.leftInsetPx + handles.start.paddingPx,
-    leftPx + block.widthPx - block.rightInsetPx - handles.end.paddingPx - BAR_WIDTH_PX,
-  ];
 }
 
 /** Returns a press handler that picks the segment up after the button was held for a while. */

@@ -1,14 +1,11 @@
 import { clsx } from 'clsx';
 import { type CSSProperties, type MouseEvent, memo, useState } from 'react';
-import { getBlockHandleMetrics, getLabelMode } from '../geometry/block-metrics';
+import { getBlockHandleMetrics, getLabelMode, MIN_HANDLES_WIDTH_PX } from '../geometry/block-metrics';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { formatBlockDurationLabel } from '../time-labels';
 import { boxStyle, TrimHandle } from './block-parts';
 import shared from './blocks.module.css';
 import styles from './media-row-blocks.module.css';
-
-/** A narrower block has no handles, because they would leave no room to move it by. */
-const MIN_HANDLES_WIDTH_PX = 15;
 
 interface ZoomBlockProps {
   id: string;

@@ -2,9 +2,12 @@ import { clamp } from '#render-model/base/numbers';
 import type { Box } from './timeline-scale';
 
 /** Minimum width of a block that the user has to grab, at any zoom. */
-const MIN_BLOCK_WIDTH_PX = 30;
+export const MIN_BLOCK_WIDTH_PX = 30;
 
-export const BAR_WIDTH_PX = 4;
+/** A narrower zoom or title card has no handles, because they would leave no room to move it by. */
+export const MIN_HANDLES_WIDTH_PX = 15;
+
+const BAR_WIDTH_PX = 4;
 const WIDEST_PADDING_PX = 24;
 const WIDEST_ZOOM_PADDING_PX = 20;
 /** Width of a handle with a scissors icon, and the padding around its bar and icon. */
@@ -33,13 +36,10 @@ export function snapToPixels({ left, width }: Box, contentWidth: number, origin 
   return { left: leftPx / pixelsPerPercent, width: widthPx / pixelsPerPercent };
 }
 
-/**
- * Widens the box of a short block, so that the user can grab it. The box stays within the timeline, which begins at
- * `-origin`.
- */
-export function widenShortBox(box: Box, contentWidth: number, origin = 0): Box {
+/** Widens the box of a short block, so that the user can grab it. The box doesn't go beyond `end`. */
+export function widenShortBox(box: Box, contentWidth: number, end = 100): Box {
   const width = contentWidth > 0 ? (100 * MIN_BLOCK_WIDTH_PX) / contentWidth : 0;
-  return box.width < width ? { left: Math.min(box.left, 100 - origin - width), width } : box;
+  return box.width < width ? { left: Math.min(box.left, end - width), width } : box;
 }
 
 /**

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest';
-import { item } from '../testing/sample-scale';
 import { assignOverlayLanes, type OverlayLane } from './overlay-lanes';
 
 const items = [
-  { ...item('blur', 2, 6), priority: 0 },
-  { ...item('first', 0, 4), priority: 2 },
-  { ...item('second', 5, 8), priority: 2 },
-  { ...item('touching', 8, 9), priority: 2 },
+  { id: 'blur', left: 2, width: 4, priority: 0 },
+  { id: 'first', left: 0, width: 4, priority: 2 },
+  { id: 'second', left: 5, width: 3, priority: 2 },
+  { id: 'touching', left: 8, width: 1, priority: 2 },
 ];
 
 test.each<[string, Record<string, OverlayLane>, string | null, OverlayLane[]]>([

@@ -1,9 +1,11 @@
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { EPSILON } from './timeline-layout';
+import type { Box } from './timeline-scale';
 
 export type OverlayLane = 'full' | 'top' | 'bottom';
 
-interface LaneItem extends Span {
+/** An overlay as it is drawn. Short ones are drawn wider, and must not cover each other. */
+interface LaneItem extends Box {
   id: string;
   /** Decides which overlay gets the top lane if nothing else does. The lowest number wins. */
   priority: number;
@@ -12,6 +14,9 @@ interface LaneItem extends Span {
 export const overlaps = (a: Span, b: Span): boolean =>
   a.startTime < b.endTime - EPSILON && a.endTime > b.startTime + EPSILON;
 
+const coversPart = (a: Box, b: Box): boolean =>
+  a.left < b.left + b.width - EPSILON && a.left + a.width > b.left + EPSILON;
+
 /**
  * Divides overlapping overlays between two lanes, beginning with the first item. Each gets the lane opposite the
  * overlay that it overlaps.
@@ -19,7 +24,7 @@ export const overlaps = (a: Span, b: Span): boolean =>
 function assignSides(first: LaneItem, items: readonly LaneItem[]): Map<LaneItem, boolean> {
   const sides = new Map([[first, true]]);
   for (const [member, side] of sides) {
-    for (const item of items) if (!sides.has(item) && overlaps(member, item)) sides.set(item, !side);
+    for (const item of items) if (!sides.has(item) && coversPart(member, item)) sides.set(item, !side);
   }
   return sides;
 }
@@ -42,7 +47,7 @@ export function assignOverlayLanes(
     for (const [{ id }, side] of group) {
       if (id !== draggedId && previous.has(id)) votes += (previous.get(id) !== 'bottom') === side ? 1 : -1;
     }
-    group.sort(([a], [b]) => a.priority - b.priority || a.startTime - b.startTime || (a.id < b.id ? -1 : 1));
+    group.sort(([a], [b]) => a.priority - b.priority || a.left - b.left || (a.id < b.id ? -1 : 1));
     const topSide = votes === 0 ? group[0]![1] : votes > 0;
     for (const [{ id }, side] of group) lanes.set(id, side === topSide ? 'top' : 'bottom');
   }

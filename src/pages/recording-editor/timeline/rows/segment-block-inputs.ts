@@ -1,9 +1,10 @@
 import { getCutKey } from '../../document/segment-joins';
 import type { PendingSegmentTrim } from '../../editor/view-state';
 import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
-import { getSegmentLabelMode, getTrimBars, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
-import { isLabelCovered, percentToPixels, snapToPixels, widenShortBox } from '../geometry/block-metrics';
+import { getSegmentLabelMode, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
+import { isLabelCovered, percentToPixels, widenShortBox } from '../geometry/block-metrics';
 import { getGapInsets, type RowGap } from '../geometry/block-spacing';
+import { getCardReach } from '../geometry/card-placement';
 import { EPSILON, hasCards, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
@@ -59,7 +60,6 @@ export function describeSegmentBlock(
   const { layout, contentWidth } = scale;
   const { segment, index, baseline, start, end } = placed;
   const { id } = segment;
-  const [previous, next] = [layout.segments[index - 1], layout.segments[index + 1]];
   const trim = scale.trim?.placed === placed ? scale.trim : null;
   const range = trim ?? segment;
   const isSelected = id === row.selectedSegmentId;
@@ -68,9 +68,15 @@ export function describeSegmentBlock(
   const box = getSegmentBox(scale, placed);
   const snapped = snap(box);
   // Only the selected segment, which lies on top, is widened. Widened neighbours would cover each other's cuts.
-  const { left, width } = isSelected && !trim ? widenShortBox(snapped, contentWidth, origin) : snapped;
+  // It grows away from a title card, which would cover it.
+  const roomEnd = hasCards(layout, index + 1) ? snapped.left + snapped.width : 100 - origin;
+  const { left, width } = isSelected && !trim ? widenShortBox(snapped, contentWidth, roomEnd) : snapped;
   const widthPx = percentToPixels(width, contentWidth);
   const splitGapPx = Math.min(SPLIT_GAP_PX, widthPx / 8);
+  const getInset = (slot: number, side: 'before' | 'after') => {
+    if (hasCards(layout, slot)) return percentToPixels(getCardReach(scale, slot)[side], contentWidth);
+    return slot > 0 && slot < layout.segments.length ? splitGapPx : 0;
+  };
   const insets = getGapInsets(gap, id);
 
   const isLeftTrimmed = getTrimmedSeconds(range, baseline, 'start') > EPSILON;
@@ -85,8 +91,8 @@ export function describeSegmentBlock(
     left,
     width,
     widthPx,
-    leftInsetPx: insets.left + (previous && !hasCards(layout, index) ? splitGapPx : 0),
-    rightInsetPx: insets.right + (next && !hasCards(layout, index + 1) ? splitGapPx : 0),
+    leftInsetPx: insets.left + getInset(index, 'after'),
+    rightInsetPx: insets.right + getInset(index + 1, 'before'),
     leftEdgeRadius: leftRadius,
     rightEdgeRadius: rightRadius,
     seconds: range.endTime - range.startTime,
@@ -101,16 +107,4 @@ export function describeSegmentBlock(
     splitFraction: wouldSplit ? (splitTime - start) / (end - start) : null,
     isSplitHovered: wouldSplit && row.isSplitHovered,
   };
-}
-
-/** Returns where the bars of the trim handles below overlays begin, in pixels from the start of the timeline. */
-export function listCoveredTrimBars(segments: readonly JoinedSegment[], row: RowState): number[] {
-  const { scale, overlays } = row;
-  const { contentWidth } = scale;
-  const place = { origin: 0, snap: (box: Box) => snapToPixels(box, contentWidth) };
-  return segments.flatMap((joined) => {
-    const { left, width } = getSegmentBox(scale, joined.placed);
-    const isCovered = overlays.some((overlay) => left < overlay.left + overlay.width && overlay.left < left + width);
-    return isCovered ? getTrimBars(describeSegmentBlock(joined, row, place), contentWidth) : [];
-  });
 }

@@ -5,12 +5,18 @@ import type { Editor } from '../../editor/editor';
 import { getSelectedOverlayId } from '../../editor/selection';
 import { useShallowEditorState } from '../../editor/use-editor-state';
 import { percentToPixels, widenShortBox } from '../geometry/block-metrics';
+import type { CardBox } from '../geometry/card-placement';
 import { assignOverlayLanes, type OverlayLane } from '../geometry/overlay-lanes';
 import { type TimelineScale, videoRangeToBox } from '../geometry/timeline-scale';
 import { type Gesture, isEndPulled } from '../gestures/gesture';
 
 /** Returns the blocks of all overlays, with their places and lanes in the video row. */
-export function useOverlayBlocks(editor: Editor, scale: TimelineScale, gesture: Gesture | null) {
+export function useOverlayBlocks(
+  editor: Editor,
+  scale: TimelineScale,
+  gesture: Gesture | null,
+  cards: readonly CardBox[],
+) {
   const { blur, image, text, selectedId, isEditing } = useShallowEditorState(
     editor,
     ({ document, selection, view }) => ({
@@ -24,34 +30,34 @@ export function useOverlayBlocks(editor: Editor, scale: TimelineScale, gesture: 
   const drag = gesture?.kind === 'overlay' ? gesture : null;
   const previousLanes = useRef<ReadonlyMap<string, OverlayLane>>(new Map());
 
-  const { items, lanes } = useMemo(() => {
+  const { boxes, lanes } = useMemo(() => {
     const lists = { blur, image, text };
-    const items = OVERLAY_KINDS.flatMap((kind, priority) =>
+    const boxes = OVERLAY_KINDS.flatMap((kind, priority) =>
       lists[kind].map((overlay) => {
-        const { startTime, endTime } = overlay.id === drag?.id ? drag.live : overlay;
-        return { id: overlay.id, kind, priority, startTime, endTime };
+        const { id } = overlay;
+        const isDragged = id === drag?.id;
+        const box = videoRangeToBox(scale, isDragged ? drag.live : overlay);
+        // A short block isn't widened over the next title card, which would cover it.
+        const end = cards.find(({ start }) => start > box.left)?.left;
+        const shown = isDragged && isEndPulled(drag) ? box : widenShortBox(box, scale.contentWidth, end);
+        return { id, kind, priority, ...shown };
       }),
     );
-    return { items, lanes: assignOverlayLanes(items, previousLanes.current, drag?.id ?? null) };
-  }, [blur, image, text, drag]);
+    return { boxes, lanes: assignOverlayLanes(boxes, previousLanes.current, drag?.id ?? null) };
+  }, [blur, image, text, drag, scale, cards]);
 
   useLayoutEffect(() => {
     previousLanes.current = lanes;
   }, [lanes]);
 
-  return items.map((item) => {
-    const { id, kind } = item;
-    const trueBox = videoRangeToBox(scale, item);
-    const { left, width } = drag?.id === id && isEndPulled(drag) ? trueBox : widenShortBox(trueBox, scale.contentWidth);
-    return {
-      id,
-      kind,
-      lane: lanes.get(id) ?? 'full',
-      left,
-      width,
-      widthPx: percentToPixels(width, scale.contentWidth),
-      isSelected: id === selectedId,
-      showEditChrome: id === selectedId && isEditing,
-    };
-  });
+  return boxes.map(({ id, kind, left, width }) => ({
+    id,
+    kind,
+    lane: lanes.get(id) ?? 'full',
+    left,
+    width,
+    widthPx: percentToPixels(width, scale.contentWidth),
+    isSelected: id === selectedId,
+    showEditChrome: id === selectedId && isEditing,
+  }));
 }

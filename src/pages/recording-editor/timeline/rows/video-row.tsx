@@ -2,20 +2,21 @@ import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { getConnectableCuts } from '../../document/segment-joins';
 import type { Editor } from '../../editor/editor';
 import { useDocument, usePlayback, useShallowEditorState } from '../../editor/use-editor-state';
-import { cutOutTrimBars, TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
+import { TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
 import { TitleCardBlock } from '../blocks/title-card-block';
 import { VideoSegmentBlock } from '../blocks/video-segment-block';
-import { percentToPixels, widenShortBox } from '../geometry/block-metrics';
+import { percentToPixels } from '../geometry/block-metrics';
 import { getGapInsets, getMoveGap, getSlotGap, type RowGap } from '../geometry/block-spacing';
+import { placeCards } from '../geometry/card-placement';
 import { isSameSegment, type TimelineLayout } from '../geometry/timeline-layout';
-import { positionToBox, type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
+import { type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
 import { getRulerTime } from '../playhead/use-playhead-times';
 import { useLastValue } from '../use-last-value';
 import { useRenderMetric } from '../use-render-metric';
 import { BlockGroups } from './block-groups';
 import styles from './rows.module.css';
-import { describeSegmentBlock, type JoinableCuts, joinEdges, listCoveredTrimBars } from './segment-block-inputs';
+import { describeSegmentBlock, type JoinableCuts, joinEdges } from './segment-block-inputs';
 import { type GapHover, SlotControls } from './slot-controls';
 import { TrackRow } from './track-row';
 import { useOverlayBlocks } from './use-overlay-blocks';
@@ -75,7 +76,8 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
     usePlayback(editor, (snapshot) => (isSplitHovered ? getRulerTime(editor.getTimeMaps(), snapshot) : null)),
   );
   const [hover, setHover] = useGapHover(layout, props.isBusy);
-  const overlayBlocks = useOverlayBlocks(editor, scale, gesture);
+  const cardBlocks = useMemo(() => placeCards(scale), [scale]);
+  const overlayBlocks = useOverlayBlocks(editor, scale, gesture, cardBlocks);
   useRenderMetric({ selection: [selected], 'timeline-data': [layout] });
 
   const dropSlot = gesture?.kind === 'card-drag' ? gesture.slot : null;
@@ -89,17 +91,8 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
   // True if title cards, overlays or the preview of a split can change the blocks. Any change of the layout must then
   // count.
   const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || isSplitHovered;
-  const cardBlocks = useMemo(
-    () =>
-      layout.cards.map((placed) => ({
-        card: placed.card,
-        ...widenShortBox(positionToBox(scale, placed), scale.contentWidth),
-      })),
-    [layout, scale],
-  );
 
   const row = { ...selected, scale, gesture, gap, overlays: overlayBlocks, splitTime, isSplitHovered };
-  const trimBars = listCoveredTrimBars(segments, row);
   return (
     <TrackRow track="video">
       {moveGap && (
@@ -135,11 +128,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
         }}
       />
       {overlayBlocks.map((block) => (
-        <TimelineOverlayBlock
-          key={block.id}
-          {...block}
-          pressArea={cutOutTrimBars(percentToPixels(block.left, contentWidth), block, trimBars)}
-        />
+        <TimelineOverlayBlock key={block.id} {...block} />
       ))}
       {cardBlocks.map(({ card: { id, sequenceIndex, duration }, left, width }, index) => {
         const insets = getGapInsets(gap, id);
