@@ -2,7 +2,8 @@ import type { NativeMicrophoneDevice } from '#contracts/capture/recording';
 import { isMac } from '../../platform';
 import { hasHelper, runHelper } from '../../programs/helper-programs';
 
-const TIMEOUT_MS = 5000;
+/** Allows for slow machines, on which a helper that is ended too early would never list any microphone. */
+const TIMEOUT_MS = 30_000;
 
 async function listDevices(): Promise<NativeMicrophoneDevice[]> {
   if (!isMac() || !hasHelper('lumarek-microphone-devices')) return [];
