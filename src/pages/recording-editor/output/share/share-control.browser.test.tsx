@@ -195,12 +195,14 @@ test('a link without comments stays so when its video is updated', async () => {
   expect(await submit()).toMatchObject({ intent: 'update', commentsMode: 'disabled' });
 });
 
+/** Returns an answer to `libraryList` that waits for the test. */
+function listingLate() {
+  const { promise, resolve } = Promise.withResolvers<ShareSummary[]>();
+  return { libraryList: async () => listing(await promise)(), answer: resolve };
+}
+
 test('a form that was opened before the link is known still begins with its name, but for what was typed', async () => {
-  let answer = (_shares: ShareSummary[]) => {};
-  const libraryList = () =>
-    new Promise<ReturnType<ReturnType<typeof listing>>>((resolve) => {
-      answer = (shares) => resolve(listing(shares)());
-    });
+  const { libraryList, answer } = listingLate();
   const published = { stage: 'ready', shareId: 'link', commentsMode: 'disabled' } as const;
   const { submit } = await open({ libraryList, shareList: () => [sampleShareJob('job', published)] });
   await trigger.click();
@@ -212,6 +214,16 @@ test('a form that was opened before the link is known still begins with its name
   await expect.element(name).toHaveValue('');
   await name.fill('Mine');
   expect(await submit()).toMatchObject({ intent: 'update', title: 'Mine', commentsMode: 'disabled' });
+});
+
+test('a video that was to be private does not replace that of a public link, which was found later', async () => {
+  const { libraryList, answer } = listingLate();
+  const { submit } = await open({ libraryList });
+  await trigger.click();
+  await button('Private').click();
+  answer([sampleShare('link', { title: 'Launch' })]);
+  await expect.element(button('Private')).toHaveAttribute('aria-pressed', 'true');
+  expect(await submit()).toMatchObject({ intent: 'create', title: 'Demo', visibility: 'private' });
 });
 
 test('an editor that opened offline shares once the network is back, and says why it can’t without the helper', async () => {

@@ -21,9 +21,10 @@ export type ShareFormValues = Pick<ShareOptions, 'title' | 'commentsMode' | 'vis
  * Values that the user has chosen in the form. Null means the default, which may depend on a link that is still
  * loading.
  */
-export interface ShareFormDraft extends Pick<ShareFormValues, 'visibility' | 'allowedEmails'> {
+export interface ShareFormDraft extends Pick<ShareFormValues, 'allowedEmails'> {
   title: string | null;
   commentsMode: ShareFormValues['commentsMode'] | null;
+  visibility: ShareVisibility | null;
   /** Text of an address that isn't added to the viewers yet. */
   typedEmail: string;
 }
@@ -31,7 +32,7 @@ export interface ShareFormDraft extends Pick<ShareFormValues, 'visibility' | 'al
 const EMPTY_DRAFT: ShareFormDraft = {
   title: null,
   commentsMode: null,
-  visibility: 'public',
+  visibility: null,
   allowedEmails: [],
   typedEmail: '',
 };
@@ -52,7 +53,7 @@ interface ShareState {
   submitting: boolean;
   error: AppUiError | null;
   isPublishingAvailable: boolean;
-  /** Working link whose video the next submission replaces. */
+  /** Working link of the project. */
   existingLink: ExistingLink | null;
   /** Values of the form, kept until a link was created with them. */
   draft: ShareFormDraft;
@@ -64,12 +65,20 @@ export const getTrackedJob = ({ jobs, trackedJobId }: ShareState) =>
   jobs.find(({ jobId }) => jobId === trackedJobId) ?? null;
 
 /**
- * Returns whether the existing link allows comments, or null if that is unknown. Only the link's last job contains this
+ * Returns the link whose video the next submission replaces, or null if it creates a new one. A link that was found
+ * after the user had chosen another visibility isn't replaced, or a private video could become public.
+ */
+export const getUpdatedLink = ({ existingLink, draft }: ShareState) =>
+  draft.visibility === null || draft.visibility === existingLink?.visibility ? existingLink : null;
+
+/**
+ * Returns whether the updated link allows comments, or null if that is unknown. Only the link's last job contains this
  * setting, and is deleted after a day.
  */
-export function getLinkCommentsMode({ jobs, existingLink }: ShareState): ShareFormValues['commentsMode'] | null {
-  if (!existingLink) return 'enabled';
-  const published = jobs.filter(({ stage, shareId }) => stage === 'ready' && shareId === existingLink.shareId);
+export function getLinkCommentsMode(state: ShareState): ShareFormValues['commentsMode'] | null {
+  const link = getUpdatedLink(state);
+  if (!link) return 'enabled';
+  const published = state.jobs.filter(({ stage, shareId }) => stage === 'ready' && shareId === link.shareId);
   return latestByUpdatedAt(published)?.commentsMode ?? null;
 }
 
@@ -216,15 +225,15 @@ export function createShareController(
       store.update({ draft: { ...store.getState().draft, ...changes } }),
 
     async submit(values: ShareFormValues): Promise<void> {
-      const { existingLink, submitting } = store.getState();
-      if (submitting) return;
-      const link: Omit<ShareOptions, 'sourceProjectId'> = existingLink
+      if (store.getState().submitting) return;
+      const updatedLink = getUpdatedLink(store.getState());
+      const link: Omit<ShareOptions, 'sourceProjectId'> = updatedLink
         ? {
             ...values,
             intent: 'update',
-            targetShareId: existingLink.shareId,
-            expiryDays: getUpdateExpiryDays(existingLink),
-            visibility: existingLink.visibility,
+            targetShareId: updatedLink.shareId,
+            expiryDays: getUpdateExpiryDays(updatedLink),
+            visibility: updatedLink.visibility,
             allowedEmails: [],
           }
         : { ...values, intent: 'create', targetShareId: null, expiryDays: 30 };
@@ -257,7 +266,8 @@ export function createShareController(
     /** Shows the form again, to replace the video of a link. */
     prepareUpdate({ title, visibility, expiryDays, updatedAt }: ShareJobSnapshot, shareId: string): void {
       const expiresAtMs = Date.parse(updatedAt) + expiryDays * DAY_MS;
-      store.update({ existingLink: { shareId, title, visibility, expiresAtMs }, error: null });
+      const draft = { ...store.getState().draft, visibility: null };
+      store.update({ existingLink: { shareId, title, visibility, expiresAtMs }, draft, error: null });
       showJob(null);
       void findExistingLink();
     },

@@ -37,7 +37,8 @@ export function ShareForm({
   error,
   onSubmit,
 }: ShareFormProps) {
-  const { visibility, allowedEmails } = draft;
+  const { allowedEmails } = draft;
+  const visibility = draft.visibility ?? 'public';
   const viewers = useRef<ViewerListHandle>(null);
   const text = draft.title ?? defaultTitle;
   const commentsMode = draft.commentsMode ?? defaultCommentsMode;

@@ -11,7 +11,13 @@ import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import sheetStyles from '../ui/export-settings-popover.module.css';
 import { LinkActionDialog } from './link-action-dialog';
-import { getLinkCommentsMode, getTrackedJob, type LinkAction, type ShareController } from './share-controller';
+import {
+  getLinkCommentsMode,
+  getTrackedJob,
+  getUpdatedLink,
+  type LinkAction,
+  type ShareController,
+} from './share-controller';
 import { ShareForm } from './share-form';
 import { ShareJobResultView } from './share-job-result-view';
 import styles from './share-popover.module.css';
@@ -33,6 +39,7 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
   const { trigger, finalFocus } = useTriggerFocusReturn();
   const [linkAction, setLinkAction] = useState<LinkAction | null>(null);
   const job = getTrackedJob(state);
+  const updatedLink = getUpdatedLink(state);
   const jobId = job?.jobId ?? null;
   useEffect(() => {
     // Tells the main process which job is visible. If any other job fails, the main process shows a notification.
@@ -97,11 +104,11 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
               ) : (
                 <ShareForm
                   // An update keeps the title of the existing link, which its viewers know.
-                  defaultTitle={state.existingLink?.title ?? projectName}
+                  defaultTitle={updatedLink?.title ?? projectName}
                   defaultCommentsMode={getLinkCommentsMode(state)}
                   draft={state.draft}
                   onChange={controller.changeDraft}
-                  linkVisibility={state.existingLink?.visibility}
+                  linkVisibility={updatedLink?.visibility}
                   submitting={state.submitting}
                   error={state.error}
                   onSubmit={controller.submit}
