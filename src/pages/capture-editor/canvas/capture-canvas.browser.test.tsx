@@ -353,14 +353,21 @@ test('copying selected words by key comes before copying layers, and a failed co
   expect(button('Copied').query()).toBeNull();
 });
 
-test('"Copy all texts" leaves out what a blur hides, also after the frame has changed', async () => {
+test('"Copy all texts" leaves out what layers hide, also after the frame has changed', async () => {
   const { bridge, editor, store } = await openStage();
   store.edit(addBlurOverlay({ x: 0.333, y: 0.55, width: 0.25, height: 0.06 }, 1));
+  store.edit(addShapeOverlay('numbered', { x: 0.28, y: 0.46, width: 0.02, height: 0.03 }, { renderScale: 1 }));
+  store.edit(addShapeOverlay('rectangle', { x: 0.28, y: 0.36, width: 0.3, height: 0.04 }, { renderScale: 1 }));
+  editor.updateLayer({
+    kind: 'shape',
+    id: store.getDocument().shapeOverlays[1]!.id,
+    partial: { fillColor: '#000000' },
+  });
   editor.changeSettings({ video: { ...store.getDocument().settings.video, padding: 300 } });
   await button('Select text').click();
   await button('Copy all texts').click();
   const [[text]] = bridge.callsOf('copyTextToClipboard') as [[string]];
-  expect(text).toMatch(/Tide tables for the year\nCard\nSend reminder$/);
+  expect(text).toMatch(/3 March\nTide tables for the year\nCard\nSend reminder$/);
 });
 
 test('what a blur hides is never seen, however long its first drawing takes', async () => {

@@ -16,11 +16,14 @@ export interface MappedTextRegion {
   line: number | undefined;
 }
 
-/** Returns the layers under which words can't be read. Their boxes are fractions of the canvas. */
+/**
+ * Returns the layers that hide words. Their boxes are fractions of the canvas. Numbered markers are left out, because
+ * they point at words.
+ */
 export const listCovers = ({ blurOverlays, imageOverlays, shapeOverlays }: CaptureManifest): Rectangle[] => [
   ...blurOverlays,
   ...imageOverlays,
-  ...shapeOverlays.filter(({ fillColor }) => fillColor),
+  ...shapeOverlays.filter(({ kind, fillColor }) => fillColor && kind !== 'numbered'),
 ];
 
 /** Whether a cover hides part of a word. One that only touches the word's upper or lower edge lies on the next line. */
