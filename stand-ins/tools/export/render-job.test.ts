@@ -25,3 +25,34 @@ test('a cropped recording is planned as in the application: its canvas, and wher
   expect(frameAt(own, 0, 150)).toEqual(frameAt(other, 0, 150));
   expect(frameAt(own, 0, 150).zoomState.centerX).toBeLessThan(0.4);
 });
+
+test('camera and cursor show the same moment as the video after a cut between two frames', () => {
+  const size = { width: 1920, height: 1080 };
+  const videoSegments = [
+    { id: 'first', startTime: 0, endTime: 1.01 },
+    { id: 'fast', startTime: 5, endTime: 7, speed: 2 },
+  ];
+  const clips = [
+    {
+      segmentId: 'first',
+      sourceIndex: 0,
+      sourceStartTime: 0,
+      sourceEndTime: 1.01,
+      outputStartTime: 0,
+      outputEndTime: 1.01,
+    },
+    {
+      segmentId: 'fast',
+      sourceIndex: 0,
+      speed: 2,
+      sourceStartTime: 5,
+      sourceEndTime: 7,
+      outputStartTime: 1.01,
+      outputEndTime: 2.01,
+    },
+  ];
+  const plan = planJob({ scene: createSampleScene(['video.mp4'], { videoSegments }), clips, referenceSize: size });
+  const { outputTime, mediaSourceTime, sequenceTime, effectSourceTime } = frameAt(plan, 1, 3);
+  expect(mediaSourceTime).toBeCloseTo(5 + 2 * (outputTime - 1.01), 9);
+  expect([sequenceTime, effectSourceTime]).toEqual([mediaSourceTime, mediaSourceTime]);
+});

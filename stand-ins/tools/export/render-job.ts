@@ -43,13 +43,17 @@ export function planJob({ scene, clips, referenceSize }: Pick<RenderJob, 'scene'
   const projection = plan.projection.map((entry) => {
     const { sourceIndex, speed = 1, ...clip } = clipsById.get(entry.segment.id)!;
     const firstFrameTime = findFrameFrom(clip.outputStartTime, fps) / fps;
+    const sourceStartTime = clip.sourceStartTime + (firstFrameTime - clip.outputStartTime) * speed;
+    // Camera, cursor and zooms must start with the first frame, too. Otherwise, they would lag behind the video.
+    const skippedSeconds = sourceStartTime - entry.sourceStartTime;
     return {
       ...entry,
       ...clip,
       speed,
-      segment: { ...entry.segment, sourceIndex },
+      segment: { ...entry.segment, sourceIndex, startTime: entry.segment.startTime + skippedSeconds },
       outputStartTime: firstFrameTime,
-      sourceStartTime: clip.sourceStartTime + (firstFrameTime - clip.outputStartTime) * speed,
+      sourceStartTime,
+      effectSourceStartTime: entry.effectSourceStartTime + skippedSeconds,
     };
   });
   const frameAlignedSegments = plan.frameAlignedSegments.map((aligned, index) => {
