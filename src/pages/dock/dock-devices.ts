@@ -105,6 +105,12 @@ const chooseByDefault = (dock: Dock, { setting, last, listed, selected, isDecide
     },
   );
 
+/** Whether a microphone is enabled by default, but can't be selected yet, because the system hasn't listed any. */
+export const isMicrophoneAwaited = ({ state, fields }: Dock): boolean =>
+  state.appPreferences?.microphoneEnabledByDefault === true &&
+  !fields.isMicrophoneDecided &&
+  state.prefetchedMicDevices === null;
+
 /** Loads the available devices and selects those that are enabled by default. */
 export function followDevices(dock: Dock): (() => void)[] {
   if (hasPageBridge()) loadCapabilities(dock);

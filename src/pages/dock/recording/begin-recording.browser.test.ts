@@ -1,4 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { selectMicrophone } from '../dock-devices';
+import type { Dock } from '../dock-store';
 import { openRecordingDock, provideStreams } from '../testing/open-recording-dock';
 import { cancelCountdown } from './begin-recording';
 import { handleRecord } from './record-action';
@@ -57,6 +60,19 @@ test.each([
   expect(main.callsOf('sckStart')).toHaveLength(0);
   expect(main.calls.findLast(({ member }) => /lockAreaOverlay/i.test(member))?.member).toBe('unlockAreaOverlay');
   expect(dock.state).toMatchObject({ view: 'controls', countdown: null, countdownActive: false });
+});
+
+test('a recording that starts before the microphones are known says that it has none, unless none is wanted', async () => {
+  const appPreferences = { ...createDefaultAppPreferences(false), microphoneEnabledByDefault: true };
+  const startRecording = async (prepare: (dock: Dock) => void) => {
+    const { dock } = openRecordingDock({ appPreferences });
+    prepare(dock);
+    await handleRecord(dock);
+    return dock.state.recordingNotice?.title;
+  };
+  expect(await startRecording(() => {})).toBe('Recording without a microphone');
+  expect(await startRecording((dock) => selectMicrophone(dock, null))).toBeUndefined();
+  expect(await startRecording((dock) => dock.update({ prefetchedMicDevices: [] }))).toBeUndefined();
 });
 
 test('a second click on Record starts no second recorder', async () => {

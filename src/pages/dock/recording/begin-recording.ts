@@ -1,4 +1,5 @@
 import { getPageBridge, hasPageBridge, offeredBridge } from '#page-services/page-bridge';
+import { isMicrophoneAwaited } from '../dock-devices';
 import { modalsClosed } from '../dock-modals';
 import type { RecordingBackend } from '../dock-state';
 import type { Dock } from '../dock-store';
@@ -16,6 +17,11 @@ import {
 import { startRecordingPreflight } from './preflight';
 import { clearPendingRecorderAction, isRecording, resetRecordingBuffers } from './recording-session';
 import { startScreenRecording } from './start-screen-recording';
+
+const MICROPHONE_NOTICE = {
+  title: 'Recording without a microphone',
+  message: 'The system hasn’t listed the microphones yet. To be heard, start again in a moment.',
+};
 
 /** Maximum wait for the Finder to hide its icons before a recording starts. */
 const ICONS_LIMIT_MS = 3000;
@@ -129,6 +135,7 @@ function startRecordingNow(dock: Dock, askedFor: RecordingStartRequest): Promise
   const request = { ...askedFor, ...chosenInputs(dock) };
   addPerformanceDetails(dock, describeInputs(request));
   dock.update({ countdownActive: false, countdown: null });
+  if (isMicrophoneAwaited(dock)) dock.update({ recordingNotice: MICROPHONE_NOTICE });
   const started = startRecorder(dock, request);
   dock.fields.pendingCountdownRequest = null;
   dock.fields.lastRequest = request;
