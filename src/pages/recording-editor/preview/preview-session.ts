@@ -128,7 +128,8 @@ export function startPreviewSession(
     if (!transport.isPlaying) restTimer = window.setTimeout(() => transport.syncRestingSound(), REST_MS);
   }
 
-  function updatePictures(): void {
+  /** Takes the pictures that have arrived. Returns whether the screen's picture at the playhead is still missing. */
+  function updatePictures(): boolean {
     const { position, isPlaying } = transport;
     const isRunning = position && !position.card && isPlaying;
     // Opens the frames of screen and camera first. Converting one of them takes long enough for the other video to move
@@ -144,6 +145,7 @@ export function startPreviewSession(
     if (cameraFrame && (isKept || !isRunning)) compositor.camera[take](cameraFrame, camera.url);
     screenFrame?.close();
     cameraFrame?.close();
+    return !isKept || video.element.seeking || compositor.screen.isConverting;
   }
 
   /** Returns the start of the picture at the playhead. Null while playing and for a lighter copy of the video. */
@@ -179,7 +181,7 @@ export function startPreviewSession(
     const { position, isPlaying } = transport;
     if (!position) return;
     const startMs = performance.now();
-    updatePictures();
+    const isPictureLate = updatePictures();
     // Reads the video's size if it is still unknown. A project that is opened again may use files that are already
     // loaded, so no event reports their size.
     if (!inputs.document.sourceVideoDimensions) reportVideoSize();
@@ -189,7 +191,7 @@ export function startPreviewSession(
       ...position.card,
       filler: drafted?.document.fillerBlocks.find(({ id }) => id === position.card?.filler.id) ?? position.card.filler,
     };
-    const hasDrawn = compositor.drawPreviewFrame(drafted ?? inputs, { ...position, card }, isPlaying);
+    const hasDrawn = compositor.drawPreviewFrame(drafted ?? inputs, { ...position, card }, isPlaying, isPictureLate);
     if (isBackgroundFinal && compositor.isFullyLoaded) stage.update({ isComplete: true });
     if (!hasDrawn) return;
     recordEditorPerformanceSample({ metric: 'preview-draw', durationMs: performance.now() - startMs });

@@ -19,7 +19,8 @@ export class HeldPicture {
   #converted: FittedFrame | null = null;
   /** URL of the video. Null until there is a picture. */
   url: string | null = null;
-  #timestamp = Number.NaN;
+  /** Time of the picture in its file, in microseconds. */
+  timestamp = Number.NaN;
   /** Increases with every new picture. */
   revision = 0;
   /** Conversion that is running in the worker. A newer picture makes its result outdated. */
@@ -83,14 +84,14 @@ export class HeldPicture {
   }
 
   #isHeld({ timestamp }: VideoFrame, url: string | null): boolean {
-    return timestamp === this.#timestamp && url === this.url;
+    return timestamp === this.timestamp && url === this.url;
   }
 
   #replace(converted: FittedFrame | null, timestamp: number, url: string | null): void {
     closePictures(this.#converted);
     this.#converted = converted;
     this.url = url;
-    this.#timestamp = timestamp;
+    this.timestamp = timestamp;
     this.#conversion = null;
     this.revision++;
   }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { drawSampleScreen } from '#render-model/gallery/sample-screen';
 import { createTestCanvas } from '#render-model/testing/canvas';
 import { DEFAULT_PROJECT_SETTINGS } from '../../document/project-defaults';
@@ -82,4 +83,27 @@ test('a blurred area stays hidden while a title card comes over it', async () =>
   };
   const covered = draw({ filler, offsetSeconds: 0 });
   expect(covered === draw(null)).toBe(true);
+});
+
+test('a blurred area stays hidden after a jump until the new picture arrives', async () => {
+  const editor = await createSampleEditor({ blurOverlays: [blur] });
+  const inputs = readPreviewInputs(editor.getState());
+  const [hidden, later] = inputs.maps.sortedSegments;
+  const canvas = document.createElement('canvas');
+  const compositor = new PreviewCompositor(canvas, createStageStore(), vi.fn(), vi.fn());
+  compositor.room = { width: 960, height: 540 };
+  const picture = new VideoFrame(screen, { timestamp: 2e6 });
+  compositor.screen.convertNow(picture, inputs.document.videoSources[0]!);
+  picture.close();
+  const draw = (segment: VideoSegment, time: VideoTime, isPictureLate: boolean) => {
+    compositor.drawPreviewFrame(inputs, { segment, time, card: null }, false, isPictureLate);
+    const { width, height } = canvas;
+    return canvas
+      .getContext('2d')!
+      .getImageData(0.3 * width, 0.3 * height, 0.15 * width, 0.15 * height)
+      .data.join();
+  };
+  const covered = draw(hidden!, 2, false);
+  expect(draw(later!, 6, true) === covered).toBe(true);
+  expect(draw(later!, 6, false) === covered).toBe(false);
 });

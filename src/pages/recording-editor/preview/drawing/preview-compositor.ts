@@ -1,4 +1,5 @@
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { VideoTime } from '#contracts/base/time-axes';
 import { rememberFor } from '#render-model/base/remember';
 import { placeInside } from '#render-model/base/rounded-rectangle';
 import { describeFrame } from '#render-model/compose/describe-frame';
@@ -20,7 +21,7 @@ import { drawWallpaperBackground } from '#render-model/wallpaper/wallpaper-backg
 import { createCameraControllerState } from '#render-model/zoom/camera-controller';
 import { isSameList } from '../../document/pieces';
 import { findCameraClip } from '../playback/camera-sync';
-import type { PreviewPosition } from '../playback/preview-position';
+import { findPictureTime, type PreviewPosition } from '../playback/preview-position';
 import type { PreviewInputs } from '../preview-inputs';
 import type { StageStore } from '../stage-state';
 import { computePreviewBackingSize } from './backing-size';
@@ -94,8 +95,14 @@ export class PreviewCompositor {
 
   /**
    * Draws a frame and returns whether it did: not without a picture, and not if the canvas shows this frame already.
+   * @param isPictureLate whether the picture at this position hasn't arrived, so that an earlier one is still shown.
    */
-  drawPreviewFrame(inputs: PreviewInputs, position: PreviewPosition, isPlaying: boolean): boolean {
+  drawPreviewFrame(
+    inputs: PreviewInputs,
+    position: PreviewPosition,
+    isPlaying: boolean,
+    isPictureLate = false,
+  ): boolean {
     if (this.screen.url === null) return false;
     const isOutdated = this.#isOutdated;
     this.#isOutdated = false;
@@ -107,6 +114,7 @@ export class PreviewCompositor {
 
     const { isPending, ...background } = this.#getBackground(document.settings, size);
     const scene = describeScene(inputs, position, { isPlaying, background, onImageLoaded: this.redraw });
+    if (isPictureLate) scene.blurOverlays = this.#coverLatePicture(inputs, scene.blurOverlays, time);
     this.isFullyLoaded = !isPending;
     const moment = describePreviewMoment(inputs, position, isPlaying);
     const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
@@ -200,6 +208,17 @@ export class PreviewCompositor {
     if (!video) return null;
     const camera = aimZoomCamera(zoomState, size, video, { borderRadius: Math.max(0, borderRadius) });
     return findPictureFit(this.#context, { canvas: size, camera, video }, sourceRect);
+  }
+
+  /** Adds the blurs that belong to the picture, which would otherwise show what they hide. */
+  #coverLatePicture(inputs: PreviewInputs, blurs: FrameScene['blurOverlays'] = [], time: VideoTime) {
+    const pictureTime = findPictureTime(inputs, this.screen.url, this.screen.timestamp / 1e6);
+    if (pictureTime === null) return blurs;
+    const own = blurs.filter((blur) => isActiveAt(blur, pictureTime));
+    return [
+      ...blurs,
+      ...own.map((blur) => ({ ...blur, startTime: time, endTime: time, animationStyle: 'none' as const })),
+    ];
   }
 
   /** Returns the size of the composition and the visible part of the video's pictures. */

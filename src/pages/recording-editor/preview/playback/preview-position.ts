@@ -1,7 +1,11 @@
 import type { OutputTime, SourceTime, VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
-import { getSegmentSourceIndex, getSegmentSourceStartTime } from '#render-model/timeline/segment-sources';
+import {
+  getSegmentSourceEndTime,
+  getSegmentSourceIndex,
+  getSegmentSourceStartTime,
+} from '#render-model/timeline/segment-sources';
 import type { OutputRange, TimeMaps } from '#render-model/timeline/time-maps';
 import { getFillerFadeSeconds } from '#render-model/title-cards/title-card-transition';
 import type { PreviewInputs } from '../preview-inputs';
@@ -116,4 +120,15 @@ export function getVideoTarget({ document, proxyUrls }: PreviewInputs, position:
     url: proxyUrls[index] ?? document.videoSources[index] ?? '',
     time: getSourceTime(position) + INTO_FRAME_SECONDS,
   };
+}
+
+/**
+ * Returns the video time at which a picture of a file is shown. A clip that was cut between two pictures begins with one
+ * from before the cut. Null if no later footage of the file is left.
+ */
+export function findPictureTime(inputs: PreviewInputs, url: string | null, time: SourceTime): VideoTime | null {
+  const [segment] = inputs.maps.sortedSegments
+    .filter((each) => getSegmentSourceEndTime(each) > time && getVideoTarget(inputs, atStartOf(each)).url === url)
+    .sort((one, other) => getSegmentSourceStartTime(one) - getSegmentSourceStartTime(other));
+  return segment ? segment.startTime + Math.max(0, time - getSegmentSourceStartTime(segment)) : null;
 }
