@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
-import type { VideoSegment } from '#contracts/project/video-segment';
 import { drawSampleScreen } from '#render-model/gallery/sample-screen';
 import { createTestCanvas } from '#render-model/testing/canvas';
 import { DEFAULT_PROJECT_SETTINGS } from '../../document/project-defaults';
@@ -85,17 +84,19 @@ test('a blurred area stays hidden while a title card comes over it', async () =>
   expect(covered === draw(null)).toBe(true);
 });
 
-test('a blurred area stays hidden after a jump until the new picture arrives', async () => {
+test('a blurred area stays hidden until the picture at the playhead arrives', async () => {
   const editor = await createSampleEditor({ blurOverlays: [blur] });
-  const inputs = readPreviewInputs(editor.getState());
-  const [hidden, later] = inputs.maps.sortedSegments;
   const canvas = document.createElement('canvas');
   const compositor = new PreviewCompositor(canvas, createStageStore(), vi.fn(), vi.fn());
   compositor.room = { width: 960, height: 540 };
-  const picture = new VideoFrame(screen, { timestamp: 2e6 });
-  compositor.screen.convertNow(picture, inputs.document.videoSources[0]!);
-  picture.close();
-  const draw = (segment: VideoSegment, time: VideoTime, isPictureLate: boolean) => {
+  const take = (seconds: number) => {
+    const picture = new VideoFrame(screen, { timestamp: 1e6 * seconds });
+    compositor.screen.convertNow(picture, editor.getDocument().videoSources[0]!);
+    picture.close();
+  };
+  const draw = (time: VideoTime, isPictureLate: boolean) => {
+    const inputs = readPreviewInputs(editor.getState());
+    const segment = inputs.maps.sortedSegments.find(({ endTime }) => time < endTime)!;
     compositor.drawPreviewFrame(inputs, { segment, time, card: null }, false, isPictureLate);
     const { width, height } = canvas;
     return canvas
@@ -103,7 +104,16 @@ test('a blurred area stays hidden after a jump until the new picture arrives', a
       .getImageData(0.3 * width, 0.3 * height, 0.15 * width, 0.15 * height)
       .data.join();
   };
-  const covered = draw(hidden!, 2, false);
-  expect(draw(later!, 6, true) === covered).toBe(true);
-  expect(draw(later!, 6, false) === covered).toBe(false);
+  take(6);
+  const sharp = draw(6, false);
+  take(2);
+  const whileScrubbing = draw(6, true);
+  const hidden = draw(2, false);
+  const afterJump = draw(6, true);
+  editor.edit((project) => ({ ...project, videoSegments: project.videoSegments.slice(1) }));
+  const afterDeletion = draw(6, true);
+  take(2.1);
+  const stillLate = draw(6, true);
+  for (const late of [whileScrubbing, afterJump, afterDeletion, stillLate]) expect(late === hidden).toBe(true);
+  expect(sharp === hidden).toBe(false);
 });

@@ -1,5 +1,6 @@
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
+import type { BlurOverlay } from '#contracts/project/overlays';
 import { rememberFor } from '#render-model/base/remember';
 import { placeInside } from '#render-model/base/rounded-rectangle';
 import { describeFrame } from '#render-model/compose/describe-frame';
@@ -69,6 +70,8 @@ export class PreviewCompositor {
   readonly #bubble = new BubbleMotion();
   readonly #getBackground: ReturnType<typeof createBackgroundSource>;
   #isOutdated = false;
+  /** Blurs over the picture with this revision. They are kept because an edit can delete their clip. */
+  #cover: { revision: number; blurs: readonly BlurOverlay[] } = { revision: 0, blurs: [] };
   #last: { view: MotionBlurSnapshot; cursor: Point | null; drawnInputs: readonly unknown[] } | null = null;
 
   constructor(
@@ -114,7 +117,7 @@ export class PreviewCompositor {
 
     const { isPending, ...background } = this.#getBackground(document.settings, size);
     const scene = describeScene(inputs, position, { isPlaying, background, onImageLoaded: this.redraw });
-    if (isPictureLate) scene.blurOverlays = this.#coverLatePicture(inputs, scene.blurOverlays, time);
+    scene.blurOverlays = this.#coverPicture(inputs, scene.blurOverlays ?? [], time, isPictureLate);
     this.isFullyLoaded = !isPending;
     const moment = describePreviewMoment(inputs, position, isPlaying);
     const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
@@ -210,15 +213,18 @@ export class PreviewCompositor {
     return findPictureFit(this.#context, { canvas: size, camera, video }, sourceRect);
   }
 
-  /** Adds the blurs that belong to the picture, which would otherwise show what they hide. */
-  #coverLatePicture(inputs: PreviewInputs, blurs: FrameScene['blurOverlays'] = [], time: VideoTime) {
-    const pictureTime = findPictureTime(inputs, this.screen.url, this.screen.timestamp / 1e6);
-    if (pictureTime === null) return blurs;
-    const own = blurs.filter((blur) => isActiveAt(blur, pictureTime));
-    return [
-      ...blurs,
-      ...own.map((blur) => ({ ...blur, startTime: time, endTime: time, animationStyle: 'none' as const })),
-    ];
+  /** Adds the blurs of a late picture, which would otherwise show what they hide. */
+  #coverPicture(inputs: PreviewInputs, blurs: readonly BlurOverlay[], time: VideoTime, isLate: boolean) {
+    const { url, timestamp, revision } = this.screen;
+    if (!isLate || revision !== this.#cover.revision) {
+      const pictureTime = isLate ? findPictureTime(inputs, url, timestamp / 1e6) : time;
+      // Keeps the blurs for another picture of a deleted clip.
+      const own = pictureTime === null ? this.#cover.blurs : blurs.filter((blur) => isActiveAt(blur, pictureTime));
+      this.#cover = { revision, blurs: own };
+    }
+    if (!isLate) return blurs;
+    const now = { startTime: time, endTime: time, animationStyle: 'none' } as const;
+    return [...blurs, ...this.#cover.blurs.map((blur) => ({ ...blur, ...now }))];
   }
 
   /** Returns the size of the composition and the visible part of the video's pictures. */

@@ -22,6 +22,9 @@ const LAST_PICTURE_SECONDS = 0.001;
  */
 export const INTO_FRAME_SECONDS = 0.00015;
 
+/** Time by which the first picture of a clip can begin before the clip, which was cut between two pictures. */
+const LONGEST_PICTURE_SECONDS = 0.1;
+
 export interface FillerTimelinePosition {
   filler: FillerBlock;
   offsetSeconds: number;
@@ -122,13 +125,13 @@ export function getVideoTarget({ document, proxyUrls }: PreviewInputs, position:
   };
 }
 
-/**
- * Returns the video time at which a picture of a file is shown. A clip that was cut between two pictures begins with one
- * from before the cut. Null if no later footage of the file is left.
- */
+/** Returns the video time at which a picture of a file is shown. Null if it was cut out. */
 export function findPictureTime(inputs: PreviewInputs, url: string | null, time: SourceTime): VideoTime | null {
-  const [segment] = inputs.maps.sortedSegments
-    .filter((each) => getSegmentSourceEndTime(each) > time && getVideoTarget(inputs, atStartOf(each)).url === url)
-    .sort((one, other) => getSegmentSourceStartTime(one) - getSegmentSourceStartTime(other));
+  const segment = inputs.maps.sortedSegments.find(
+    (each) =>
+      time > getSegmentSourceStartTime(each) - LONGEST_PICTURE_SECONDS &&
+      time < getSegmentSourceEndTime(each) &&
+      getVideoTarget(inputs, atStartOf(each)).url === url,
+  );
   return segment ? segment.startTime + Math.max(0, time - getSegmentSourceStartTime(segment)) : null;
 }
