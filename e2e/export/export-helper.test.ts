@@ -104,11 +104,7 @@ test('after a cut, two speeds and a title card, picture, camera and sound are ea
     })),
   ]);
   expect(await readFrameNumbers(file, { x: 0.75, y: 0.75, width: 0.25, height: 0.25, isMirrored: true })).toEqual(
-    count(180, (index) =>
-      // Expects the last frame before the clip's end, because the picture that starts exactly at the end doesn't belong
-      // to the clip.
-      index >= 90 && index <= 105 ? { source: 2, frame: Math.min(90 + 2 * (index - 90), 119) } : null,
-    ),
+    count(180, (index) => (index >= 90 && index < 105 ? { source: 2, frame: 90 + 2 * (index - 90) } : null)),
   );
   const corners = (await readFrames(file, 8, 8)).map((frame) => frame.subarray(0, 3));
   expect(distance(corners[10]!, SOURCE_COLORS[0])).toBeLessThanOrEqual(8);
