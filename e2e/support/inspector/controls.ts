@@ -68,6 +68,9 @@ const inOverlay = (row: string, gesture: Gesture) =>
   inTurn(click(row), gesture, click({ css: `${RIGHT} header` }), press('Escape'), see(row));
 
 /** Controls of a text overlay and of a title card's text. */
+/** Drags the start of the first clip by its lowest part, which the overlays leave free. */
+const trimStart = (byPx: number) => drag('[aria-label="Video segment 1"] ~ [data-handle=start]', byPx, 0.85);
+
 const TEXT_STYLE: Row[] = [
   [choose('Font family', 'Courier New'), { fontFamily: 'Courier New' }],
   [choose('Font weight', 'Thin'), { fontWeight: 100 }],
@@ -347,21 +350,18 @@ export const PANELS: Panel[] = [
     name: 'trim',
     subject: ({ videoSegments }) => videoSegments.find(({ endTime }) => endTime <= 5),
     rows: [
-      [drag('[aria-label="Video segment 1"] ~ [data-handle=start]', 40), { startTime: (time) => time > 0 }, 'unseen'],
+      [trimStart(40), { startTime: (time) => time > 0 }, 'unseen'],
       // Trims the start of a clip until there is no room for dragging, and then changes it by typing a length.
-      inTurn(
-        drag('[aria-label="Video segment 1"] ~ [data-handle=start]', 30),
-        see({ text: 'Full Video Time: 0:05.0' }),
-      ),
+      inTurn(trimStart(30), see({ text: 'Full Video Time: 0:05.0' })),
       inTurn(
         fill(RIGHT, 'Trimmed Video Time', '3x.25\n'),
         click(within(RIGHT, 'Trimmed Video Time')),
         press('ArrowUp'),
       ),
       [inTurn(press('Enter'), press('Enter')), { startTime: about(0.8) }, 'unseen'],
-      drag('[aria-label="Video segment 1"] ~ [data-handle=start]', 30),
+      trimStart(30),
       [click('Reset'), { startTime: 0 }, 'unseen', 'taken back'],
-      inTurn(drag('[aria-label="Video segment 1"] ~ [data-handle=start]', 30), enter(RIGHT, 'Trimmed Video Time', 4.6)),
+      inTurn(trimStart(30), enter(RIGHT, 'Trimmed Video Time', 4.6)),
       [click('Apply'), { startTime: about(0.4) }, 'unseen'],
     ],
   },

@@ -73,9 +73,9 @@ export const upload = (text: string): Gesture => ({
   make: ({ lumarek, editor, imagePath }) => choosingPath(lumarek, imagePath, () => editor.click({ text })),
 });
 
-export const drag = (css: string, x: number): Gesture => ({
+export const drag = (css: string, x: number, down?: number): Gesture => ({
   name: `drag ${css}`,
-  make: ({ editor }) => editor.drag({ css }, { x, y: 0 }),
+  make: ({ editor }) => editor.drag({ css }, { x, y: 0 }, down),
 });
 
 /** Moves the playhead to a time of the finished video. */

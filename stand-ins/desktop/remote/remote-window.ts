@@ -8,7 +8,8 @@ import type { RemoteDesktop } from './remote-desktop';
  * Returns the position at which a person would click the element. Fails while it moves, is covered or is outside the
  * page.
  */
-const AIM = `async function () {
+/** `down` is the part of the element's height above the point, from 0 to 1. */
+const getAim = (down: number) => `async function () {
   this.scrollIntoViewIfNeeded();
   const place = () => { const { x, y, width, height } = this.getBoundingClientRect(); return [x, y, width, height]; };
   const before = place();
@@ -17,11 +18,11 @@ const AIM = `async function () {
   if (String(before) !== String([x, y, width, height])) throw 'It still moves.';
   if (width === 0 || height === 0) throw 'It has no size.';
   if (this.disabled || this.getAttribute('aria-disabled') === 'true') throw 'It is disabled.';
-  const [middleX, middleY] = [x + width / 2, y + height / 2];
-  const top = document.elementFromPoint(middleX, middleY);
+  const [aimX, aimY] = [x + width / 2, y + ${down} * height];
+  const top = document.elementFromPoint(aimX, aimY);
   const isReached = top && (this.contains(top) || top.closest('label')?.control === this);
   if (!isReached) throw 'It is covered by ' + (top ? top.outerHTML.slice(0, 120) : 'nothing: it lies outside of the page') + '.';
-  return { x: middleX / innerWidth, y: middleY / innerHeight };
+  return { x: aimX / innerWidth, y: aimY / innerHeight };
 }`;
 
 const READ = `function () { return this.matches('input, textarea, select') ? this.value : this.innerText; }`;
@@ -88,10 +89,10 @@ export class RemoteWindow {
     await until(`no ${this.describe(query)}`, async () => (await this.count(query)) === 0 || undefined);
   }
 
-  /** Returns the element's centre as a point on the desktop. */
-  async place(query: ElementQuery): Promise<Point> {
+  /** Returns the element's centre, or another point in its middle column, as a point on the desktop. */
+  async place(query: ElementQuery, down = 0.5): Promise<Point> {
     return until(this.describe(query), async () => {
-      const at = (await this.on(await this.one(query), AIM)) as Point;
+      const at = (await this.on(await this.one(query), getAim(down))) as Point;
       const { bounds } = this.record;
       return { x: Math.round(bounds.x + at.x * bounds.width), y: Math.round(bounds.y + at.y * bounds.height) };
     });
@@ -106,8 +107,8 @@ export class RemoteWindow {
   }
 
   /** Drags the element by this distance in points. */
-  async drag(query: ElementQuery, by: Point): Promise<void> {
-    const from = await this.place(query);
+  async drag(query: ElementQuery, by: Point, down?: number): Promise<void> {
+    const from = await this.place(query, down);
     await this.desktop.drag(from, { x: from.x + by.x, y: from.y + by.y });
   }
 

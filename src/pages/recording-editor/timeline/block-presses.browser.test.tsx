@@ -127,3 +127,21 @@ test('in a crowded row, each text and title card is pressed at its middle, and e
   });
   expect([blocks.length, hidden.map((button) => button.ariaLabel)]).toEqual([18, []]);
 });
+
+test('a trim handle that an overlay covers has its bar below the overlay', async () => {
+  await page.viewport(SECONDS + 40, 720);
+  const sample = createSampleEditor([[0, SECONDS]], { duration: SECONDS });
+  const readCovered = () =>
+    [...document.querySelectorAll('[data-handle][data-covered]')].map((each) => each.getAttribute('data-handle'));
+  sample.overlays.text.addAtPlayhead();
+  const { id } = sample.project().textOverlays[0]!;
+  await render(<SampleTimeline editor={sample.editor} />);
+  for (const [startTime, endTime, covered] of [
+    [0, 100, ['start']],
+    [100, 900, []],
+    [900, SECONDS, ['end']],
+  ] as const) {
+    sample.overlays.text.update(id, { startTime, endTime });
+    await expect.poll(readCovered).toEqual(covered);
+  }
+});

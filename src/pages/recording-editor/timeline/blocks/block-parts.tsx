@@ -36,16 +36,19 @@ interface TrimHandleProps {
   paddingPx: number;
   /** Whether the handle has a scissors icon, which marks footage trimmed away on this side. */
   hasGrip?: boolean;
+  /** Whether something covers all but the lowest part of the handle. */
+  isCovered?: boolean;
   onPress: (event: MouseEvent, side: Side) => void;
   onContextMenu?: (event: MouseEvent) => void;
 }
 
 /** Handle that trims a block with the pointer. With the keyboard, the block's times are changed in the inspector. */
-export function TrimHandle({ side, paddingPx, hasGrip, onPress, onContextMenu }: TrimHandleProps) {
+export function TrimHandle({ side, paddingPx, hasGrip, isCovered, onPress, onContextMenu }: TrimHandleProps) {
   return (
     <div
       className={styles.handle}
       data-handle={side}
+      data-covered={isCovered || undefined}
       style={{ paddingInline: paddingPx }}
       onMouseDown={(event) => onPress(event, side)}
       onContextMenu={onContextMenu}

@@ -30,6 +30,9 @@ export interface VideoSegmentBlockProps {
   isBeingDragged: boolean;
   isLeftTrimmed: boolean;
   isRightTrimmed: boolean;
+  /** Whether an overlay covers the handle's bar, which then lies in the free part below the overlay. */
+  isStartCovered: boolean;
+  isEndCovered: boolean;
   hideTrimHandles: boolean;
   hideLabel: boolean;
   /** Side that is being trimmed. `trimmedPercent` is the trimmed-away part in percent of the timeline. */
@@ -114,6 +117,7 @@ export const VideoSegmentBlock = memo(function VideoSegmentBlock(props: VideoSeg
               key={side}
               side={side}
               {...handles[side]}
+              isCovered={side === 'start' ? props.isStartCovered : props.isEndCovered}
               onPress={pressEdge}
               onContextMenu={(event) => openBlockMenu(event, 'segment', id)}
             />

@@ -14,7 +14,7 @@ interface LaneItem extends Box {
 export const overlaps = (a: Span, b: Span): boolean =>
   a.startTime < b.endTime - EPSILON && a.endTime > b.startTime + EPSILON;
 
-const coversPart = (a: Box, b: Box): boolean =>
+export const coversPart = (a: Box, b: Box): boolean =>
   a.left < b.left + b.width - EPSILON && a.left + a.width > b.left + EPSILON;
 
 /**

@@ -2,9 +2,10 @@ import { getCutKey } from '../../document/segment-joins';
 import type { PendingSegmentTrim } from '../../editor/view-state';
 import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
 import { getSegmentLabelMode, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
-import { isLabelCovered, percentToPixels, widenShortBox } from '../geometry/block-metrics';
+import { getTrimHandles, isLabelCovered, percentToPixels, widenShortBox } from '../geometry/block-metrics';
 import { getGapInsets, type RowGap } from '../geometry/block-spacing';
 import { getCardReach } from '../geometry/card-placement';
+import { coversPart } from '../geometry/overlay-lanes';
 import { EPSILON, hasCards, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
@@ -83,6 +84,14 @@ export function describeSegmentBlock(
   const isRightTrimmed = getTrimmedSeconds(range, baseline, 'end') > EPSILON;
   const trimmedSeconds = trim ? getTrimmedSeconds(trim, baseline, trim.side) / placed.speed : 0;
   const labelMode = getSegmentLabelMode(widthPx, isLeftTrimmed, isRightTrimmed);
+  const leftInsetPx = insets.left + getInset(index, 'after');
+  const rightInsetPx = insets.right + getInset(index + 1, 'before');
+  const handles = getTrimHandles(widthPx - leftInsetPx - rightInsetPx, isLeftTrimmed, isRightTrimmed);
+  const pixel = 100 / contentWidth;
+  const isCovered = (fromPx: number, handlePx: number) => {
+    const handle = { left: origin + left + fromPx * pixel, width: handlePx * pixel };
+    return row.overlays.some((overlay) => coversPart(overlay, handle));
+  };
   const wouldSplit = splitTime !== null && splitTime > start && splitTime < end;
 
   return {
@@ -91,8 +100,8 @@ export function describeSegmentBlock(
     left,
     width,
     widthPx,
-    leftInsetPx: insets.left + getInset(index, 'after'),
-    rightInsetPx: insets.right + getInset(index + 1, 'before'),
+    leftInsetPx,
+    rightInsetPx,
     leftEdgeRadius: leftRadius,
     rightEdgeRadius: rightRadius,
     seconds: range.endTime - range.startTime,
@@ -100,6 +109,8 @@ export function describeSegmentBlock(
     isBeingDragged,
     isLeftTrimmed,
     isRightTrimmed,
+    isStartCovered: isCovered(leftInsetPx, handles.start.widthPx),
+    isEndCovered: isCovered(widthPx - rightInsetPx - handles.end.widthPx, handles.end.widthPx),
     hideTrimHandles: isBeingDragged || (pendingSegmentTrim !== null && pendingSegmentTrim.segmentId !== id),
     hideLabel: isBeingDragged || isLabelCovered(box, labelMode, contentWidth, row.overlays),
     trimSide: trim?.side ?? null,
