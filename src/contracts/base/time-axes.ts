@@ -17,3 +17,6 @@ export type OutputTime = TimeOn<'output'>;
 /** Milliseconds of recording time, used by cursor tracks and strokes. */
 export type RecordingTimeMs = TimeOn<'recording in ms'>;
 export type OutputTimeMs = TimeOn<'output in ms'>;
+
+/** Seconds of footage in playing order, without gaps and title cards. Used during an edit, never stored. */
+export type FootageTime = TimeOn<'footage'>;
