@@ -75,6 +75,21 @@ describe('a held zoom', () => {
     expect(at(7.001, later).zoomLevel).toBeCloseTo(2, 3);
   });
 
+  test.each([
+    [1.5, 1],
+    [1, 0],
+  ])("leaves the camera bubble's position to one of level %d without a jump", (zoomLevel, last) => {
+    for (const startTime of [5, 5.5, 7]) {
+      const blends = Array.from(
+        { length: 400 },
+        (_, step) => at(4.5 + step / 100, { ...next, startTime, endTime: 20, zoomLevel }).cameraOverlayBlend,
+      );
+      const steps = blends.slice(1).map((blend, index) => Math.abs(blend - blends[index]!));
+      expect(Math.max(...steps)).toBeLessThan(0.1);
+      expect([blends[0], blends.at(-1)]).toEqual([1, last]);
+    }
+  });
+
   test('keeps still over a cut, and with reduced motion', () => {
     const refusals: unknown[] = [];
     const refuse: CanConnectZooms = (...gap) => refusals.push(gap) < 0;

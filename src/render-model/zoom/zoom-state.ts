@@ -50,13 +50,13 @@ interface ZoomOptions {
 interface View {
   center: Point;
   level: number;
+  cameraOverlayBlend: number;
 }
 
-const REST: View = { center: { x: 0.5, y: 0.5 }, level: 1 };
+const REST: View = { center: { x: 0.5, y: 0.5 }, level: 1, cameraOverlayBlend: 0 };
 
 const describe = (
-  { center, level }: View,
-  cameraOverlayBlend: number,
+  { center, level, cameraOverlayBlend }: View,
   point: ZoomPoint | null,
   isTransitioning: boolean,
 ): ZoomState => {
@@ -78,7 +78,11 @@ const describe = (
 const move = (from: View, to: View, share: number): View => {
   const start = boundCenterForLevel(from.center, from.level);
   const end = boundCenterForLevel(to.center, to.level);
-  return { center: mix(start, end, share), level: lerp(from.level, to.level, share) };
+  return {
+    center: mix(start, end, share),
+    level: lerp(from.level, to.level, share),
+    cameraOverlayBlend: lerp(from.cameraOverlayBlend, to.cameraOverlayBlend, share),
+  };
 };
 
 /** Data that all zooms of one call share. */
@@ -88,7 +92,9 @@ class ZoomLookup {
   /** Returns what a zoom shows at a time. An auto zoom follows the cursor. */
   private viewAt({ point, level }: PlannedZoom, time: RecordingTime): View {
     const { cursorData, cursorSettings, cropRegion, prefersReducedMotion } = this.options;
-    if (point.mode !== 'auto' || !cursorData) return { center: { x: point.centerX, y: point.centerY }, level };
+    const cameraOverlayBlend = level > 1 ? 1 : 0;
+    if (point.mode !== 'auto' || !cursorData)
+      return { center: { x: point.centerX, y: point.centerY }, level, cameraOverlayBlend };
     const request = {
       pathData: cursorSettings ? buildSpringSmoothedCursorData(cursorData, cursorSettings) : cursorData,
       rawData: cursorData,
@@ -96,11 +102,12 @@ class ZoomLookup {
       window: { start: 1000 * point.startTime, end: 1000 * point.endTime },
       crop: isValidCrop(cropRegion) ? cropRegion : null,
     };
-    return { center: resolveAutoZoomCenter(request, 1000 * time, !prefersReducedMotion), level };
+    const center = resolveAutoZoomCenter(request, 1000 * time, !prefersReducedMotion);
+    return { center, level, cameraOverlayBlend };
   }
 
   private steady(zoom: PlannedZoom, time: RecordingTime): ZoomState {
-    return describe(this.viewAt(zoom, time), zoom.level > 1 ? 1 : 0, zoom.point, false);
+    return describe(this.viewAt(zoom, time), zoom.point, false);
   }
 
   private zoomIn(zoom: PlannedZoom, previous: PlannedZoom | undefined, time: RecordingTime): ZoomState {
@@ -111,13 +118,13 @@ class ZoomLookup {
     const share = easeZoomInMotion((time - point.startTime) / easeIn);
     const target = this.viewAt(zoom, lerp(point.startTime, inEnd, share));
     const origin = held ? this.viewAt(held, held.point.endTime) : REST;
-    return describe(move(origin, target, share), zoom.level > 1 ? share : 0, point, true);
+    return describe(move(origin, target, share), point, true);
   }
 
   private zoomOut(zoom: PlannedZoom, time: RecordingTime): ZoomState {
     const share = easeZoomOutMotion((time - zoom.outStart) / zoom.easeOut);
     const held = this.viewAt(zoom, zoom.outStart);
-    return describe(move(held, REST, share), zoom.level > 1 ? 1 - share : 0, zoom.point, true);
+    return describe(move(held, REST, share), zoom.point, true);
   }
 
   /**
@@ -133,8 +140,7 @@ class ZoomLookup {
     if (end - start < CONNECTED_ZOOM_MIN_DURATION_SECONDS || time < start || time > end) return null;
     if (canConnect && !canConnect(start, to.point.startTime)) return null;
     const share = easeZoomConnectedMotion((time - start) / (end - start));
-    const view = move(this.viewAt(from, start), this.viewAt(to, end), share);
-    return describe(view, view.level > 1 ? 1 : 0, to.point, true);
+    return describe(move(this.viewAt(from, start), this.viewAt(to, end), share), to.point, true);
   }
 
   find(zooms: readonly PlannedZoom[], time: RecordingTime): ZoomState {
@@ -153,7 +159,7 @@ class ZoomLookup {
         if (time < next.point.startTime) return this.connect(zoom, next, time) ?? this.steady(zoom, point.endTime);
       }
     }
-    return describe(REST, 0, null, false);
+    return describe(REST, null, false);
   }
 }
 
