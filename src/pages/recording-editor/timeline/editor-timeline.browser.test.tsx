@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom';
-import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { cleanup, render } from 'vitest-browser-react';
 import type { Point } from '#contracts/base/geometry';
@@ -612,6 +612,19 @@ describe('the playhead', () => {
     await expect.poll(() => centreOf(part('grip')).x).toEqual(near(720));
     await page.elementLocator(part('grip')).click({ button: 'right' });
     await expect.element(menuItem('Split')).toBeVisible();
+  });
+
+  test('a click near the end of a segment puts it there, where the next press drags it and not the end', async () => {
+    await show(createSampleEditor([[0, 20]]));
+    const end = handle('Video segment 1', 'end');
+    const { x: clientX, y: clientY } = centreOf(end);
+    onTestFinished(() => void vi.useRealTimers());
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    end.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail: 1, clientX, clientY }));
+    dispatchEvent(new PointerEvent('pointerup'));
+    vi.advanceTimersByTime(250);
+    vi.useRealTimers();
+    await expect.poll(() => document.elementFromPoint(clientX, clientY)).toBe(part('grip'));
   });
 
   test('hovering previews a time without rendering the timeline; a click on the ruler goes there', async () => {

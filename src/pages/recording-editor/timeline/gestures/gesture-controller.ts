@@ -9,6 +9,8 @@ import { moveGesture } from './move-gesture';
 const CLICK_SUPPRESSION_MS = 100;
 /** Longest time between the two clicks of a double click. */
 const PASS_THROUGH_MS = 500;
+/** Shorter after a click on a trim handle, because whoever then drags the playhead at once would cut the clip. */
+const TRIM_PASS_THROUGH_MS = 200;
 /** Tolerance for the movement of the hand during a click, which in a long recording would be a cut of seconds. */
 const CLICK_TRAVEL_PX = 5;
 
@@ -58,9 +60,9 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
     for (const listener of listeners) listener();
   }
 
-  function letClicksThrough() {
+  function letClicksThrough(forMs = PASS_THROUGH_MS) {
     clearTimeout(passThroughTimer);
-    passThroughTimer = window.setTimeout(() => update({ letsClicksThrough: false }), PASS_THROUGH_MS);
+    passThroughTimer = window.setTimeout(() => update({ letsClicksThrough: false }), forMs);
     update({ letsClicksThrough: true });
   }
 
@@ -93,7 +95,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
       const sourceTime = gesture.part === 'start' ? gesture.live.startTime : gesture.live.endTime;
       update({ heldTrim: { segmentId: gesture.id, side: gesture.part, sourceTime } });
     } else if (gesture.kind === 'segment-trim') {
-      letClicksThrough();
+      letClicksThrough(TRIM_PASS_THROUGH_MS);
     }
     commitGesture(getScene(), gesture);
     endEdits?.(true);

@@ -224,7 +224,8 @@ export function createTimelineInteractions(
     pressPlayhead(event: MouseEvent) {
       event.preventDefault();
       // Opens the context menu of the block below, because its event follows the press.
-      if (!isDragPress(event) || gestures.isSuppressed()) return gestures.letClicksThrough();
+      if (!isDragPress(event)) return gestures.letClicksThrough();
+      if (gestures.isSuppressed()) return;
       gestures.begin({ kind: 'scrub', operationId: startEditorPerformanceOperation('scrub') }, pointOf(event));
     },
   };
