@@ -63,7 +63,7 @@ await scenario('first-run', async (machine) => {
 
     const again = await lumarek.restarted();
     const steps = await again.window('/permissions');
-    await steps.click(button('Continue'));
+    // The step with the permissions continues by itself, because all are granted.
     await steps.waitFor(button('Not now'));
     await steps.click(button('Continue'));
     await page.getByRole('link', { name: 'Mailbox' }).waitFor();
@@ -73,7 +73,8 @@ await scenario('first-run', async (machine) => {
     await changeSystemSetting('Turn off the Screenshot shortcuts');
     await steps.click(button('Start using Lumarek'));
     await (await again.window('/dock')).waitUntilShown();
-    assert.ok(again.desktop.state.shortcuts.includes('Command+Shift+4'));
+    const hasNewKeys = () => again.desktop.state.shortcuts.includes('Command+Shift+4');
+    await again.desktop.until('the Command shortcuts', hasNewKeys);
     assert.equal(again.desktop.state.application.opensAtLogin, true);
     await again.quit();
 

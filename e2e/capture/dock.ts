@@ -50,7 +50,7 @@ await scenario(
 
     await dock.crash();
     await desktop.until('the dead dock to go', () => !dock.record.isShown);
-    assert.ok(!desktop.state.shortcuts.includes('Alt+Shift+5'));
+    await desktop.until('the key of its menu to go', () => !desktop.state.shortcuts.includes('Alt+Shift+5'));
     await desktop.pressShortcut('Alt+Shift+1');
     await desktop.until('the dock to come back to life', isInView);
     await desktop.pressShortcut('Alt+Shift+5');
@@ -82,7 +82,7 @@ await scenario(
     assert.ok(overlay.record.isShown);
     await dock.crash();
     await desktop.until('the selection to go with its dock', () => !overlay.record.isShown);
-    assert.ok(!desktop.state.shortcuts.includes('Alt+1'));
+    await desktop.until('the key of the stored area to go', () => !desktop.state.shortcuts.includes('Alt+1'));
     await desktop.pressShortcut('Alt+Shift+1');
     await dock.waitUntilShown();
   },

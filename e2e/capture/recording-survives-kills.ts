@@ -36,7 +36,6 @@ async function waitForDock({ desktop }: Lumarek): Promise<RemoteWindow> {
 
 async function reopenDock(lumarek: Lumarek): Promise<RemoteWindow> {
   const { desktop } = lumarek;
-  await desktop.until('the shortcut', () => desktop.state.shortcuts.includes(SHOW_DOCK));
   await desktop.pressShortcut(SHOW_DOCK);
   return waitForDock(lumarek);
 }

@@ -198,7 +198,9 @@ await scenario(
 
     const [pictures, edits] = [path.join(machine.home, 'Desktop'), path.join(machine.userData, 'capture-manifests')];
     mkdirSync(edits, { recursive: true });
-    await onSmallDisk(pictures, 16, () => onSmallDisk(edits, 1, () => editOnFullDisk(lumarek, pictures, edits)));
+    // Both disks have room for the desktop's wallpaper, which is stored with the edits. Without it, two writes at the
+    // same time could fill the disk before the scenario does.
+    await onSmallDisk(pictures, 16, () => onSmallDisk(edits, 16, () => editOnFullDisk(lumarek, pictures, edits)));
   },
   { displays: ['1280x800'] },
 );

@@ -82,7 +82,7 @@ async function signIn(lumarek: Lumarek): Promise<void> {
     await window.waitUntilClosed();
   });
   const onboarding = await lumarek.window('/permissions');
-  await onboarding.click(button('Continue'));
+  // The step with the permissions continues by itself, because all are granted.
   await onboarding.click(button('Not now'));
   await onboarding.click(button('Start using Lumarek'));
 }

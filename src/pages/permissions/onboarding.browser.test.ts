@@ -78,6 +78,17 @@ test('a camera that refuses to open is not granted, whatever the system says, un
   expect(state().step).toBe('shortcut-choice');
 });
 
+test('Continue waits until the window knows whether it goes on by itself, and comes back if that fails', async () => {
+  const verified = Promise.withResolvers<PermissionStatuses>();
+  const { main, onboarding, state } = await open('none', { permissionsVerifyMedia: () => verified.promise });
+  expect(state()).toMatchObject({ step: 'permissions', statuses: GRANTED, busy: true });
+  await onboarding.continueFromPermissions();
+  expect(main.callsOf('permissionsContinue')).toEqual([]);
+  verified.reject(new Error('broken'));
+  await passMs();
+  expect(state()).toMatchObject({ step: 'permissions', busy: false });
+});
+
 test('a machine without a camera gets through', async () => {
   cameraFailure = 'NotFoundError';
   const { main, state } = await open('prompt');

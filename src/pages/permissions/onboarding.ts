@@ -70,7 +70,8 @@ export class Onboarding {
     // Checks the shortcuts when the user returns from the system settings.
     addEventListener('focus', checkConflicts);
     void refresh();
-    ignoreFailure(this.resume());
+    // Disables "Continue" meanwhile. The next step has a "Continue" too, which could get the click.
+    void this.whileBusy(() => this.resume());
     return () => {
       clearInterval(timer);
       unsubscribe();

@@ -245,11 +245,13 @@ export class RemoteDesktop {
     );
   }
 
+  /** Presses a global shortcut once the application has registered it. */
   async pressShortcut(accelerator: string): Promise<void> {
-    const { shortcuts } = this.state;
-    if (!shortcuts.includes(accelerator)) {
-      throw new FatalError(`No shortcut "${accelerator}" is registered, only: ${shortcuts.join(', ')}.`);
-    }
+    await this.until(`the shortcut "${accelerator}"`, () => {
+      const { shortcuts } = this.state;
+      if (!shortcuts.includes(accelerator)) throw new Error(`Registered are: ${shortcuts.join(', ') || 'none'}.`);
+      return true;
+    });
     await this.call('pressShortcut', accelerator);
   }
 
