@@ -2,11 +2,18 @@ import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { BoundingBoxChrome, type BoundingBoxChromeProps } from './bounding-box-chrome';
 
-async function showBox(props: Partial<BoundingBoxChromeProps>, height = 100) {
+async function showBox(props: Partial<BoundingBoxChromeProps>, height = 100, handleReach = 0) {
   const pressed: string[] = [];
   await render(
     <div
-      style={{ position: 'absolute', top: 100, left: 100, width: 200, height }}
+      style={{
+        position: 'absolute',
+        top: 100,
+        left: 100,
+        width: 200,
+        height,
+        ['--handle-reach' as string]: `${handleReach}px`,
+      }}
       onPointerDown={({ target }) => pressed.push(`item ${(target as Element).hasAttribute('data-overlay-handle')}`)}
     >
       <BoundingBoxChrome
@@ -46,10 +53,26 @@ test.each([12, 14, 20, 30])(
   },
 );
 
-test('the end of a box over one line of text changes only its width', async () => {
-  const pressAt = await showBox({}, 8);
+test.each([0, 10])('the end of a low box with handles enlarged by %d pixels changes only its width', async (reach) => {
+  const pressAt = await showBox({}, 8, reach);
   expect([3, 4, 5].map((y) => pressAt(299, 100 + y)[0])).toEqual(['e', 'e', 'e']);
-  expect([pressAt(301, 98)[0], pressAt(301, 110)[0]]).toEqual(['ne', 'se']);
+  expect([pressAt(301, 99 - reach)[0], pressAt(301, 109 + reach)[0]]).toEqual(['ne', 'se']);
+});
+
+test.each([6, 10])('handles enlarged by %d pixels keep the corners clear of the edges', async (reach) => {
+  const pressAt = await showBox({}, 100, reach);
+  const end = 3 + reach;
+  const corner = [
+    [0, 0],
+    [end, 0],
+    [0, end],
+    [end, end],
+    [-end, -end],
+  ] as const;
+  expect(corner.map(([x, y]) => pressAt(100 + x, 100 + y)[0])).toEqual(corner.map(() => 'nw'));
+  expect(corner.map(([x, y]) => pressAt(299 - x, 199 - y)[0])).toEqual(corner.map(() => 'se'));
+  expect([pressAt(200, 100 - end)[0], pressAt(300 + end - 1, 150)[0]]).toEqual(['n', 'e']);
+  expect(pressAt(200, 150)).toEqual(['item false']);
 });
 
 test('handles out of use let the press through', async () => {
