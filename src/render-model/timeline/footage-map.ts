@@ -57,10 +57,10 @@ export function createFootageMap<Time extends number>(stretches: readonly (reado
   let played = 0;
   const placed = stretches.map((pieces) => {
     const startTime: FootageTime = played;
-    const placedPieces = pieces.map((piece) => {
+    const placedPieces = pieces.map(({ startTime, endTime }) => {
       const from = played;
-      played += piece.endTime - piece.startTime;
-      return { ...piece, from, to: played };
+      played += endTime - startTime;
+      return { startTime, endTime, from, to: played };
     });
     return { stretch: { startTime, endTime: played as FootageTime }, pieces: placedPieces };
   });

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import {
-  findHostSpanForInterval,
   findOverlayOverlapRanges,
-  getSegmentSpansBetweenFillers,
   getSourceSpansBetweenFillers,
   mergeTimelineRanges,
   type Span,
@@ -17,24 +15,14 @@ const parse = (text: string) =>
 const print = (spans: Span[]) => spans.map(({ startTime, endTime }) => `${startTime}-${endTime}`).join(' ');
 
 test.each([
-  ['5-9 0-5 9-12', null, '0-12', '0-12'],
-  ['0-5 5-9 9-12', 2, '0-5 5-12', '0-5 5-12'],
-  ['0-5 5-9 9-12', 0, '0-12', '0-5 5-12'],
-  ['0-5 4-8', null, '0-5 4-8', '0-8'],
-  ['0-5 6-6.00005', null, '0-5', '0-5'],
-])('segments %s with a card of %s s after the first', (segments, duration, inRecording, inVideo) => {
+  ['5-9 0-5 9-12', null, '0-12'],
+  ['0-5 5-9 9-12', 2, '0-5 5-12'],
+  ['0-5 5-9 9-12', 0, '0-12'],
+  ['0-5 4-8', null, '0-5 4-8'],
+  ['0-5 6-6.00005', null, '0-5'],
+])('segments %s with a card of %s s after the first', (segments, duration, spans) => {
   const cards = duration === null ? [] : [{ sequenceIndex: 1, duration }];
-  expect(print(getSourceSpansBetweenFillers(parse(segments), cards))).toBe(inRecording);
-  expect(print(getSegmentSpansBetweenFillers(parse(segments), cards))).toBe(inVideo);
-});
-
-test.each([
-  ['0-5 5-10', 5, 5, '0-5'],
-  ['0-5 6-7', 4.9, 5.9, '0-5'],
-  ['0-5 6-10', 5.4, 5.6, '6-10'],
-  ['0-4 6-10', 4.9, 5.1, '0-4'],
-])('of %s, %d to %d is hosted by %s', (spans, start, end, host) => {
-  expect(findHostSpanForInterval(parse(spans), start, end)?.id).toBe(host);
+  expect(print(getSourceSpansBetweenFillers(parse(segments), cards))).toBe(spans);
 });
 
 test.each([

@@ -34,42 +34,6 @@ export function getSourceSpansBetweenFillers(
   return spans.filter(hasLength);
 }
 
-/** Returns the parts of the video track without gaps and title cards. */
-export function getSegmentSpansBetweenFillers(
-  segments: readonly VideoSegment[],
-  cards: readonly SlotCard[],
-): Span<VideoTime>[] {
-  const cardSlots = new Set(cards.map((card) => card.sequenceIndex));
-  const spans: Span<VideoTime>[] = [];
-  sortByStartTime(segments).forEach(({ startTime, endTime }, slot) => {
-    const open = spans.at(-1);
-    if (open && !cardSlots.has(slot) && startTime <= open.endTime + TOLERANCE_SECONDS) {
-      open.endTime = Math.max(open.endTime, endTime);
-    } else {
-      spans.push({ startTime, endTime });
-    }
-  });
-  return spans.filter(hasLength);
-}
-
-/**
- * Finds the span for an interval: the one with the interval's middle, or else one that overlaps it, or else the
- * nearest.
- */
-export function findHostSpanForInterval<Host extends Span>(
-  spans: readonly Host[],
-  start: number,
-  end: number,
-): Host | null {
-  const middle = start + (end - start) / 2;
-  const distance = (span: Span) => Math.abs((span.startTime + span.endTime) / 2 - middle);
-  return (
-    spans.find((span) => middle >= span.startTime - TOLERANCE_SECONDS && middle <= span.endTime + TOLERANCE_SECONDS) ??
-    spans.find((span) => end > span.startTime + TOLERANCE_SECONDS && start < span.endTime - TOLERANCE_SECONDS) ??
-    spans.reduce<Host | null>((best, span) => (best && distance(best) <= distance(span) ? best : span), null)
-  );
-}
-
 /**
  * Returns the ranges in which several overlays are visible at once, sorted by time. Overlays that only touch don't
  * count.

@@ -57,22 +57,23 @@ describe('zooms', () => {
 });
 
 describe('overlays', () => {
-  test.each<[string, Range[], number, Range[]]>([
+  const SCRAP_AT_END: Range[] = [
+    [0, 5],
+    [8, 8.5],
+  ];
+  const CUT_EACH_SECOND = Array.from({ length: 6 }, (_, index): Range => [3 * index, 3 * index + 1]);
+
+  test.each<[string, Range[], number, Range[], cardSlot?: number]>([
     ['a short video gets the shortest', [[0, 4]], 1, [[1, 2]]],
     ['the length follows the footage', [[0, 10]], 1, [[1, 3.2]]],
     ['near the end it starts earlier', [[0, 10]], 9.5, [[8.4, 10]]],
-    [
-      'a scrap of footage passes it on, round to the start',
-      [
-        [0, 5],
-        [8, 8.5],
-      ],
-      8.2,
-      [[0, 1]],
-    ],
+    ['it starts before a cut if little footage follows', SCRAP_AT_END, 8.2, [[4.5, 8.5]]],
+    ['it goes on over cuts', CUT_EACH_SECOND, 3.5, [[3.5, 6.82]]],
+    ['a scrap of footage behind a title card passes it on, round to the start', SCRAP_AT_END, 8.2, [[0, 1]], 1],
     ['without room there is none', [[0, 0.5]], 0, []],
-  ])('%s', (_what, footage, playhead, expected) => {
-    const { overlays, transport, project } = createSampleEditor(footage);
+  ])('%s', (_what, footage, playhead, expected, cardSlot) => {
+    const { overlays, transport, project, addCard } = createSampleEditor(footage);
+    if (cardSlot !== undefined) addCard(cardSlot);
     transport.seek(playhead);
     overlays.blur.addAtPlayhead();
     expect(rangesOf(project().blurOverlays)).toEqual(expected);
@@ -494,32 +495,43 @@ describe('overlays', () => {
     expect(project().textOverlays[0]!.width).toBeLessThan(text.width / 2);
   });
 
-  test.each<[string, Range[], Range[]]>([
+  test.each<[string, Range[], Range[], cardSlots?: number[]]>([
     ['shrinks with its clip', [[0, 8]], [[4, 8]]],
     ['goes when less than a second of its footage is left', [[0, 4.9]], []],
     [
-      'keeps its longest part when a sentence is deleted',
+      'goes on over the cut when a sentence is deleted',
       [
         [0, 5],
         [7, 20],
       ],
-      [[7, 10]],
+      [[4, 10]],
     ],
     [
-      'keeps a second when only shorter parts are left, and passes over footage without room for that',
+      'ends before the cut when its last sentence is deleted',
+      [
+        [0, 8],
+        [12, 20],
+      ],
+      [[4, 8]],
+    ],
+    [
+      'keeps a second when title cards leave only shorter parts, and passes over footage without room for that',
       [
         [3.5, 4.4],
         [6.5, 7.2],
         [9.5, 20],
       ],
       [[9.5, 10.5]],
+      [1, 2],
     ],
-  ])('a picture %s', (_what, footage, expected) => {
+  ])('a picture %s', (_what, footage, expected, cardSlots = []) => {
     const { overlays, project, editor } = createSampleEditor();
     overlays.image.addAtPlayhead();
     overlays.image.update(project().imageOverlays[0]!.id, span(4, 10));
-    const { videoSegments } = createSampleEditor(footage).project();
-    editor.edit((document) => ({ ...document, videoSegments }));
+    const edited = createSampleEditor(footage);
+    for (const slot of cardSlots) edited.addCard(slot);
+    const { videoSegments, fillerBlocks } = edited.project();
+    editor.edit((document) => ({ ...document, videoSegments, fillerBlocks }));
     expect(rangesOf(project().imageOverlays)).toEqual(expected);
   });
 
@@ -612,7 +624,7 @@ describe('on a cut where footage was removed', () => {
     const { cards, overlays, transport, project, editor } = sample;
     transport.seek(time);
     overlays.text.addAtPlayhead();
-    expect(rangesOf(project().textOverlays)).toEqual([[9, 11.2]]);
+    expect(rangesOf(project().textOverlays)).toEqual([[9, 12.3]]);
     expect(editor.getSelection().selectedSegmentId).toBe('b');
     transport.seek(time);
     cards.addAtPlayhead();

@@ -14,6 +14,7 @@ import {
   applyCropToCanvasReferenceDimensions,
   resolveCanvasReferenceDimensions,
 } from '#render-model/frame/canvas-reference';
+import { createFootageMap, divideIntoStretches, type FootageMap } from '#render-model/timeline/footage-map';
 import { getSegmentSourceIndex, sortByStartTime } from '#render-model/timeline/segment-sources';
 import { createTimeMaps, type TimeMaps } from '#render-model/timeline/time-maps';
 import { getSegmentSourceTimelineRange, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
@@ -43,6 +44,12 @@ export function derive<const Key extends keyof RecordingProjectState, Result>(
 
 export const getTimeMaps = (document: Pick<RecordingProjectState, 'videoSegments' | 'fillerBlocks'>): TimeMaps =>
   createTimeMaps(document.videoSegments, document.fillerBlocks);
+
+/** Counts the footage that texts, images and blurs can cover. Title cards are its only borders. */
+export const getVideoFootage = derive(['videoSegments', 'fillerBlocks'], (pieces): FootageMap<VideoTime> => {
+  const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
+  return createFootageMap(divideIntoStretches(sortedSegments, validFillerBlocks, (segment) => segment));
+});
 
 /** Returns the time of the footage that plays next. At the end of a segment, that is the start of the next one. */
 export function skipCut(document: Pick<RecordingProjectState, 'videoSegments' | 'fillerBlocks'>, time: VideoTime) {

@@ -4,7 +4,7 @@ import { keepBlurStrength } from './blur-strength';
 import { changeCardSlots } from './card-edits';
 import { getCameraSettings, getClipDimensions, getReferenceVideoDimensions } from './derived';
 import { fitOverlays } from './overlay-frames';
-import { keepOverlaysInSpans } from './overlay-places';
+import { keepOverlaysInFootage } from './overlay-places';
 import { idsOf, keepEntries, keepMembers, merge, uniteSpans } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
 import { getTrimBaseline } from './segment-edits';
@@ -62,7 +62,7 @@ const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['videoSegments', 'fillerBlocks', 'voiceoverSegments'], keepCamerasWithVoiceovers],
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
   [['videoSegments', 'fillerBlocks', 'zoomPoints'], keepZoomsInFootage],
-  [['videoSegments', 'fillerBlocks'], keepOverlaysInSpans],
+  [['videoSegments', 'fillerBlocks'], keepOverlaysInFootage],
   // Runs only once the clips are measured. `sourceVideoDimensions`, the size of the displayed video, is known earlier
   // and would move texts on other clips.
   [['textOverlays', 'imageOverlays', 'videoSegments', 'cropRegion', 'sourceDimensions'], fitOverlays],

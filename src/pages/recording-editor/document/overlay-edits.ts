@@ -7,16 +7,11 @@ import { difference } from '#render-model/base/vectors';
 import { changeFrame, fitImageOverlay, isSameShape, resizeInPlace } from '#render-model/overlays/overlay-frame';
 import { fitTextOverlay } from '#render-model/text/text-overlay-geometry';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
-import {
-  findHostSpanForInterval,
-  findOverlayOverlapRanges,
-  getSegmentSpansBetweenFillers,
-  type Span,
-} from '#render-model/timeline/timeline-spans';
-import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { findOverlayOverlapRanges, type Span } from '#render-model/timeline/timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
 import { chooseCellSize, keepBlurStrength, USUAL_CELL_PX } from './blur-strength';
-import { derive, skipCut } from './derived';
+import { getVideoFootage } from './derived';
 import { fitToOwnFrame, getFrameAspect, getFrameDimensions, UNKNOWN_FRAME } from './overlay-frames';
 import { changeById, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
@@ -99,37 +94,34 @@ export const changeOverlays = (
 const changeOverlay = (document: Project, kind: OverlayKind, id: string, change: (item: Overlay) => Overlay | null) =>
   withOverlays(document, kind, changeById(getOverlays(document, kind), id, change));
 
-/** Returns the spans of the video without gaps and title cards. Each text or image must fit into one of them. */
-export const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoSegments, fillerBlocks }) =>
-  getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
-);
-
 /**
- * Returns the first span with less than two overlays. Searches from the playhead to the end, and then from the start.
+ * Returns the first span with less than two overlays. It may contain cuts, but no title card. Searches from the playhead
+ * to the end, and then from the start.
  */
 function findFreeWindow(document: Project, time: VideoTime): Span<VideoTime> | null {
-  const playhead = skipCut(document, clamp(time, 0, document.duration - END_MARGIN_SECONDS));
-  const spans = getVideoSpans(document);
-  // Takes the last span that contains the playhead. At a title card there are two, and the preview shows the later one.
-  const own = spans.findLastIndex(
-    ({ startTime, endTime }) =>
-      playhead >= startTime - TIME_TOLERANCE_SECONDS && playhead <= endTime + TIME_TOLERANCE_SECONDS,
-  );
-  const host = spans[own] ?? findHostSpanForInterval(spans, playhead, playhead);
-  if (!host) return null;
-  const hostSeconds = host.endTime - host.startTime;
-  const shortest = clamp(0.16 * hostSeconds, SHORTEST_OVERLAY_SECONDS, 2);
-  const desired = clamp(0.22 * hostSeconds, shortest, 5);
+  const footage = getVideoFootage(document);
+  const { stretches } = footage;
+  const playhead = footage.toFootage(clamp(time, 0, document.duration - END_MARGIN_SECONDS));
+  // A playhead at a title card belongs to the footage after it, which the preview shows.
+  const following = stretches.findIndex(({ endTime }) => playhead < endTime - TIME_TOLERANCE_SECONDS);
+  const own = stretches.at(following);
+  if (!own) return null;
+  const ownSeconds = own.endTime - own.startTime;
+  const shortest = clamp(0.16 * ownSeconds, SHORTEST_OVERLAY_SECONDS, 2);
+  const desired = clamp(0.22 * ownSeconds, shortest, 5);
   const { blurOverlays: blur, imageOverlays: image, textOverlays: text } = document;
-  const blocked = findOverlayOverlapRanges({ blur, image, text });
+  const blocked = findOverlayOverlapRanges({ blur, image, text }).flatMap(footage.findParts);
 
-  const first = Math.max(0, own);
-  for (const span of [...spans.slice(first), ...spans.slice(0, first)]) {
-    let startTime = span === spans[own] ? clamp(playhead, span.startTime, span.endTime - shortest) : span.startTime;
-    const spanEnd = { startTime: span.endTime, endTime: span.endTime };
-    for (const obstacle of [...blocked.filter((range) => spansOverlap(range, span)), spanEnd]) {
+  const first = stretches.indexOf(own);
+  for (const stretch of [...stretches.slice(first), ...stretches.slice(0, first)]) {
+    let startTime =
+      stretch === own ? clamp(playhead, stretch.startTime, stretch.endTime - shortest) : stretch.startTime;
+    const stretchEnd = { startTime: stretch.endTime, endTime: stretch.endTime };
+    for (const obstacle of [...blocked.filter((part) => part.stretch === stretch), stretchEnd]) {
       const room = obstacle.startTime - startTime;
-      if (room >= shortest - TIME_TOLERANCE_SECONDS) return { startTime, endTime: startTime + Math.min(desired, room) };
+      if (room >= shortest - TIME_TOLERANCE_SECONDS) {
+        return footage.toTime({ startTime, endTime: startTime + Math.min(desired, room) });
+      }
       startTime = Math.max(startTime, obstacle.endTime);
     }
   }

@@ -2,14 +2,15 @@
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, Overlay } from '#contracts/project/overlays';
 import { clamp } from '#render-model/base/numbers';
+import type { FootageMap, FootagePart } from '#render-model/timeline/footage-map';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
-import { derive, getTimeMaps } from './derived';
-import { changeOverlays, getVideoSpans, SHORTEST_OVERLAY_SECONDS } from './overlay-edits';
+import { getVideoFootage } from './derived';
+import { changeOverlays, SHORTEST_OVERLAY_SECONDS } from './overlay-edits';
 import { changeEach, isSameList, isSameSpan, isSameTime, shiftSpan } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 
-const commonPart = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => ({
+const commonPart = <Time extends number>(a: Span<Time>, b: Span<Time>) => ({
   startTime: Math.max(a.startTime, b.startTime),
   endTime: Math.min(a.endTime, b.endTime),
 });
@@ -58,32 +59,21 @@ export const moveBlurs = <Footage extends Span<VideoTime>>(
 
 const getSeconds = ({ startTime, endTime }: Span): number => endTime - startTime;
 
-/** A part of an overlay, with the span of the video that holds it. */
-interface OverlayPart extends Span<VideoTime> {
-  span: Span<VideoTime>;
-}
-
 /** Shortens an overlay to its longest part, but to no less than the shortest allowed length. */
-function keepLongestPart(overlay: Overlay, parts: readonly OverlayPart[]): Overlay | null {
+function keepLongestPart(
+  overlay: Overlay,
+  footage: FootageMap<VideoTime>,
+  parts: readonly FootagePart[],
+): Overlay | null {
   const [longest] = parts
-    .filter(({ span }) => getSeconds(span) >= SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS)
+    .filter(({ stretch }) => getSeconds(stretch) >= SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS)
     .sort((a, b) => getSeconds(b) - getSeconds(a));
   if (!longest) return null;
-  const { span } = longest;
+  const { stretch } = longest;
   const seconds = Math.max(SHORTEST_OVERLAY_SECONDS, getSeconds(longest));
-  const startTime = Math.max(span.startTime, Math.min(longest.startTime, span.endTime - seconds));
-  const range = { startTime, endTime: Math.min(startTime + seconds, span.endTime) };
+  const startTime = clamp(longest.startTime, stretch.startTime, stretch.endTime - seconds);
+  const range = footage.toTime({ startTime, endTime: startTime + seconds });
   return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
-}
-
-/** Returns the part of each span that plays between two moments, which are counted in seconds of footage. */
-function findFootage(spans: readonly Span<VideoTime>[], from: number, to: number): OverlayPart[] {
-  let played = 0;
-  return spans.map((span) => {
-    const toVideoTime = span.startTime - played;
-    played += getSeconds(span);
-    return { span, ...commonPart(span, { startTime: from + toVideoTime, endTime: to + toVideoTime }) };
-  });
 }
 
 /**
@@ -91,49 +81,40 @@ function findFootage(spans: readonly Span<VideoTime>[], from: number, to: number
  * well.
  */
 export function keepOverlayTimes(document: Project, previous: Project): Project {
-  const [spansBefore, spans] = [getVideoSpans(previous), getVideoSpans(document)];
-  const countFootage = (until: VideoTime) =>
-    spansBefore.reduce((sum, span) => sum + clamp(until - span.startTime, 0, getSeconds(span)), 0);
-  const keepTimes = (overlay: Overlay) =>
-    keepLongestPart(overlay, findFootage(spans, countFootage(overlay.startTime), countFootage(overlay.endTime)));
+  const [footageBefore, footage] = [getVideoFootage(previous), getVideoFootage(document)];
+  const keepTimes = (overlay: Overlay) => {
+    const [times] = footageBefore.findParts(overlay);
+    const parts = times ? footage.stretches.map((stretch) => ({ stretch, ...commonPart(times, stretch) })) : [];
+    return keepLongestPart(overlay, footage, parts);
+  };
   return changeOverlays(document, (overlays, kind) => (kind === 'blur' ? overlays : changeEach(overlays, keepTimes)));
 }
 
-/** Returns the cuts that contain title cards, each from the footage before the card to the footage after it. */
-const getCardCuts = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
-  const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
-  const slots = new Set(validFillerBlocks.map(({ sequenceIndex }) => sequenceIndex));
-  return sortedSegments.flatMap(({ startTime }, slot): Span<VideoTime>[] => {
-    const previous = sortedSegments[slot - 1];
-    return previous && slots.has(slot) ? [{ startTime: previous.endTime, endTime: startTime }] : [];
-  });
-});
-
-/** Divides a range at the cuts that have footage of the range on both sides. */
-function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly Span<VideoTime>[]): Span<VideoTime>[] {
-  const inside = cuts.flatMap((cut) =>
-    cut.startTime > startTime + TIME_TOLERANCE_SECONDS && cut.endTime < endTime - TIME_TOLERANCE_SECONDS
-      ? [cut.endTime]
-      : [],
-  );
-  return [startTime, ...inside].map((start, index) => ({ startTime: start, endTime: inside[index] ?? endTime }));
-}
-
 /**
- * Shortens texts and images to their footage, and to their longest part if a gap or title card divides them. Deletes
- * those of which less than the shortest allowed length is left. Blurred areas keep their times even without footage, so
- * that restored footage is hidden again.
+ * Shortens texts and images to their footage, and to their longest part if a title card divides them. Deletes those of
+ * which less than the shortest allowed length is left. Blurred areas keep their times even without footage, so that
+ * restored footage is hidden again.
  */
-export const keepOverlaysInSpans: Edit = (document) => {
-  const spans = getVideoSpans(document);
+export const keepOverlaysInFootage: Edit = (document) => {
+  const footage = getVideoFootage(document);
   const shorten = (overlay: Overlay): Overlay | null => {
-    const parts = spans
-      .filter((span) => spansOverlap(overlay, span))
-      .map((span) => ({ span, ...commonPart(overlay, span) }));
+    const parts = footage.findParts(overlay);
     const secondsLeft = parts.reduce((sum, part) => sum + getSeconds(part), 0);
-    return secondsLeft < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS ? null : keepLongestPart(overlay, parts);
+    return secondsLeft < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS
+      ? null
+      : keepLongestPart(overlay, footage, parts);
   };
-  const divide = (overlay: BlurOverlay) => divideAt(overlay, getCardCuts(document));
+  /** Divides a blurred area at title cards. Each part lasts until the next one, also over the gap beside the card. */
+  const divide = (overlay: BlurOverlay): Span<VideoTime>[] => {
+    const borders = footage
+      .findParts(overlay)
+      .slice(1)
+      .map((part) => footage.toTime(part).startTime);
+    return [overlay.startTime, ...borders].map((startTime, index) => ({
+      startTime,
+      endTime: borders[index] ?? overlay.endTime,
+    }));
+  };
   return changeOverlays(document, (overlays, kind) =>
     kind === 'blur' ? changeBlurs(document, divide) : changeEach(overlays, shorten),
   );

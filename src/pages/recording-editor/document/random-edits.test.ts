@@ -6,20 +6,21 @@ import {
   getSegmentSourceStartTime,
   sortByStartTime,
 } from '#render-model/timeline/segment-sources';
-import { getSegmentSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
+import type { Span } from '#render-model/timeline/timeline-spans';
 import { type EditorActions, getActions } from '../actions/editor-actions';
 import type { Editor } from '../editor/editor';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from '../session/testing/sample-work';
 import { createSessionBench } from '../session/testing/session-bench';
+import { dragOverlay } from '../timeline/gestures/drag-ranges';
 import { say, transcriptOf } from '../transcript/testing/transcripts';
 import { getTranscriptView } from '../transcript/text/derived-text';
 import { getTextRows, getViewWords } from '../transcript/text/transcript-view';
 import { getTranscriptActions } from '../transcript/transcript-actions';
 import { addVoiceover, findFreeStart, fitTake } from '../voiceover/place-take';
-import { getTimeMaps } from './derived';
+import { getTimeMaps, getVideoFootage } from './derived';
 import { pickPieces, STORED_PIECES } from './document-pieces';
 import { keepConsistent } from './keep-consistent';
-import { findById } from './pieces';
+import { findById, groupBy } from './pieces';
 import { createRecordingProject, type RecordingProjectState } from './recording-project';
 import { trimSegment } from './segment-edits';
 import { getConnectableCuts } from './segment-joins';
@@ -106,6 +107,16 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
     removeCard: () => cards.remove(cardId()),
     addLayer: () => cards.addLayer(cardId(), pick(['text', 'image'])),
     addOverlay: () => overlays[pick(['blur', 'text', 'image'] as const)].addAtPlayhead(),
+    dragText() {
+      const { blurOverlays: blur, imageOverlays: image, textOverlays: text } = project();
+      const original = pick(text);
+      if (!original) return;
+      const drag = { id: original.id, part: pick(['start', 'end', 'move'] as const), original };
+      overlays.text.update(
+        original.id,
+        dragOverlay(getVideoFootage(project()), { blur, image, text }, drag, below(20) - 10),
+      );
+    },
     mute: () => audio.toggleMute(segment().id),
     speak() {
       const span = fitTake(project(), range(findFreeStart(project(), time())));
@@ -144,10 +155,24 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
   };
 }
 
+/** Whether a time lies in a segment, and not in a gap. */
+const isShown = ({ videoSegments }: RecordingProjectState, time: number) =>
+  videoSegments.some(({ startTime, endTime }) => time >= startTime && time < endTime);
+
+/** Returns a function that counts the title cards before a time. */
+function createCardCounter(document: RecordingProjectState) {
+  const { sortedSegments, validFillerBlocks } = getTimeMaps(document);
+  return (time: number) => {
+    const slot = sortedSegments.findLastIndex(({ startTime }) => startTime <= time);
+    return validFillerBlocks.filter(({ sequenceIndex }) => sequenceIndex <= slot).length;
+  };
+}
+
 /** Returns the first rule that the project breaks. */
 function findBrokenRule(document: RecordingProjectState): string | undefined {
   const { videoSegments, cameraSegments, zoomPoints, fillerBlocks } = document;
   const maps = getTimeMaps(document);
+  const countCards = createCardCounter(document);
   const areApart = (items: readonly Span[]) =>
     sortByStartTime(items).every(
       ({ startTime, endTime }, at, all) => endTime > startTime && startTime >= (all[at - 1]?.endTime ?? 0) - SLACK,
@@ -179,10 +204,13 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
       ({ endTime }) => endTime <= document.duration + SLACK,
     ),
     'zooms lie apart, in footage': areApart(zoomPoints) && areWithin(zoomPoints, getFootageSpans(document)),
-    'overlays lie in footage': areWithin(
-      [...document.imageOverlays, ...document.textOverlays],
-      getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
-    ),
+    'texts and images begin and end in footage, on the same side of each title card': [
+      ...document.imageOverlays,
+      ...document.textOverlays,
+    ].every(({ startTime, endTime }) => {
+      const ends = [startTime + SLACK, endTime - SLACK];
+      return ends.every((time) => isShown(document, time)) && countCards(ends[0]!) === countCards(ends[1]!);
+    }),
     'every card plays, in a place of its own':
       maps.validFillerBlocks.length === fillerBlocks.length &&
       new Set(fillerBlocks.map((card) => `${card.sequenceIndex} ${card.sequenceOrder}`)).size === fillerBlocks.length,
@@ -246,23 +274,22 @@ function listTenths({ startTime, endTime }: Span): number[] {
   return [...Array.from({ length: Math.ceil((last - first) * 10) }, (_, tenth) => first + tenth / 10), last];
 }
 
-const getLongest = (parts: readonly number[][]) =>
-  Math.max(0, ...parts.map((times) => Math.max(...times) - Math.min(...times)));
-
 /**
- * Finds a text or image that an edit has deleted or put over other footage. After the move of a clip, overlays must keep
- * their times instead. If they are divided, they keep their longest part.
+ * Finds a text or image that an edit has deleted or put over other footage. It must go on over cuts, and keep its
+ * longest part if a title card divides it. After the move of a clip, texts and images must keep their times instead.
  */
 function findStrayOverlay(before: RecordingProjectState, after: RecordingProjectState, isMove: boolean) {
   const [old, now] = [before, after].map((document) => numberFootage(document, isMove ? 'play' : 'file'));
-  const stretches = getSegmentSpansBetweenFillers(after.videoSegments, after.fillerBlocks);
+  const inPlay = numberFootage(after, 'play');
+  const getLongest = (parts: readonly number[][]) =>
+    Math.max(0, ...parts.map((times) => inPlay.toNumber(Math.max(...times)) - inPlay.toNumber(Math.min(...times))));
   const overlaysAfter = [...after.textOverlays, ...after.imageOverlays];
 
   return [...before.textOverlays, ...before.imageOverlays].find((overlay) => {
-    const times = listTenths(overlay).flatMap((time) => now!.toTime(old!.toNumber(time)) ?? []);
-    const parts = stretches
-      .map(({ startTime, endTime }) => times.filter((time) => time >= startTime && time < endTime))
-      .filter(({ length }) => length > 0);
+    const times = listTenths(overlay)
+      .filter((time) => isShown(before, time))
+      .flatMap((time) => now!.toTime(old!.toNumber(time)) ?? []);
+    const parts = [...groupBy(times, createCardCounter(after)).values()];
     const longest = getLongest(parts);
     // Ignores overlays of less than a second, which the edit may delete or extend.
     if (longest < 1 - 3 * SLACK) return false;
@@ -270,7 +297,7 @@ function findStrayOverlay(before: RecordingProjectState, after: RecordingProject
     const left = findById(overlaysAfter, overlay.id);
     if (!left) return true;
     const isOverOther = listTenths(left).some((time) => {
-      const timeBefore = old!.toTime(now!.toNumber(time));
+      const timeBefore = isShown(after, time) ? old!.toTime(now!.toNumber(time)) : undefined;
       return timeBefore !== undefined && !covers(overlay, timeBefore);
     });
     const kept = parts.filter((part) => part.every((time) => covers(left, time)));
@@ -331,7 +358,9 @@ test.each(SEEDS)('random edits keep the project whole, and it opens as it was sa
     if (editor.getDocument() !== before) effective.add(name);
     const what = `after edit ${count}, ${name}`;
     expect(findBrokenRule(editor.getDocument()), what).toBeUndefined();
-    expect(findStrayOverlay(before, editor.getDocument(), name === 'move'), what).toBeUndefined();
+    if (name !== 'dragText') {
+      expect(findStrayOverlay(before, editor.getDocument(), name === 'move'), what).toBeUndefined();
+    }
     expect(showsBlurred(editor.getDocument()), what).toBe(false);
   }
   expect(effective.size).toBeGreaterThanOrEqual(edits.length - 3);

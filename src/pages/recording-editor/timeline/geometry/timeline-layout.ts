@@ -9,11 +9,7 @@ import {
   getSegmentSourceTimelineStartTime,
   sortByStartTime,
 } from '#render-model/timeline/segment-sources';
-import {
-  getSegmentSpansBetweenFillers,
-  getSourceSpansBetweenFillers,
-  type Span,
-} from '#render-model/timeline/timeline-spans';
+import { getSourceSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
 import type { ById } from '../../document/recording-project';
 
 /** Times that differ by less count as equal. */
@@ -53,7 +49,6 @@ export interface TimelineLayout {
   cards: PlacedCard[];
   effectiveDuration: number;
   recordingSpans: Span<RecordingTime>[];
-  videoSpans: Span<VideoTime>[];
 }
 
 export function buildTimelineLayout(
@@ -98,7 +93,6 @@ export function buildTimelineLayout(
     cards: slots.flat(),
     effectiveDuration: time,
     recordingSpans: getSourceSpansBetweenFillers(videoSegments, orderedCards),
-    videoSpans: getSegmentSpansBetweenFillers(videoSegments, orderedCards),
   };
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createFootageMap } from '#render-model/timeline/footage-map';
 import { rangesOf } from '../../testing/sample-editor';
 import { card, item, SWAPPED, scaleOf, span } from '../testing/sample-scale';
 import { dragOverlay, dragSegmentEdge, dragVoiceover, dragZoom, placeDroppedVoiceover } from './drag-ranges';
@@ -85,9 +86,21 @@ test.each([
   ['grows up to a title card', 'end', 30, [30, 50]],
   ['can be cut to a second', 'start', 30, [39, 40]],
 ] as const)('an overlay %s', (_name, part, by, to) => {
-  const scale = scaleOf([item('a', 0, 50), item('b', 50, 90)], { cards: [card(1, 10)] });
+  const footage = createFootageMap([[span(0, 50)], [span(50, 90)]]);
   const overlays = { blur: [item('blur', 5, 12)], image: [item('image', 8, 25)], text: [item('text', 30, 40)] };
-  expect(rangesOf([dragOverlay(scale, overlays, { id: 'text', part, original: span(30, 40) }, by)])).toEqual([to]);
+  expect(rangesOf([dragOverlay(footage, overlays, { id: 'text', part, original: span(30, 40) }, by)])).toEqual([to]);
+});
+
+test.each([
+  ['move', 3, [8, 72]],
+  ['move', 5, [70, 74]],
+  ['end', 1, [5, 10]],
+  ['end', 4, [5, 73]],
+  ['end', 30, [5, 80]],
+] as const)('an overlay beside a deleted minute, dragged by its %s part by %d, goes on behind it', (part, by, to) => {
+  const footage = createFootageMap([[span(0, 10), span(70, 90)]]);
+  const overlays = { blur: [item('blur', 80, 85)], image: [item('image', 80, 85)], text: [] };
+  expect(rangesOf([dragOverlay(footage, overlays, { id: 'text', part, original: span(5, 9) }, by)])).toEqual([to]);
 });
 
 test.each([
@@ -96,7 +109,7 @@ test.each([
   ['start', 4, [9, 40]],
   ['end', -4, [5, 26]],
 ] as const)('a blurred area that lies over a cut and beyond the end, dragged by its %s part by %d', (part, by, to) => {
-  const scale = scaleOf([item('a', 0, 10), item('b', 20, 30)]);
+  const footage = createFootageMap([[span(0, 10), span(20, 30)]]);
   const overlays = { blur: [item('blur', 5, 40)], image: [], text: [] };
-  expect(rangesOf([dragOverlay(scale, overlays, { id: 'blur', part, original: span(5, 40) }, by)])).toEqual([to]);
+  expect(rangesOf([dragOverlay(footage, overlays, { id: 'blur', part, original: span(5, 40) }, by)])).toEqual([to]);
 });

@@ -1,7 +1,9 @@
 /** Limits of dragged blocks. Each function returns the current range after the pointer has moved by `delta` seconds. */
+import type { VideoTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
+import type { FootageMap } from '#render-model/timeline/footage-map';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
-import { findHostSpanForInterval, findOverlayOverlapRanges, type Span } from '#render-model/timeline/timeline-spans';
+import { findOverlayOverlapRanges, type Span } from '#render-model/timeline/timeline-spans';
 import type { OverlayKind } from '../../document/overlay-edits';
 import { isSameTime } from '../../document/pieces';
 import { overlaps } from '../geometry/overlay-lanes';
@@ -162,34 +164,31 @@ export function placeDroppedVoiceover(
 }
 
 /**
- * Drags an overlay within its part of the video, but not to where two others already fill both lanes. Blurred areas may
- * cross cuts and reach beyond the footage, where they are invisible.
+ * Drags an overlay over cuts, but not over a title card, nor to where two others already fill both lanes. `delta` is in
+ * seconds of footage. Blurred areas may reach beyond the footage, where they are invisible.
  */
 export function dragOverlay(
-  scale: TimelineScale,
+  footage: FootageMap<VideoTime>,
   overlays: Record<OverlayKind, readonly Item[]>,
   { id, part, original }: RangeDrag,
   delta: number,
-): Span {
-  const { videoSpans } = scale.layout;
-  const covered = videoSpans.filter((span) => overlaps(span, original));
-  const host = covered[0]
-    ? { startTime: covered[0].startTime, endTime: covered.at(-1)!.endTime }
-    : findHostSpanForInterval(videoSpans, original.startTime, original.endTime);
-  if (!host) return original;
-  const shown = {
-    startTime: Math.max(original.startTime, host.startTime),
-    endTime: Math.min(original.endTime, host.endTime),
-  };
+): Span<VideoTime> {
+  const parts = footage.findParts(original);
+  const [first, last] = [parts[0], parts.at(-1)];
+  if (!first || !last) return original;
+  const shown = { startTime: first.startTime, endTime: last.endTime };
+  const bounds = { startTime: first.stretch.startTime, endTime: last.stretch.endTime };
   const others = (kind: OverlayKind) => overlays[kind].filter((overlay) => overlay.id !== id);
   const stacked = findOverlayOverlapRanges({ blur: others('blur'), image: others('image'), text: others('text') });
+  const free = limitToFreeRange(bounds, shown, stacked.flatMap(footage.findParts));
   const minimum = Math.min(shown.endTime - shown.startTime, MIN_OVERLAY_SECONDS);
-  const dragged = dragWithin(shown, part, delta, { ...limitToFreeRange(host, shown, stacked), minimum });
+  const dragged = dragWithin(shown, part, delta, { ...free, minimum });
+  const range = footage.toTime(dragged);
   // Keeps the stored end of a blur on the side that wasn't dragged. It may lie beyond the footage, where the blur waits
   // for trimmed parts to come back.
   return {
-    startTime: isSameTime(dragged.startTime, shown.startTime) ? original.startTime : dragged.startTime,
-    endTime: isSameTime(dragged.endTime, shown.endTime) ? original.endTime : dragged.endTime,
+    startTime: isSameTime(dragged.startTime, shown.startTime) ? original.startTime : range.startTime,
+    endTime: isSameTime(dragged.endTime, shown.endTime) ? original.endTime : range.endTime,
   };
 }
 

@@ -3,6 +3,7 @@ import { markEditorPerformanceOperation } from '#page-services/diagnostics/edito
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getActions } from '../../actions/editor-actions';
 import { LAST_MOMENT_SECONDS } from '../../actions/transport';
+import { getVideoFootage } from '../../document/derived';
 import { getShownBlurs } from '../../document/drawn-blurs';
 import { findFillerDropSlot, getSegmentDropTarget } from '../geometry/drop-targets';
 import { pixelsToSeconds, pixelsToShownSeconds } from '../geometry/timeline-scale';
@@ -42,8 +43,9 @@ function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span
     case 'overlay': {
       const [from, to] = [clientXToSeekTime(scene, gesture.startX), clientXToSeekTime(scene, x)];
       if (from === null || to === null) return gesture.live;
+      const footage = getVideoFootage(document);
       const overlays = { blur: getShownBlurs(document), image: imageOverlays, text: textOverlays };
-      return dragOverlay(scale, overlays, gesture, to - from);
+      return dragOverlay(footage, overlays, gesture, footage.toFootage(to) - footage.toFootage(from));
     }
   }
 }
