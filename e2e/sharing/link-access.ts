@@ -72,13 +72,14 @@ await scenario('link-access', async (machine) => {
   await lumarek.desktop.notification('Couldn’t change your shared links');
   assert.deepEqual(demo.viewers, ['ada@example.org']);
 
-  // Quits while the service is still busy with the first of two changes.
+  // Quits twice while the service is still busy with the first of two changes.
   library = await openLibrary(lumarek);
   holdAnswers();
   await manageAccess(library);
   for (const visibility of ['Public', 'Private']) await library.click(button(visibility));
   const quitting = lumarek.quit();
   await library.waitUntilClosed();
+  await lumarek.desktop.call('quit');
   answer();
   await quitting;
   assert.deepEqual([changes.length, demo.visibility], [7, 'private']);

@@ -219,6 +219,32 @@ test.each([
   cancelQuit();
 });
 
+test('another quit during the wait neither ends it nor starts one, also after one that was called off', async () => {
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  vi.spyOn(crashReportStore, 'markCleanExitSync').mockImplementation(note('mark the clean exit'));
+  recordings = new Promise(() => {});
+  vi.useFakeTimers();
+  app.asked.length = 0;
+  endWindows();
+  await vi.advanceTimersByTimeAsync(5000);
+  new BrowserWindow().destroy();
+  expect(appState.isAppQuitting).toBe(false);
+
+  for (let quit = 0; quit < 3; quit++) {
+    endWindows();
+    expect(events.at(-1)).toBe('stay');
+    await vi.advanceTimersByTimeAsync(3000);
+  }
+  expect(app.asked).toEqual([]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(app.asked).toEqual([['quit']]);
+  endWindows();
+  expect(events.at(-1)).toBe('close recovery');
+  cancelQuit();
+  vi.useRealTimers();
+  recordings = null;
+});
+
 test('a quit doesn’t wait for ever for a recorder that hangs, and the next one waits again', async () => {
   for (const window of BrowserWindow.getAllWindows()) window.destroy();
   vi.spyOn(crashReportStore, 'markCleanExitSync').mockImplementation(note('mark the clean exit'));

@@ -25,8 +25,11 @@ let restartKind: RestartKind | 'updating' | null = null;
 
 /** Longest time that a quit waits for recordings. The recorder needs some seconds to complete a long one. */
 const RECORDING_LIMIT_MS = 10_000;
-/** True once this quit has waited for unfinished work. It doesn't wait again for a recorder that hangs. */
-let hasWaitedForWork = false;
+/**
+ * The only wait of this quit for unfinished work, or null before it. Once over, it isn't repeated for a recorder that
+ * hangs.
+ */
+let finalWait: { isOver: boolean } | null = null;
 
 function reportQuit(): void {
   const { account } = services;
@@ -64,7 +67,7 @@ function prepareToQuit(): void {
   // Does nothing if the quit is already prepared, because the event repeats after an editor has closed.
   if (appState.isAppQuitting) return;
   appState.isAppQuitting = true;
-  hasWaitedForWork = false;
+  finalWait = null;
   attemptEach('quit', {
     'report the quit': reportQuit,
     'record the downloaded update': recordDownloadedUpdateForNextLaunch,
@@ -131,18 +134,8 @@ export function restart(kind: RestartKind): boolean {
   return true;
 }
 
-/** Continues the quit after an asynchronous step, unless a new window opens in the meantime. */
-async function quitAfter(work: Promise<unknown>): Promise<void> {
-  app.once('browser-window-created', cancelQuit);
-  await work;
-  app.off('browser-window-created', cancelQuit);
-  if (appState.isAppQuitting) app.quit();
-}
-
 /** Returns a promise for the end of work that would be lost if the application ended now, or null if there is none. */
 function finishWork(): Promise<unknown> | null {
-  if (hasWaitedForWork) return null;
-  hasWaitedForWork = true;
   void services.screenRecorder.finishAbandonedRecording();
   // The recorder may crash before its file is complete if it writes to the pipe of an application that has ended.
   const recordings = services.recordingsFolder.untilWritten();
@@ -153,12 +146,30 @@ function finishWork(): Promise<unknown> | null {
   return Promise.all([linkChanges, Promise.race([recordings, timeLimit])]);
 }
 
-/** Last step of a quit, when all windows are closed and the user can't cancel it any more. */
-function finishQuit(event: Event): void {
+/** Starts to wait for unfinished work, and quits again at its end unless this quit has been cancelled. */
+function startFinalWait(): { isOver: boolean } {
   const work = finishWork();
-  if (work) {
+  const wait = { isOver: work === null };
+  void work?.then(() => {
+    wait.isOver = true;
+    if (appState.isAppQuitting && wait === finalWait) app.quit();
+  });
+  return wait;
+}
+
+/** Cancels a quit that still waits for work, because the user has called up the application again. */
+function handleNewWindow(): void {
+  if (finalWait?.isOver === false) cancelQuit();
+}
+
+/**
+ * Last step of a quit, when all windows are closed. Another quit may get here while this one waits, for instance if the
+ * user quits again or logs out.
+ */
+function finishQuit(event: Event): void {
+  finalWait ??= startFinalWait();
+  if (!finalWait.isOver) {
     event.preventDefault();
-    void quitAfter(work);
     return;
   }
   if (restartKind === 'update') {
@@ -189,6 +200,7 @@ export function installQuitHandlers(): void {
   app.on('before-quit', prepareToQuit);
   autoUpdater.on('error', resumeAfterFailedUpdate);
   app.on('will-quit', finishQuit);
+  app.on('browser-window-created', handleNewWindow);
   app.on('window-all-closed', () => {
     if (appState.isAppQuitting || !isMac()) app.quit();
   });
