@@ -481,14 +481,15 @@ test('a share whose creation got no answer is still being cancelled until the se
   expect(world.service.records.shares).toEqual([]);
 });
 
-test('a job that can be retried keeps its video for a day after its failure', async () => {
+test('a job that can be retried keeps its video for a day after its failure, and until the next start', async () => {
   const world = await setUp();
-  const { start, reach } = world.launch();
+  const { manager, start, reach } = world.launch();
   world.when('/complete', () => shareFailure('CONFLICT'));
   const { jobId } = await reach(start(), 'failed');
   vi.setSystemTime(Date.now() + DAY_MS - 60_000);
   expect(world.launch().manager.listFoldersInUse()).toEqual([world.jobDirOf(jobId)]);
   vi.setSystemTime(Date.now() + 120_000);
+  expect(manager.listFoldersInUse()).toEqual([world.jobDirOf(jobId)]);
   expect(world.launch().manager.listJobs()).toEqual([]);
   await vi.waitFor(() => expect(existsSync(world.jobDirOf(jobId))).toBe(false));
 });

@@ -28,16 +28,12 @@ interface ShareJobManagerOptions extends ShareJobDependencies {
   broadcastUpdate(snapshot: ShareJobSnapshot): void;
 }
 
-function isPastRetention(job: ShareJobRecord): boolean {
-  const since = job.retryable ? (job.lastRetryableFailureAtIso ?? job.updatedAtIso) : job.createdAtIso;
-  return isTerminalShareJobStage(job.stage) && Date.parse(since) <= Date.now() - RETAINED_JOB_MAX_AGE_MS;
-}
-
 /** Publishes recordings as links. Methods don't wait for the network; the work continues in the background. */
 export class ShareJobManager {
   /** Running share jobs by id. */
   private readonly runs = new Map<string, ShareJobRun>();
   private readonly resumedOwners = new Set<string>();
+  private readonly startedAtMs = Date.now();
 
   constructor(private readonly options: ShareJobManagerOptions) {}
 
@@ -55,7 +51,7 @@ export class ShareJobManager {
     const { store, resolveExportPaths } = this.options;
     return store
       .listJobs()
-      .filter((job) => needsLocalFiles(job) && !isPastRetention(job))
+      .filter((job) => needsLocalFiles(job) && !this.isPastRetention(job))
       .map(({ jobId }) => resolveExportPaths(jobId).jobDir);
   }
 
@@ -113,7 +109,7 @@ export class ShareJobManager {
       // Assigns shares of older versions, which have no owner, to the first account that signs in.
       if (job.ownerId === null) store.saveJob({ ...job, ownerId });
       if ((job.ownerId ?? ownerId) === ownerId && !this.runs.has(job.jobId)) this.resumeJob(job.jobId);
-      if (isPastRetention(job) && !job.cancelRequested) {
+      if (this.isPastRetention(job) && !job.cancelRequested) {
         store.removeJob(job.jobId);
         void this.cleanupLocalFiles(job.jobId);
       }
@@ -228,6 +224,15 @@ export class ShareJobManager {
   /** Logs errors of storing shares. All other errors are handled by the share itself. */
   private inBackground(jobId: string, work: Promise<void>): void {
     work.catch((error) => console.error(`[share-job][${jobId}] could not be stored:`, error));
+  }
+
+  /**
+   * Whether a share had ended long before this start of the application. One that has failed since is kept, however
+   * long the application runs, because the library offers to retry it.
+   */
+  private isPastRetention(job: ShareJobRecord): boolean {
+    const since = job.retryable ? (job.lastRetryableFailureAtIso ?? job.updatedAtIso) : job.createdAtIso;
+    return isTerminalShareJobStage(job.stage) && Date.parse(since) <= this.startedAtMs - RETAINED_JOB_MAX_AGE_MS;
   }
 
   private isOwn = ({ ownerId }: ShareJobRecord) => ownerId !== null && ownerId === this.options.owner.getOwnerId();
