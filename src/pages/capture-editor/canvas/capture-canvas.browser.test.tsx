@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import type { ShapeKind } from '#contracts/project/capture-manifest';
 import { nextFrame } from '#page-services/testing/next-frame';
 import { findBrokenRows } from '#render-model/testing/canvas';
@@ -26,6 +27,13 @@ const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
 const near = (record: object) =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, expect.closeTo(value, 2)]));
 const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+/** Creates a diagonal stroke. */
+function strokeFrom(x: number, y: number): AnnotationDocument {
+  const points = [0, 0.05, 0.1].map((by) => ({ x: x + by, y: y + by, timestamp: 0 }));
+  const strokes = [{ id: 'stroke', color: '#FF0000', points, startedAt: 0, completedAt: 0 }];
+  return { version: 1, coordinateSpace: 'video-normalized', strokes };
+}
 
 function Stage({ editor }: { editor: CaptureEditorHandle }) {
   useCaptureKeyboard(editor);
@@ -114,6 +122,17 @@ test('what lies inside a frame can be pressed, and so can its empty middle', asy
   expect(pressed).toEqual(['blur', 'arrow', 'rectangle', 'circle']);
 });
 
+test('a selected drawing inside a frame is moved by its middle', async () => {
+  const { store, drag, click } = await openStage();
+  store.edit(addShapeOverlay('rectangle', { x: 0.1, y: 0.1, width: 0.6, height: 0.6 }, { renderScale: 1 }));
+  store.edit(addAnnotation(strokeFrom(0.3, 0.3)));
+  const { shapeOverlays } = store.getDocument();
+  await click([0.3, 0.3]);
+  await drag([0.38, 0.32], [0.48, 0.32]);
+  expect(store.getDocument().shapeOverlays).toBe(shapeOverlays);
+  expect(store.getDocument().annotations[0]!.data.strokes[0]!.points[0]).toMatchObject(near({ x: 0.4, y: 0.3 }));
+});
+
 test('a blur over one line of text can be pressed inside its frame', async () => {
   const { editor, store, click } = await openStage();
   const { height } = editor.view.getState().metrics!;
@@ -142,11 +161,7 @@ test('a press reaches what is drawn on top, or a handle of what is selected', as
     const ends = kind === 'arrow' && { start: { x, y }, end: { x: x + width, y: y + height } };
     store.edit(addShapeOverlay(kind, { x, y, width, height }, { renderScale: 1, ...ends }));
   };
-  const stroke = (x: number, y: number) => {
-    const points = [0, 0.05, 0.1].map((by) => ({ x: x + by, y: y + by, timestamp: 0 }));
-    const strokes = [{ id: 'stroke', color: '#FF0000', points, startedAt: 0, completedAt: 0 }];
-    store.edit(addAnnotation({ version: 1, coordinateSpace: 'video-normalized', strokes }));
-  };
+  const stroke = (x: number, y: number) => store.edit(addAnnotation(strokeFrom(x, y)));
   // Frames the picture, but lies a pixel inside its edges.
   shape('rectangle', 0.101, 0.102, 0.398, 0.596);
   shape('arrow', 0.15, 0.15);

@@ -79,12 +79,12 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
       .map(({ shape }) => <CaptureShapeInside key={`${shape.id}-inside`} {...propsOf(shape)} />);
   return (
     <div className={styles.host} data-layer-host data-interactive={interactive ? '' : undefined}>
+      {insidesOn()}
       {data.annotations
         .filter(({ id }) => selectedIds.has(id))
         .map((layer) => (
           <CaptureAnnotationBox key={layer.id} {...propsOf(layer)} />
         ))}
-      {insidesOn()}
       {levels.flatMap(({ images, blurs }, level) => [
         ...images.flatMap((layer) => [<CaptureImageLayer key={layer.id} {...propsOf(layer)} />, ...insidesOn(layer)]),
         ...blurs.flatMap((layer) => [
