@@ -11,13 +11,12 @@ import { addBlurOverlay, addImageOverlay, addShapeOverlay, addTextOverlay } from
 import { composeCaptureExport } from './output/compose-capture-export';
 import { openSample } from './testing/open-sample';
 import { sampleLaunch } from './testing/sample-launch';
-import { SAMPLE_SIZE } from './testing/sample-screenshot';
+import { SAMPLE_SIZE, widthOfPng } from './testing/sample-screenshot';
 
 vi.mock('./output/compose-capture-export', { spy: true });
 
 const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const widthOfPng = (png: Uint8Array) => new DataView(png.buffer, png.byteOffset).getUint32(16);
 
 async function openEditor(launch?: Partial<CaptureEditorLaunchData>) {
   await page.viewport(1300, 900);

@@ -68,6 +68,8 @@ export function createCaptureOutput(
     exported: null,
   });
   let lastComposed: { document: CaptureManifest; format: CaptureExportFormat; image: ComposedImage } | null = null;
+  /** Document at the last press on Copy. */
+  let copiedDocument = store.getDocument();
   let copyResetTimer: ReturnType<typeof setTimeout> | undefined;
 
   const isSaving = () => view.getState().isSaving;
@@ -87,14 +89,25 @@ export function createCaptureOutput(
     events.onImageSaved();
   }
 
+  /**
+   * Puts the picture of the last press on the clipboard. Starts again if the user has edited the document and pressed
+   * again in the meantime, perhaps to cover a password.
+   */
+  async function fillClipboard(): Promise<{ bytes: Uint8Array; document: CaptureManifest }> {
+    const document = copiedDocument;
+    const { bytes } = await composeOnce(document, 'png');
+    if (document !== copiedDocument) return fillClipboard();
+    const answer = await getPageBridge().captureEditorCopyToClipboard({ pngData: bytes });
+    if (document !== copiedDocument) return fillClipboard();
+    if (!answer.ok) throw new Error(answer.error);
+    return { bytes, document };
+  }
+
   async function writeCopy(): Promise<boolean> {
     clearTimeout(copyResetTimer);
     state.update({ copy: 'copying' });
     try {
-      const document = store.getDocument();
-      const { bytes } = await composeOnce(document, 'png');
-      const answer = await getPageBridge().captureEditorCopyToClipboard({ pngData: bytes });
-      if (!answer.ok) throw new Error(answer.error);
+      const { bytes, document } = await fillClipboard();
       trackEvent('capture_copied', { source: 'editor' });
       events.onCopied(bytes, document);
       events.onProjectSafe(document);
@@ -234,7 +247,9 @@ export function createCaptureOutput(
   return {
     state,
     copy() {
-      if (!isSaving() && state.getState().copy !== 'copying') events.onOutputStarted(writeCopy());
+      if (isSaving()) return;
+      copiedDocument = store.getDocument();
+      if (state.getState().copy !== 'copying') events.onOutputStarted(writeCopy());
     },
     /**
      * Saves a project with its layers. The PNG of a screenshot outside a project is replaced by the finished picture.

@@ -42,8 +42,7 @@ export function CopyButton({ editor, output }: OutputProps) {
           type="button"
           className={styles.copy}
           aria-label="Copy screenshot to clipboard"
-          // Uses `aria-disabled`, because a button with `disabled` would lose the keyboard focus at every copy.
-          aria-disabled={copy === 'copying'}
+          aria-busy={copy === 'copying'}
           disabled={isSaving}
           onClick={output.copy}
         >

@@ -8,6 +8,7 @@ import { buildInitialDocument } from '../document/initial-document';
 import { addBlurOverlay } from '../document/new-layers';
 import { createCaptureOutput } from '../output/capture-output';
 import { sampleLaunch } from '../testing/sample-launch';
+import { widthOfPng } from '../testing/sample-screenshot';
 import { createCaptureSession } from './capture-session';
 
 const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
@@ -354,6 +355,27 @@ test('the file gets the picture that was copied last', async () => {
   output.copy();
   await bridge.requestClose();
   expect(bridge.callsOf('saveCaptureImage')).toEqual(bridge.callsOf('captureEditorCopyToClipboard').slice(1));
+});
+
+test.each([
+  ['while the picture is composed', 0, [600]],
+  ['while it is written', 1, [300, 600]],
+])('a second Copy after an edit counts, also %s', async (_, writtenBefore, widths) => {
+  const { bridge, session, output } = await openWithOutput();
+  const written: number[] = [];
+  const answer = Promise.withResolvers<void>();
+  bridge.answers.captureEditorCopyToClipboard = async ({ pngData }) => {
+    written.push(widthOfPng(pngData));
+    await answer.promise;
+    return { ok: true };
+  };
+  output.copy();
+  await vi.waitFor(() => expect(written).toHaveLength(writtenBefore));
+  session.editor.changeExportSettings({ scale: 2 });
+  output.copy();
+  answer.resolve();
+  await vi.waitFor(() => expect(output.state.getState().copy).toBe('copied'));
+  expect(written).toEqual(widths);
 });
 
 test.each([

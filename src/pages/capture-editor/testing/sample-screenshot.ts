@@ -2,6 +2,8 @@ import type { OcrTextRegion } from '#contracts/capture/screenshot';
 
 export const SAMPLE_SIZE = { width: 1600, height: 1000 };
 
+export const widthOfPng = (png: Uint8Array): number => new DataView(png.buffer, png.byteOffset).getUint32(16);
+
 const lines: [text: string, x: number, baseline: number, font: string, color: string][] = [
   ['Harbour Books', 48, 150, '700 30px', '#1b1d22'],
   ['Overview', 64, 236, '500 26px', '#5b616e'],
