@@ -368,7 +368,7 @@ test('copying selected words by key comes before copying layers, and a failed co
   expect(button('Copied').query()).toBeNull();
 });
 
-test('"Copy all texts" leaves out what layers hide, also after the frame has changed', async () => {
+test('"Copy all texts" leaves out what layers hide or a crop cuts off, also after the frame has changed', async () => {
   const { bridge, editor, store } = await openStage();
   store.edit(addBlurOverlay({ x: 0.333, y: 0.55, width: 0.25, height: 0.06 }, 1));
   store.edit(addShapeOverlay('numbered', { x: 0.28, y: 0.46, width: 0.02, height: 0.03 }, { renderScale: 1 }));
@@ -378,11 +378,15 @@ test('"Copy all texts" leaves out what layers hide, also after the frame has cha
     id: store.getDocument().shapeOverlays[1]!.id,
     partial: { fillColor: '#000000' },
   });
+  store.edit(addTextOverlay);
+  const label = { text: 'High water at noon', fontSize: 32, positionX: 0.4, positionY: 0.48, backgroundEnabled: true };
+  editor.updateLayer({ kind: 'text', id: store.getDocument().textOverlays[0]!.id, partial: label });
+  editor.setCanvasCropRegion({ x: 0.25, y: 0, width: 0.75, height: 1 });
   editor.changeSettings({ video: { ...store.getDocument().settings.video, padding: 300 } });
   await button('Select text').click();
   await button('Copy all texts').click();
   const [[text]] = bridge.callsOf('copyTextToClipboard') as [[string]];
-  expect(text).toMatch(/3 March\nTide tables for the year\nCard\nSend reminder$/);
+  expect(text).toBe('Invoice 2041\nSent to ada@example.com on 3 March\nCard\nSend reminder');
 });
 
 test('what a blur hides is never seen, however long its first drawing takes', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { joinOcrText, mapTextRegions, pickRegions } from './text-regions';
 
 const PNG = { width: 1000, height: 1000 };
@@ -42,5 +43,7 @@ test('words that are cropped away are not offered, and one that is cut keeps its
 test('a word that a blur hides in part is not offered, and its neighbours on the next lines are', () => {
   const lines = [word('above', 0, 0.4), word('password', 0, 0.5), word('below', 0, 0.6), word('beside', 0.5, 0.5)];
   const blur = { x: 0.1, y: 0.48, width: 0.2, height: 0.14 };
-  expect(joinOcrText(mapTextRegions(lines, PNG, { x: 0, y: 0, ...PNG }, [blur]))).toBe('above\nbelow\nbeside');
+  expect(
+    joinOcrText(mapTextRegions(lines, PNG, { x: 0, y: 0, ...PNG }, { covers: [blur], area: FULL_CROP_REGION })),
+  ).toBe('above\nbelow\nbeside');
 });

@@ -1,11 +1,15 @@
 /** Recognised words on the screenshot: selecting them with a gesture, and joining them into text. */
-import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import type { OcrTextRegion } from '#contracts/capture/screenshot';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { clamp } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { isRightToLeft, orderFromLeft } from '#render-model/text/text-direction';
-import { clampPoint, mapRectBetweenRects, rectBetween, rectsTouch, rectToPixels } from '#shared/boxes/unit-geometry.ts';
+import { mapRectBetweenRects, rectBetween, rectsTouch, rectToPixels } from '#shared/boxes/unit-geometry.ts';
+import { listShownTexts } from '../document/framing';
+import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+import { resolveTextLayerBox } from '../geometry/text-geometry';
 
 export interface MappedTextRegion {
   /** Index in the result of the text recognition. Identifies the word in the selection. */
@@ -16,33 +20,58 @@ export interface MappedTextRegion {
   line: number | undefined;
 }
 
+interface Visibility {
+  covers: readonly Rectangle[];
+  area: Rectangle;
+}
+
 /**
  * Returns the layers that hide words. Their boxes are fractions of the canvas. Numbered markers are left out, because
  * they point at words.
  */
-export const listCovers = ({ blurOverlays, imageOverlays, shapeOverlays }: CaptureManifest): Rectangle[] => [
-  ...blurOverlays,
-  ...imageOverlays,
-  ...shapeOverlays.filter(({ kind, fillColor }) => fillColor && kind !== 'numbered'),
+const listCovers = (document: CaptureManifest, metrics: CaptureCanvasMetrics): Rectangle[] => [
+  ...document.blurOverlays,
+  ...document.imageOverlays,
+  ...document.shapeOverlays.filter(({ kind, fillColor }) => fillColor && kind !== 'numbered'),
+  ...listShownTexts(document)
+    .filter(({ backgroundEnabled }) => backgroundEnabled)
+    .map((text) => resolveTextLayerBox(text, metrics)),
 ];
 
 /** Whether a cover hides part of a word. One that only touches the word's upper or lower edge lies on the next line. */
 const hides = (cover: Rectangle, { y, height, ...word }: Rectangle): boolean =>
   rectsTouch(cover, { ...word, y: y + height / 4, height: height / 2 });
 
+/** Returns the part of a rectangle that lies inside an area. It has no size if there is none. */
+function clipRect({ x, y, width, height }: Rectangle, area: Rectangle): Rectangle {
+  const clip = (point: Point) => ({
+    x: clamp(point.x, area.x, area.x + area.width),
+    y: clamp(point.y, area.y, area.y + area.height),
+  });
+  return rectBetween(clip({ x, y }), clip({ x: x + width, y: y + height }));
+}
+
+/** Returns what hides words and the area in which they are visible, in fractions of the displayed screenshot. */
+export function resolveVisibility(document: CaptureManifest, metrics: CaptureCanvasMetrics): Visibility {
+  const toImage = (box: Rectangle) => mapRectBetweenRects(box, metrics.imageRect, FULL_CROP_REGION);
+  return {
+    covers: listCovers(document, metrics).map(toImage),
+    area: clipRect(toImage(document.canvasCropRegion ?? FULL_CROP_REGION), FULL_CROP_REGION),
+  };
+}
+
 /**
  * Maps words to the visible part of the screenshot. Words that are cropped away or covered are left out, and those that
- * the crop cuts stay complete. Covers are fractions of the displayed screenshot.
+ * a crop cuts stay complete.
  */
 export const mapTextRegions = (
   regions: readonly OcrTextRegion[],
   pngSize: Size,
   visible: Rectangle,
-  covers: readonly Rectangle[] = [],
+  { covers, area }: Visibility = { covers: [], area: FULL_CROP_REGION },
 ) =>
   regions.flatMap(({ text, bounds, line }, index): MappedTextRegion[] => {
-    const { x, y, width, height } = mapRectBetweenRects(rectToPixels(bounds, pngSize), visible, FULL_CROP_REGION);
-    const box = rectBetween(clampPoint({ x, y }), clampPoint({ x: x + width, y: y + height }));
+    const box = clipRect(mapRectBetweenRects(rectToPixels(bounds, pngSize), visible, FULL_CROP_REGION), area);
     return hasArea(box) && !covers.some((cover) => hides(cover, box)) ? [{ index, text, box, line }] : [];
   });
 

@@ -4,11 +4,9 @@ import type { OcrTextRegion } from '#contracts/capture/screenshot';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { logError } from '#page-services/diagnostics/error-log';
 import { copyTextToClipboard } from '#page-services/window/copy-text-to-clipboard';
-import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
-import { mapRectBetweenRects } from '#shared/boxes/unit-geometry.ts';
 import { isKeyForEditor } from '../controller/use-capture-keyboard';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
-import { joinOcrText, listCovers, type MappedTextRegion, mapTextRegions } from './text-regions';
+import { joinOcrText, type MappedTextRegion, mapTextRegions, resolveVisibility } from './text-regions';
 
 /** State of the "Select text" tool, for its overlay and its copy bar. */
 export interface TextSelection {
@@ -45,8 +43,7 @@ export function useTextSelection(
   const [highlight, setHighlight] = useState<TextSelection['highlight']>(null);
   const regions = useMemo(() => {
     if (!recognizedText || !metrics || !document) return [];
-    const covers = listCovers(document).map((box) => mapRectBetweenRects(box, metrics.imageRect, FULL_CROP_REGION));
-    return mapTextRegions(recognizedText, pngSize, metrics.sourceCrop, covers);
+    return mapTextRegions(recognizedText, pngSize, metrics.sourceCrop, resolveVisibility(document, metrics));
   }, [recognizedText, pngSize, metrics, document]);
   const selected = useMemo(() => {
     const chosen = new Set(indexes);
