@@ -727,6 +727,37 @@ describe('sound and camera', () => {
     expect([hasAudioTrack(editor.getState()), editor.getSelection().selectedAudioSegmentId]).toEqual([false, null]);
   });
 
+  type Sample = ReturnType<typeof createSampleEditor>;
+  const idAt = ({ segmentIds }: Sample, index: number) => segmentIds()[index]!;
+  test.each<[string, (sample: Sample) => void, seconds: number[]]>([
+    ['is heard at the end', () => {}, [0, 0, 3]],
+    ['is heard earlier without the end', (sample) => sample.segments.remove(idAt(sample, 2)), [0, 3]],
+    ['is heard earlier if the end is muted', (sample) => sample.audio.toggleMute(idAt(sample, 2)), [0, 3, 0]],
+    ['goes on over a muted clip', (sample) => sample.audio.toggleMute(idAt(sample, 1)), [0, 0, 3]],
+    ['is heard before a title card, too', (sample) => sample.addCard(1), [3, 0, 3]],
+    ['changes everywhere', ({ audio }) => audio.updateSettings({ fadeDuration: 1, volume: 50 }), [0, 0, 1]],
+    ['ends everywhere', ({ audio }) => audio.updateSettings({ fadeOutEnabled: false }), [0, 0, 0]],
+    ['is reset everywhere', (sample) => sample.properties.audio.reset(idAt(sample, 0)), [0, 0, 0]],
+    [
+      'begins at the selected clip',
+      ({ audio }) => [false, true].map((fadeOutEnabled) => audio.updateSettings({ fadeOutEnabled })),
+      [3, 0, 0],
+    ],
+  ])('a fade of a clip that was cut %s', (_what, edit, seconds) => {
+    const sample = createSampleEditor();
+    const { audio, segments, segmentIds, project, editor } = sample;
+    audio.select('a');
+    audio.updateSettings({ fadeOutEnabled: true });
+    for (const time of [5, 9]) segments.split(time);
+    audio.select(idAt(sample, 0));
+    edit(sample);
+    const { videoAudioSegmentSettingsById: heard } = getExportInput(editor.getState(), DEFAULT_EXPORT_SETTINGS);
+    const muted = project().removedVideoAudioSegmentIds;
+    expect(
+      segmentIds().map((id) => (heard[id]?.fadeOutEnabled && !muted.includes(id) ? heard[id].fadeDuration : 0)),
+    ).toEqual(seconds);
+  });
+
   test('a voiceover takes its camera along in video time, and only a start trim skips into their files', () => {
     const linked = { id: 'camera', videoUrl: 'take.mp4', recordingStartTime: 0, voiceoverSegmentId: 'voice' };
     const { audio, project, addCard } = createSampleEditor([[0, 20]], {

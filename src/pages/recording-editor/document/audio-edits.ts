@@ -5,6 +5,7 @@ import { getSegmentAudioSettings, getTimeMaps } from './derived';
 import { changeById, changeEach, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
+import { getFadingRow } from './sound-fades';
 import { findDeletedParts, updateVoiceoverCamera } from './voiceover-camera';
 import { delayWaitingVoiceovers, getShownMoment, isWaitingForPrevious } from './voiceover-places';
 
@@ -20,9 +21,23 @@ export const audioSettingsEqual = (a: AudioSettings, b: AudioSettings): boolean 
 export const setAudioMuted = (document: Project, id: string, isMuted: boolean): Project =>
   merge(document, { removedVideoAudioSegmentIds: setMember(document.removedVideoAudioSegmentIds, id, isMuted) });
 
-/** Sets the sound of a segment or voiceover. `undefined` restores the defaults. */
-export const setAudioSettings = (document: Project, id: string, settings: AudioSettings | undefined): Project =>
-  merge(document, { videoAudioSegmentSettingsById: merge(document.videoAudioSegmentSettingsById, { [id]: settings }) });
+/**
+ * Sets the sound of a segment. `undefined` restores the defaults. A changed fade also applies to all segments that share
+ * it.
+ */
+export function setAudioSettings(document: Project, id: string, settings: AudioSettings | undefined): Project {
+  const { fadeOutEnabled, endVolume, fadeDuration } = settings ?? DEFAULT_AUDIO_SETTINGS;
+  const before = getSegmentAudioSettings(document, id);
+  const changeFade = (other: AudioSettings) => merge(other, { fadeOutEnabled, endVolume, fadeDuration });
+  const row = changeFade(before) === before ? [] : getFadingRow(document, id);
+  const changes = row.map((other) => [other, changeFade(getSegmentAudioSettings(document, other))]);
+  return merge(document, {
+    videoAudioSegmentSettingsById: merge(document.videoAudioSegmentSettingsById, {
+      ...Object.fromEntries(changes),
+      [id]: settings,
+    }),
+  });
+}
 
 /** Changes the sound of a segment. A volume above 0 also unmutes it. */
 export function updateSegmentAudio(document: Project, id: string, patch: Partial<AudioSettings>): Project {

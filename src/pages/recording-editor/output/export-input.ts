@@ -6,6 +6,7 @@ import { getDrawnBlurs, trimBlursToFootage } from '../document/drawn-blurs';
 import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
+import { getHeardAudioSettings } from '../document/sound-fades';
 import { getShownCameras } from '../document/voiceover-camera';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
 import { getShownSubtitlePreset, getSubtitleCaptions } from '../transcript/text/derived-text';
@@ -57,7 +58,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     includeAudioTrack: hasAudioTrack(state),
     audioTrackMode: getAudioTrackMode(state),
     audioTrackSettings: document.audioTrackSettings,
-    videoAudioSegmentSettingsById: document.videoAudioSegmentSettingsById,
+    videoAudioSegmentSettingsById: getHeardAudioSettings(document),
     mutedVideoAudioSegmentIds: [...document.removedVideoAudioSegmentIds],
     voiceoverSegments: document.voiceoverSegments.map(({ placedAt: _placedAt, ...clip }) => ({
       ...clip,

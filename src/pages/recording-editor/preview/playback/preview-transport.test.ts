@@ -389,6 +389,17 @@ describe('sound', () => {
     expect(sound.element.volume).toBeCloseTo(volume, 2);
   });
 
+  test('that fades at the end keeps its volume until the last clip', () => {
+    const fade = { ...DEFAULT_AUDIO_SETTINGS, fadeOutEnabled: true, fadeDuration: 1 };
+    const videoAudioSegmentSettingsById = { 'segment 0': fade, 'segment 20': fade };
+    const { store, sound, run } = setUp({ videoSegments, videoAudioSegmentSettingsById });
+    store.setIsPlaying(true);
+    run(9500);
+    expect(sound.element.volume).toBe(1);
+    run(2000);
+    expect(sound.element.volume).toBeCloseTo(0.5, 1);
+  });
+
   test.each<[string, VideoSegment[], FillerBlock[], [from: number, to: number][]]>([
     ['a split', [segment(0, 2), segment(2, 4)], [], [[0.5, 0]]],
     [

@@ -10,6 +10,7 @@ import {
   getSegmentSourceStartTime,
 } from '#render-model/timeline/segment-sources';
 import { getSegmentSpanOutputSeconds, getSegmentSpeed } from '#render-model/timeline/timeline-time';
+import { getHeardAudioSettings } from '../../document/sound-fades';
 import type { PreviewInputs } from '../preview-inputs';
 import { CATCH_UP_FACTOR, isCatchingUp } from './media-element';
 import { type MediaPair, type MediaTarget, NEAR_SECONDS } from './media-pair';
@@ -31,7 +32,7 @@ interface SoundMoment {
 }
 
 const getSettings = ({ document }: PreviewInputs, { id }: VideoSegment): AudioSettings =>
-  getOwn(document.videoAudioSegmentSettingsById, id) ?? document.audioTrackSettings;
+  getOwn(getHeardAudioSettings(document), id) ?? document.audioTrackSettings;
 
 const getDelay = (inputs: PreviewInputs, segment: VideoSegment): number =>
   clamp(getSettings(inputs, segment).audioDelay ?? 0, 0, LONGEST_DELAY_SECONDS);
