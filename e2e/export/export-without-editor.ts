@@ -73,10 +73,13 @@ await scenario('export-without-editor', async (machine) => {
   copyFileSync(long, second);
   const next = await openEditor(lumarek, { videoPath: second });
   assert.ok(await readJob(lumarek), 'the export is still under way');
+  const listBlockers = () => lumarek.desktop.state.power.saveBlockers;
+  assert.deepEqual(listBlockers(), ['prevent-app-suspension']);
   const library = await openLibrary(lumarek);
   const isAnnounced = () => lumarek.desktop.state.notifications.some(({ body }) => body === 'Demo.mp4 is ready.');
   await until('the export to be announced', () => isAnnounced() || undefined, EXPORT_LIMIT_MS);
   assert.ok(existsSync(inFolder('Demo.mp4')), 'the video is whole');
+  await lumarek.desktop.until('the system to be allowed to sleep', () => listBlockers().length === 0);
   await next.close();
   await next.click({ role: 'button', name: 'Discard' });
   await next.waitUntilClosed();

@@ -170,8 +170,8 @@ export interface DesktopPower {
   speedLimit: number;
   isOnBattery: boolean;
   isScreenLocked: boolean;
-  /** True while the application keeps the display awake. */
-  keepsDisplayAwake: boolean;
+  /** Types of the blockers with which the application keeps the display or the system awake. */
+  saveBlockers: string[];
 }
 
 interface DesktopApplication {

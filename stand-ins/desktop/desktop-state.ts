@@ -102,7 +102,7 @@ const initialState = (): DesktopState => ({
     speedLimit: 100,
     isOnBattery: false,
     isScreenLocked: false,
-    keepsDisplayAwake: false,
+    saveBlockers: [],
   },
 });
 

@@ -10,7 +10,7 @@ import type {
 import { appState } from '../app-state';
 import { registerManagedRoot } from '../shell/files/managed-paths';
 import { markTrustedWindow } from '../shell/ipc/trusted-senders';
-import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
+import { app, BrowserWindow, ipcMain, powerSaveBlocker } from '../testing/electron-double';
 import { provideHelper } from '../testing/provide-helper';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
@@ -46,7 +46,10 @@ beforeEach(async () => {
   onEndWithoutPage.mockClear();
   await registerManagedRoot(folder);
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  expect([...powerSaveBlocker.held.values()]).toEqual([]);
+});
 
 const WORKING_FILES = ['.clip.video.tmp.mp4', '.clip.audio.tmp.m4a', 'manifest.json', 'temporary.png'];
 const ALL_FILES = ['.clip', ...WORKING_FILES, 'kept.png'];
@@ -91,6 +94,7 @@ test('a runner reports on its own job only, cannot move its files, and is not he
   const [other, runner] = [startRunner({ outputTarget }), startRunner()];
   writeFileSync(inFolder('.other'), '');
   expect(manager.listJobs().map(({ jobId }) => jobId)).toEqual([runner.jobId, other.jobId]);
+  expect([...powerSaveBlocker.held.values()]).toEqual(['prevent-app-suspension', 'prevent-app-suspension']);
   await expect(other.ask('export:consume-pending-job', runner.jobId)).rejects.toThrow('does not belong to this runner');
   await expect(other.report({ jobId: runner.jobId, status: 'completed' })).rejects.toThrow('does not belong');
   expect(await runner.ask('export:consume-pending-job', runner.jobId)).toMatchObject({ engine: 'renderer' });

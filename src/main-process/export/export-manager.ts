@@ -4,6 +4,7 @@ import type { ExportJobSnapshot, ExportStartRequest, ListedExportJob } from '#co
 import { isLiveWindow } from '../app-state';
 import type { ReleaseMedia } from '../services';
 import { timedRandomPrefix } from '../shell/files/temporary-assets';
+import { SleepBlocker } from '../sleep-blocker';
 import { CANCELLED, type EngineRun, type ExportJobHandle, isTerminalStatus, type SnapshotChange } from './export-job';
 import { deleteJobFiles, rememberJobFiles } from './job-files';
 import { holdMedia, listAssetPaths } from './media-in-use';
@@ -17,6 +18,7 @@ interface ExportJobRuntime extends ExportJobHandle {
   cancelRequested: boolean;
   starter: ExportStarter;
   releaseMedia: ReleaseMedia;
+  systemSleep: SleepBlocker;
   run?: EngineRun;
   forceStopTimer?: NodeJS.Timeout;
 }
@@ -81,6 +83,7 @@ export class ExportManager {
       cancelRequested: false,
       starter,
       releaseMedia: holdMedia(request.assetManifest),
+      systemSleep: new SleepBlocker('prevent-app-suspension'),
       report: (change) => this.reportUpdate(jobId, change),
     };
     this.jobs.set(jobId, job);
@@ -88,6 +91,8 @@ export class ExportManager {
     this.options.broadcastUpdate(job.snapshot);
     for (const line of listEngineSelectionLines(jobId, request)) console.log(line);
     job.run = request.engine === 'native-helper' ? openNativeHelper(job) : openRunnerWindow(job);
+    // Comes last, because nothing would end the blocker if the engine couldn't be started.
+    job.systemSleep.block();
     return { jobId };
   }
 
@@ -157,6 +162,7 @@ export class ExportManager {
 
   private async finishJob(job: ExportJobRuntime): Promise<void> {
     clearTimeout(job.forceStopTimer);
+    job.systemSleep.allow();
     this.jobs.delete(job.id);
     await job.run?.release();
     const { status } = job.snapshot;

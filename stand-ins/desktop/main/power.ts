@@ -32,8 +32,7 @@ export const powerMonitor = new DesktopPowerMonitor();
 const blockers = new Map<number, string>();
 let lastBlockerId = 0;
 
-const publish = () =>
-  desktop.patch('power', { keepsDisplayAwake: [...blockers.values()].includes('prevent-display-sleep') });
+const publish = () => desktop.patch('power', { saveBlockers: [...blockers.values()] });
 
 export const powerSaveBlocker = {
   start(type: 'prevent-app-suspension' | 'prevent-display-sleep'): number {

@@ -6,7 +6,7 @@ import type { RecordingStreamKind } from '#contracts/capture/recording';
 import { appState, appWindows, isLiveWindow } from '../../app-state';
 import { services } from '../../services';
 import { onPageEnd, type PageEnd } from '../../shell/ipc/on-page-end';
-import { DisplaySleepBlocker } from './display-sleep-blocker';
+import { SleepBlocker } from '../../sleep-blocker';
 import { createRecordingFile, protectFromCleanup } from './recordings-folder';
 
 const MAX_ACTIVE_SESSIONS = 4;
@@ -26,7 +26,7 @@ interface RecordingStream {
   readonly file: FileHandle;
   readonly forgetPage: () => void;
   readonly endProtection: () => void;
-  readonly displaySleep: DisplaySleepBlocker;
+  readonly displaySleep: SleepBlocker;
   /** Settles when all data appended so far has been written or has failed. */
   written: Promise<void>;
   /**
@@ -105,7 +105,7 @@ export async function beginRecordingStream(
       file,
       forgetPage: onPageEnd(page, (end) => dropStream(token, stream, isDock || isRecordingStillWanted(end))),
       endProtection: protectFromCleanup(filePath),
-      displaySleep: new DisplaySleepBlocker(),
+      displaySleep: new SleepBlocker('prevent-display-sleep'),
       written: Promise.resolve(),
       failure: null,
     };

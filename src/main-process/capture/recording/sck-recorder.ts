@@ -13,8 +13,8 @@ import { isMac } from '../../platform';
 import { hasHelper, spawnHelper } from '../../programs/helper-programs';
 import { readJsonLines } from '../../programs/json-lines';
 import type { ScreenRecorderService } from '../../services/recording';
+import { SleepBlocker } from '../../sleep-blocker';
 import { isCursorJournal } from './cursor-journal';
-import { DisplaySleepBlocker } from './display-sleep-blocker';
 import { discardRecording, listRecordingFiles, protectFromCleanup } from './recordings-folder';
 
 const STOP_LIMIT_MS = 30_000;
@@ -58,7 +58,7 @@ interface Run {
   stopOutcome: Promise<NativeRecordingResult> | null;
 }
 
-const displaySleep = new DisplaySleepBlocker();
+const displaySleep = new SleepBlocker('prevent-display-sleep');
 let current: Run | null = null;
 /** The last recording, if stopping it has failed. The next stop returns what exists of it. */
 let unfinished: Run | null = null;
