@@ -4,14 +4,13 @@ import { ConfirmDialog } from './confirm-dialog';
 
 /** What would be lost, by the kind of work. Each text stays true after an export that doesn't contain all of it. */
 const DESCRIPTIONS = {
-  recording: 'This recording isn’t saved as a project or video. If you close now, your edits will be lost.',
-  video: 'Your edits aren’t saved as a project or video. If you close now, they will be lost.',
+  recording: 'This version isn’t saved as a project or video. If you close now, it will be lost.',
   project: 'Your latest edits aren’t saved in the project. If you close now, they will be lost.',
-  capture: 'You haven’t saved or exported this capture. If you close now, your edits will be lost.',
+  capture: 'You haven’t saved or exported this version. If you close now, it will be lost.',
 };
 
 interface UnsavedChangesDialogProps {
-  /** Kind of work that would be lost. A video is a file of the user, and stays. */
+  /** Kind of work that would be lost. */
   kind: keyof typeof DESCRIPTIONS;
   /** Further work that would be lost. */
   detail?: ReactNode;

@@ -44,7 +44,7 @@ export function SessionOverlays({ editor, session }: { editor: Editor; session: 
       {isDeveloping && <CaptureHud />}
       {answerDiscard && (
         <UnsavedChangesDialog
-          kind={deletesRecording ? 'recording' : isProject ? 'project' : 'video'}
+          kind={isProject && !deletesRecording ? 'project' : 'recording'}
           detail={deletesRecording && 'The recording itself will be deleted, too.'}
           onDiscard={() => answerDiscard(true)}
           onCancel={() => answerDiscard(false)}
