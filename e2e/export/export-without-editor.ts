@@ -65,6 +65,8 @@ await scenario('export-without-editor', async (machine) => {
 
   // Continues the recording, which the dock must offer again because the export failed.
   const dock = await lumarek.window('/dock');
+  await dock.waitFor({ text: 'A recording is waiting' });
+  machine.keep('waiting.png', await lumarek.picture());
   const continued = await expectEditor(lumarek, () => dock.click({ role: 'button', name: 'Continue Editing' }));
   await exportAndGiveUp(lumarek, continued, inFolder('Demo.mp4'));
 
@@ -118,5 +120,5 @@ await scenario('export-without-editor', async (machine) => {
     'the recording',
     async () => (await nextDock.request('getEditorRecoveryStatus')) ?? undefined,
   );
-  assert.equal(offered.title, 'sck-2');
+  assert.deepEqual([offered.title, offered.isWaiting], ['sck-2', true]);
 });

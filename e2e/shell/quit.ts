@@ -51,4 +51,8 @@ await scenario('quit', async (machine) => {
   await until('every process to end', () => machine.processes().length === 0 || undefined);
   const { seconds } = await playVideo(video);
   assert.ok(seconds > 0.9 * recordedSeconds, `Only ${seconds} s were recorded until the quit.`);
+
+  const next = await machine.start();
+  await (await next.window('/dock')).waitFor({ text: 'A recording is waiting' });
+  machine.keep('waiting.png', await next.picture());
 });

@@ -35,8 +35,11 @@ export interface StoredSession {
   access_status: string;
 }
 
-/** How an editor has ended: with the user's consent, without asking, or because its page has crashed. */
-export type EditorEnd = 'agreed' | 'unasked' | 'lost';
+/**
+ * How an editor has ended: with the user's consent, without asking, because its page has crashed, or with the user's
+ * consent, but before it had prepared its export.
+ */
+export type EditorEnd = 'agreed' | 'unasked' | 'lost' | 'before-export';
 
 export interface EditorRecoveryService {
   initialize(): Promise<void>;

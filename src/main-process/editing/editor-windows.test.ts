@@ -160,5 +160,5 @@ test('a quit waits for the other editors, and not for an export that one still p
   expect(editor.isDestroyed()).toBe(false);
   other.destroy();
   expect(editor.isDestroyed()).toBe(true);
-  expect(endSession).toHaveBeenLastCalledWith(editor.webContents.id, 'unasked');
+  expect(endSession).toHaveBeenLastCalledWith(editor.webContents.id, 'before-export');
 });

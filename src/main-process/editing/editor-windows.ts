@@ -235,7 +235,7 @@ export function openEditorWindow(
     if (openEditors.has(window)) void closeWindow(kind, window);
     // Closes an editor that is hidden until its export is prepared, because a quit cancels that export, too. Its work
     // stays recoverable.
-    else if (appState.isAppQuitting && openEditors.size === 0) endEditor(window, 'unasked');
+    else if (appState.isAppQuitting && openEditors.size === 0) endEditor(window, 'before-export');
   });
   window.once('closed', () => {
     const end = ends.get(window) ?? 'unasked';

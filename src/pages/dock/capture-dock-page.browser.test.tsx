@@ -54,7 +54,14 @@ test('"See changes" opens the notes once and takes the notice away', async () =>
 test('a second click on the bin spares the work that is offered next', async () => {
   const offer = (sessionId: string) =>
     dock.update({
-      recoverySummary: { sessionId, kind: 'recording', title: '', crashedAtIso: '', expiresAtIso: '' },
+      recoverySummary: {
+        sessionId,
+        kind: 'recording',
+        title: '',
+        crashedAtIso: '',
+        expiresAtIso: '',
+        isWaiting: false,
+      },
     });
   const main = installFakePageBridge({
     getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }),

@@ -14,7 +14,14 @@ const page = (state: Partial<DockState>, ground = 'linear-gradient(135deg, #2440
   ),
 });
 
-const recoverySummary = { sessionId: '', kind: 'recording', title: '', crashedAtIso: '', expiresAtIso: '' } as const;
+const recoverySummary = {
+  sessionId: '',
+  kind: 'recording',
+  title: '',
+  crashedAtIso: '',
+  expiresAtIso: '',
+  isWaiting: false,
+} as const;
 
 export default {
   'on-white': page({}, 'white'),
@@ -24,6 +31,7 @@ export default {
   'updated-behind-options': { ...page({ updateBanner: 'updated' }), height: 500, press: 'text="Options"', waitMs: 300 },
   'updated-focus': { ...page({ updateBanner: 'updated' }), focus: 'text="See changes"' },
   recovery: page({ view: 'picker', recoverySummary }),
+  'waiting-recording': page({ view: 'picker', recoverySummary: { ...recoverySummary, isWaiting: true } }),
   'behind-settings': page({ settingsOpen: true }),
   'start-error': {
     ...page({

@@ -80,6 +80,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
         <RecoveryPrompt
           key={bannerId}
           {...bannerPlace}
+          isWaiting={state.recoverySummary!.isWaiting}
           onPointerEnter={warmCamera}
           onContinue={() => continueEditing(dock)}
           onDiscard={() => discardRecovery(dock)}

@@ -292,7 +292,32 @@ test.each([
   expect([recording.filter(existsSync), [...manager.getLeasedPaths()]]).toEqual([left, left]);
   // After a failed export, the recording must be offered with its edits.
   expect((await manager.openLatest())?.checkpointJson).toBe(hasSucceeded ? undefined : checkpoint(1));
+  expect(manager.getLatestSummary()?.isWaiting).toBe(hasSucceeded ? undefined : true);
   expect(readdirSync(at('sessions'))).toHaveLength(hasSucceeded ? 0 : 1);
+});
+
+test('an offer tells a recording that waits from a lost editor, also after a restart', async () => {
+  const recording = createRecordingFile('screen.mp4');
+  const id = await begin(recording);
+  const release = holdMedia({ entries: [{ durableSource: recording }] });
+  void manager.closeClean(id);
+  await restart();
+  release(false);
+  expect(manager.getLatestSummary()).toMatchObject({ sessionId: id, isWaiting: true });
+
+  // The user goes on with the recording, and its editor is lost.
+  await manager.activate(id);
+  await restart();
+  expect(manager.getLatestSummary()).toMatchObject({ sessionId: id, isWaiting: false });
+
+  await manager.discard(id);
+  await manager.offer({ kind: 'recording', title: 'Walk', launchPayload: '{}' });
+  await restart();
+  const { sessionId, isWaiting } = manager.getLatestSummary()!;
+  expect(isWaiting).toBe(true);
+  changeManifest(sessionId, { isWaiting: undefined });
+  await restart();
+  expect(manager.getLatestSummary()).toMatchObject({ sessionId, isWaiting: false });
 });
 
 test('an editor that closes as its export fails, and has not heard of that, leaves the recording', async () => {

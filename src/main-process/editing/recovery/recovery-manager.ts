@@ -139,7 +139,7 @@ export class EditorRecoveryManager {
   /** Offers unsaved work that no editor has open. Throws if the work can't be stored. */
   async offer(details: NewSession): Promise<void> {
     const session = this.makeSession(details);
-    await session.update(describeCrash(Date.now()));
+    await session.update({ ...describeCrash(Date.now()), isWaiting: true });
     this.sessions.set(session.manifest.sessionId, session);
     this.notify();
   }
@@ -151,7 +151,13 @@ export class EditorRecoveryManager {
     if (!session) return false;
     clearTimeout(this.expiryTimers.get(sessionId));
     await session
-      .update({ status: 'active', crashedAtIso: null, expiresAtIso: null, updatedAtIso: toIso(Date.now()) })
+      .update({
+        status: 'active',
+        crashedAtIso: null,
+        expiresAtIso: null,
+        updatedAtIso: toIso(Date.now()),
+        isWaiting: false,
+      })
       .catch(warnOfFailedWrite);
     this.suppressed.delete(sessionId);
     this.notify();
@@ -179,6 +185,12 @@ export class EditorRecoveryManager {
     await session.update({ ...describeCrash(nowMs), updatedAtIso: toIso(nowMs) }).catch(warnOfFailedWrite);
     this.notify();
     return summarize(session.manifest, nowMs);
+  }
+
+  /** Offers the recording of an editor that the user had closed, but that a quit has ended before its export began. */
+  markWaiting(sessionId: string): Promise<unknown> {
+    this.sessions.get(sessionId)?.markWaitingSync();
+    return this.markRecoverable(sessionId);
   }
 
   markAllActiveRecoverable(): void {
@@ -382,6 +394,7 @@ export class EditorRecoveryManager {
       ownedPaths: keepTemporaryPaths(ownedPaths),
       borrowedPaths: borrowedPaths.map(resolveEntry),
       ownEdits,
+      isWaiting: false,
     });
   }
 
@@ -416,7 +429,8 @@ export class EditorRecoveryManager {
     const leasedPaths = this.getLeasedPaths();
     const paths = keepTemporaryPaths(ownedPaths).filter((ownedPath) => !leasedPaths.has(ownedPath));
     const mayBeAllThereIs = paths.some(services.exports.isExportUnfinished) && !JSON.parse(launchPayload).projectDir;
-    if (!mayBeAllThereIs) session.deleteFolder();
+    if (mayBeAllThereIs) session.markWaitingSync();
+    else session.deleteFolder();
     return paths;
   }
 

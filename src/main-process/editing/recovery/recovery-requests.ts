@@ -108,6 +108,7 @@ function endSession(pageId: number, end: EditorEnd): boolean {
   const ending = {
     agreed: () => manager.closeClean(binding.sessionId),
     unasked: () => manager.markRecoverable(binding.sessionId),
+    'before-export': () => manager.markWaiting(binding.sessionId),
     lost: () => offerLostSession(binding),
   }[end]();
   ending.catch((error) => console.error('[editor-recovery] failed to end a session:', error));

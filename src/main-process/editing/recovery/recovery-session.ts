@@ -6,6 +6,7 @@ import { isJsonObject } from '#contracts/base/json';
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import type { RecoveryGeneration } from '#contracts/editing/editor-launch';
 import { services } from '../../services';
+import { writeFileAtomicSync } from '../../shell/files/write-file-atomic';
 import { openStoredWallpaper, storeWallpaper } from '../capture-files/stored-wallpaper';
 import type { SavedEdits } from '../capture-manifests';
 import { isFile } from '../project-paths';
@@ -83,6 +84,16 @@ export class RecoverySession {
   update(changes: Partial<RecoverySessionManifest> = {}): Promise<void> {
     Object.assign(this.manifest, changes);
     return this.write(() => this.writeManifest());
+  }
+
+  /** Marks the recording as one that no editor has lost. Writes synchronously, because the application may be ending. */
+  markWaitingSync(): void {
+    this.manifest.isWaiting = true;
+    try {
+      writeFileAtomicSync(this.manifestPath, this.describe());
+    } catch (error) {
+      console.warn('[editor-recovery] failed to write a session:', error);
+    }
   }
 
   async writeCheckpoint(checkpointJson: string): Promise<{ changed: boolean }> {
@@ -238,6 +249,8 @@ export class RecoverySession {
     });
   }
 
+  private describe = () => `${JSON.stringify(this.manifest)}\n`;
+
   private get manifestPath(): string {
     return path.join(this.folder, MANIFEST_FILE_NAME);
   }
@@ -249,7 +262,7 @@ export class RecoverySession {
 
   private async writeManifest(): Promise<void> {
     if (this.manifest.status === 'discarded') return;
-    await replaceFile(this.manifestPath, `${JSON.stringify(this.manifest)}\n`);
+    await replaceFile(this.manifestPath, this.describe());
     this.markStored();
   }
 

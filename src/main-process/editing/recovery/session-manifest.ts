@@ -34,6 +34,8 @@ const manifestSchema = v.pipe(
      * project's last save.
      */
     ownEdits: v.fallback(v.nullable(textsOf), null),
+    /** See `RecoverySummary`. Earlier versions didn't store it. */
+    isWaiting: v.fallback(v.boolean(), false),
   }),
   v.transform((manifest) => ({
     ...manifest,
@@ -94,4 +96,5 @@ export const summarize = (manifest: RecoverySessionManifest, nowMs: number): Rec
   title: manifest.title,
   crashedAtIso: manifest.crashedAtIso ?? manifest.updatedAtIso,
   expiresAtIso: manifest.expiresAtIso ?? getOfferEnd(nowMs),
+  isWaiting: manifest.isWaiting,
 });

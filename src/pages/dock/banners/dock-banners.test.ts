@@ -11,6 +11,7 @@ const recoverySummary: RecoverySummary = {
   title: 'Walk',
   crashedAtIso: '',
   expiresAtIso: '',
+  isWaiting: false,
 };
 
 function followEvents(answers: BridgeAnswers = {}) {
