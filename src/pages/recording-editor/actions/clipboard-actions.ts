@@ -80,6 +80,7 @@ export function createClipboardActions(
           ? {
               kind: 'voiceover',
               clip,
+              settings: document.audioTrackSettings,
               cameras: getVoiceoverCameras(document, clip).map((camera) => copyCamera(document, camera)),
               deletedParts: findDeletedParts(document, clip) ?? [],
             }

@@ -776,6 +776,16 @@ describe('sound and camera', () => {
     expect(audio.moveVoiceover('voice', span(18, 21))).toBe(false);
   });
 
+  test('the only voiceover keeps its volume and fade when it is cut and pasted', () => {
+    const { audio, clipboard, project, editor } = createSampleEditor();
+    editor.edit((document) => addVoiceover(document, { id: 'voice', audioUrl: 'voice.webm', ...span(5, 8) }, null));
+    audio.select('voice');
+    audio.updateSettings({ volume: 30, fadeOutEnabled: true });
+    clipboard.cut();
+    clipboard.pasteCutItem(editor.getView().copiedTimelineItem!);
+    expect(project().audioTrackSettings).toMatchObject({ volume: 30, fadeOutEnabled: true });
+  });
+
   describe('the camera that was recorded with a voiceover', () => {
     function setUp() {
       const sample = createSampleEditor([[0, 20]], { cameraOffset: 0 });

@@ -72,20 +72,24 @@ export const convertHiddenAudioRow = (document: Project): Project =>
     : document;
 
 /**
- * Removes a voiceover with its camera. After the last voiceover, the recording's own sound is played again, with
- * default settings.
+ * Removes a voiceover with its camera. After the last voiceover, the recording's own sound and that of imported clips is
+ * played, with default settings.
  */
 export function removeVoiceover(document: Project, id: string, isRecording: boolean): Project {
   const voiceoverSegments = removeById(document.voiceoverSegments, id);
   if (voiceoverSegments === document.voiceoverSegments) return document;
   const isEmpty = voiceoverSegments.length === 0 && !isRecording;
-  const ownSound = document.hasRecordedAudio
-    ? { audioTrackSettings: DEFAULT_AUDIO_SETTINGS }
-    : { audioTrackEnabled: false };
   const cameraSegments = changeEach(document.cameraSegments, (camera) =>
     camera.voiceoverSegmentId === id ? null : camera,
   );
-  return merge(document, { voiceoverSegments, cameraSegments, ...(isEmpty && ownSound) });
+  return merge(document, {
+    voiceoverSegments,
+    cameraSegments,
+    ...(isEmpty && {
+      audioTrackSettings: DEFAULT_AUDIO_SETTINGS,
+      audioTrackEnabled: document.audioTrackEnabled && document.hasRecordedAudio,
+    }),
+  });
 }
 
 const replaceVoiceover = (document: Project, clip: VoiceoverSegment, changed: VoiceoverSegment): Project =>

@@ -32,10 +32,14 @@ export type CopiedTimelineItem =
   /** A title card, whose content is in `copiedTitleCard`. */
   | { kind: 'filler' }
   | { kind: 'zoom'; zoom: ZoomPoint }
-  /** A voiceover with its camera segments, and the parts of its camera file that the user had deleted. */
+  /**
+   * A voiceover with the settings of all voiceovers, its camera segments, and the parts of its camera file that the user
+   * had deleted.
+   */
   | {
       kind: 'voiceover';
       clip: VoiceoverSegment;
+      settings: AudioSettings;
       cameras: readonly CopiedCamera[];
       deletedParts: readonly Span[];
     }
@@ -86,7 +90,9 @@ export function pasteItem(
       const clip = { ...media, id, ...place(item.clip, playhead, maps.effectiveDuration) };
       if (overlapsAny(clip, document.voiceoverSegments)) return document;
       const voiceoverSegments = [...document.voiceoverSegments, clip];
-      const added = merge(document, { voiceoverSegments, audioTrackEnabled: true });
+      // Removing the last voiceover has reset the settings.
+      const audioTrackSettings = voiceoverSegments.length === 1 ? item.settings : document.audioTrackSettings;
+      const added = merge(document, { voiceoverSegments, audioTrackEnabled: true, audioTrackSettings });
       const cameras = item.cameras.map((copied) => ({
         ...copied,
         camera: { ...copied.camera, id: crypto.randomUUID(), voiceoverSegmentId: id },

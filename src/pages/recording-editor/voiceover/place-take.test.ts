@@ -42,7 +42,7 @@ test.each([true, false])('without its last voiceover, a recording sounds as befo
   editor.edit((document) => updateAudioTrack(addVoiceover(document, clip(1, 9), null), { volume: 30 }));
   editor.edit((document) => removeVoiceover(document, 'at 1', false));
   expect(hasAudioTrack(editor.getState())).toBe(hasRecordedAudio);
-  if (hasRecordedAudio) expect(editor.getDocument().audioTrackSettings).toEqual(audioTrackSettings);
+  expect(editor.getDocument().audioTrackSettings).toEqual(audioTrackSettings);
 });
 
 test('the camera stays with the voice across cuts and title cards, when the clip moves and when the video does', () => {
