@@ -1,6 +1,6 @@
 import { getPlaybackCursorData, getReferenceVideoDimensions, getTimeMaps } from '../document/derived';
 import { merge } from '../document/pieces';
-import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
+import { type EditorState, getAudioTrackMode, hasAudioTrack, isVoiceoverRecording } from '../editor/editor-state';
 import { getSelectedOverlayId } from '../editor/selection';
 import { getSubtitleCaptions } from '../transcript/text/derived-text';
 
@@ -16,6 +16,7 @@ function selectInputs(state: EditorState) {
      */
     trimmedSegmentId: view.pendingSegmentTrim?.segmentId ?? selection.selectedSegmentId,
     playbackAudio: hasAudioTrack(state) && getAudioTrackMode(state) === 'video',
+    isVoiceoverRecording: isVoiceoverRecording(state),
     cursorData: getPlaybackCursorData(document),
     referenceSize: getReferenceVideoDimensions(document),
     subtitleCaptions: getSubtitleCaptions(document),

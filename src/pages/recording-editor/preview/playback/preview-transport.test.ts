@@ -365,6 +365,20 @@ describe('while paused', () => {
   });
 });
 
+test('a late picture catches up without a seek while a voiceover is recorded', () => {
+  const { editor, store, video, run, playhead } = setUp({ videoSegments: [segment(0, 20, { speed: 2 })] });
+  const clip = { id: 'take', startTime: 0, endTime: 0 };
+  editor.setView({ voiceover: { phase: 'recording', clip } });
+  store.setIsPlaying(true);
+  run(1000);
+  const seeks = video.element.seeks.length;
+  video.element.slip(-0.3);
+  run(5000);
+  expect(playhead()).toBeCloseTo(6, 1);
+  expect(video.element.seeks).toHaveLength(seeks);
+  expect(video.element.playbackRate).toBe(2);
+});
+
 describe('sound', () => {
   test('stays where it is while the playhead is dragged, and is with the picture once that rests', () => {
     const { store, video, sound, run } = setUp({ videoSegments: [segment(0, 9)] });

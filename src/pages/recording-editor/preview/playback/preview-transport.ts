@@ -11,6 +11,7 @@ import {
 } from '../playback-store';
 import type { PreviewInputs } from '../preview-inputs';
 import { CameraSync, getCameraTrack } from './camera-sync';
+import { CATCH_UP_FACTOR } from './media-element';
 import { type MediaPair, NEAR_SECONDS } from './media-pair';
 import {
   atEndOf,
@@ -27,6 +28,8 @@ import { SoundSync } from './sound-sync';
 
 /** Longest time that a start waits until picture, camera and sound are ready together. */
 const START_HOLD_MS = 250;
+/** Time by which the picture may be late while a voiceover is recorded. */
+const MAX_LAG_SECONDS = 0.02;
 /** Time before a cut at which the waiting media elements are sent to its other side. */
 const LOOK_AHEAD_SECONDS = 1.5;
 /**
@@ -75,6 +78,8 @@ export class PreviewTransport {
   #known: { snapshot: PlaybackSnapshot; inputs: PreviewInputs };
   #lastReportMs = -Infinity;
   #startRequestedMs: number | null = null;
+  /** Where and when the last start or seek began to play. */
+  #start: { time: OutputTime; ms: number } = { time: 0, ms: 0 };
 
   constructor(private readonly options: TransportOptions) {
     this.#camera = new CameraSync(options.camera);
@@ -250,7 +255,11 @@ export class PreviewTransport {
   #announceStart(): void {
     const requestedMs = this.#startRequestedMs;
     this.#startRequestedMs = null;
-    if (requestedMs !== null) this.options.onStarted(this.options.now() - requestedMs > PREVIEW_FRAME_MS / 2);
+    if (requestedMs === null) return;
+    const { store, now, onStarted } = this.options;
+    const { videoToTimelineTime } = this.#known.inputs.maps;
+    this.#start = { time: getSnapshotTimelineTime(store.getSnapshot(), videoToTimelineTime), ms: now() };
+    onStarted(this.#start.ms - requestedMs > PREVIEW_FRAME_MS / 2);
   }
 
   /** Returns the video time of the element. Never less than the last one, although an element's clock can step back. */
@@ -274,7 +283,7 @@ export class PreviewTransport {
     }
     const position = { segment, time, card: null };
     this.position = position;
-    video.play(getSegmentSpeed(segment));
+    video.play(this.#getRate(position));
     if (video.isReady) {
       this.#camera.playAlong(inputs, position);
       this.#sound.playAlong(inputs, position);
@@ -283,6 +292,20 @@ export class PreviewTransport {
     }
     this.#prepareEditJump(position);
     if (this.#isReportDue()) this.#report(time);
+  }
+
+  /**
+   * Returns the playback rate. The picture stops for a moment at most cuts, but the microphone of a voiceover doesn't.
+   * Playing slightly faster afterwards keeps the two in sync, where a seek could stop the picture again.
+   */
+  #getRate({ segment, time }: PreviewPosition): number {
+    const speed = getSegmentSpeed(segment);
+    const { isVoiceoverRecording, maps } = this.#known.inputs;
+    if (!isVoiceoverRecording) return speed;
+    const playedSeconds = maps.videoToTimelineTime(time) - this.#start.time;
+    const lag = (this.options.now() - this.#start.ms) / 1000 - playedSeconds;
+    const isCatchingUp = this.options.video.element.playbackRate > speed;
+    return lag > (isCatchingUp ? 0 : MAX_LAG_SECONDS) ? speed * CATCH_UP_FACTOR : speed;
   }
 
   #prepareEditJump({ segment, time }: PreviewPosition): void {
