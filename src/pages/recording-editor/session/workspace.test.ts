@@ -16,7 +16,8 @@ test('a removed voiceover stays in memory for as long as Redo or Paste can bring
 
   change({ voiceoverSegments: [cut!, undone!] });
   session.undo();
-  editor.setView({ copiedTimelineItem: { kind: 'voiceover', clip: cut!, cameras: [], deletedParts: [] } });
+  const { audioTrackSettings: settings } = editor.getDocument();
+  editor.setView({ copiedTimelineItem: { kind: 'voiceover', clip: cut!, settings, cameras: [], deletedParts: [] } });
   await Promise.resolve();
   expect(await listPlayable()).toEqual(['cut', 'undone']);
   change({ cropRegion: { x: 0, y: 0, width: 0.5, height: 0.5 } });
