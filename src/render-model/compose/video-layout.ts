@@ -16,6 +16,15 @@ export const getSourceRect = ({ width, height }: Size, crop: CropRegion | null |
 };
 
 /**
+ * Returns the largest padding that a canvas can have. A canvas with the video's own shape can be so low or narrow that a
+ * usual padding would leave no room for the video.
+ */
+export const getLargestPadding = (
+  { width, height }: Size,
+  { aspectRatio }: Pick<FrameSettings, 'aspectRatio'>,
+): number => (aspectRatio === 'fit' ? Math.min(width, height) / 3 : Number.POSITIVE_INFINITY);
+
+/**
  * Returns the video's rectangle on its canvas, or null if the padding leaves no room. `pixel` is the size of a canvas
  * pixel.
  */
@@ -26,7 +35,7 @@ export const computeExportVideoLayout = (
   padding: number,
   pixel = 1,
 ): Rectangle | null => {
-  const margin = Math.max(0, padding);
+  const margin = clamp(padding, 0, getLargestPadding(canvas, settings));
   if (!hasArea(source) || !hasArea({ width: canvas.width - 2 * margin, height: canvas.height - 2 * margin }))
     return null;
   const { videoScale, horizontalAlignment, verticalAlignment } = settings;

@@ -9,16 +9,18 @@ import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
 import { firstIndexWhere } from '#render-model/base/search';
+import { getLargestPadding } from '#render-model/compose/video-layout';
 import { getCanvasReferenceDimensions } from '#render-model/frame/canvas-crop';
 import {
   applyCropToCanvasReferenceDimensions,
   resolveCanvasReferenceDimensions,
 } from '#render-model/frame/canvas-reference';
+import { MAX_CAPTURE_FRAME_PADDING_PX } from '#render-model/screenshot/capture-framing';
 import { createFootageMap, divideIntoStretches, type FootageMap } from '#render-model/timeline/footage-map';
 import { getSegmentSourceIndex, sortByStartTime } from '#render-model/timeline/segment-sources';
 import { createTimeMaps, type TimeMaps } from '#render-model/timeline/time-maps';
 import { getSegmentSourceTimelineRange, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
-import { isSameList } from './pieces';
+import { isSameList, merge } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState } from './recording-project';
 
@@ -110,6 +112,30 @@ export const getCanvasDimensions = derive(
       applyCropToCanvasReferenceDimensions(getReferenceVideoDimensions(pieces), pieces.cropRegion),
     ),
   isSameSize,
+);
+
+/** Returns the maximum for the controls of the padding, in whole pixels. */
+export const getPaddingLimit = (document: Parameters<typeof getCanvasDimensions>[0]): number =>
+  Math.floor(
+    Math.min(MAX_CAPTURE_FRAME_PADDING_PX, getLargestPadding(getCanvasDimensions(document), document.settings.video)),
+  );
+
+/**
+ * Returns the project's settings and the paddings of its clips with the paddings that are drawn. On a low or narrow
+ * canvas, they are smaller than those that the user has chosen.
+ */
+export const getDrawnPaddings = derive(
+  ['sourceDimensions', 'videoSegments', 'sourceVideoDimensions', 'settings', 'cropRegion', 'segmentPaddingById'],
+  (pieces): Pick<RecordingProjectState, 'settings' | 'segmentPaddingById'> => {
+    const { settings, segmentPaddingById } = pieces;
+    const largest = getLargestPadding(getCanvasDimensions(pieces), settings.video);
+    const video = merge(settings.video, { padding: Math.min(settings.video.padding, largest) });
+    const limited = Object.entries(segmentPaddingById).map(([id, padding]) => [id, Math.min(padding, largest)]);
+    return {
+      settings: merge(settings, { video }),
+      segmentPaddingById: merge(segmentPaddingById, Object.fromEntries(limited)),
+    };
+  },
 );
 
 /**

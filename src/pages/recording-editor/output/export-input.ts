@@ -1,7 +1,7 @@
 import type { ExportSettings } from '#contracts/export/export-scene';
 import { getEffectiveCanvasCrop } from '#render-model/frame/canvas-crop';
 import { getSegmentSourceIndex, listPlayedSources } from '#render-model/timeline/segment-sources';
-import { getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
+import { getDrawnPaddings, getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
 import { getDrawnBlurs, trimBlursToFootage } from '../document/drawn-blurs';
 import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
 import { merge } from '../document/pieces';
@@ -46,11 +46,10 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     videoSrc: sources.videoSources[0] ?? '',
     sourceVideoDimensions: referenceSize,
     canvasReferenceDimensions: referenceSize,
-    settings: document.settings,
+    ...getDrawnPaddings(document),
     zoomPoints: [...document.zoomPoints],
     cropRegion: document.cropRegion,
     canvasCropRegion: getEffectiveCanvasCrop(document.canvasCropRegion),
-    segmentPaddingById: document.segmentPaddingById,
     cursorData: getPlaybackCursorData(document),
     cursorSettings: document.cursorSettings,
     hiddenCursorSegmentIds: [...document.hiddenCursorSegmentIds],

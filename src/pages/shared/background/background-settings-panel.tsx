@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import type { ProjectSettings } from '#contracts/project/project-settings';
+import { MAX_CAPTURE_FRAME_PADDING_PX } from '#render-model/screenshot/capture-framing';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
@@ -38,6 +39,7 @@ export interface BackgroundSettingsPanelProps {
   enableEyedropper?: boolean;
   allowWallpaperToggle?: boolean;
   wallpaperPreviewAspectRatio?: number | undefined;
+  largestPadding?: number;
   /** Receives the image URLs that the panel remembers, for editors that move image files when saving. */
   pictureHolders?: Set<PictureHolder>;
 }
@@ -54,6 +56,7 @@ export function BackgroundSettingsPanel({
   enableEyedropper = false,
   allowWallpaperToggle = true,
   wallpaperPreviewAspectRatio,
+  largestPadding = MAX_CAPTURE_FRAME_PADDING_PX,
   pictureHolders,
 }: BackgroundSettingsPanelProps) {
   const { video, background } = settings;
@@ -95,6 +98,7 @@ export function BackgroundSettingsPanel({
       desktop={desktop}
       showEyedropper={enableEyedropper}
       wallpaperPreviewAspectRatio={wallpaperPreviewAspectRatio}
+      largestPadding={largestPadding}
     />
   );
 

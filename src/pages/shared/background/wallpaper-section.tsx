@@ -1,6 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import type { ProjectSettings } from '#contracts/project/project-settings';
-import { MAX_CAPTURE_FRAME_PADDING_PX } from '#render-model/screenshot/capture-framing';
 import { SegmentedControl } from '#ui-kit/buttons/segmented-control.tsx';
 import type { AnchorRect } from '#ui-kit/dialogs/side-modal.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
@@ -40,10 +39,11 @@ interface WallpaperSectionProps extends CustomBackgroundFieldProps {
   settings: ProjectSettings;
   selection: BackgroundSelectionState;
   desktop: DesktopWallpaper;
+  largestPadding: number;
 }
 
 /** Controls for the wallpaper, its effects, the padding and the rounded corners. */
-export function WallpaperSection({ selection, desktop, ...field }: WallpaperSectionProps) {
+export function WallpaperSection({ selection, desktop, largestPadding, ...field }: WallpaperSectionProps) {
   const { settings, custom, write } = field;
   const { category } = selection;
   const [effectsAnchor, setEffectsAnchor] = useState<AnchorRect | null>(null);
@@ -81,8 +81,8 @@ export function WallpaperSection({ selection, desktop, ...field }: WallpaperSect
       <Divider tone="soft" />
       <InputSlider
         label="Padding"
-        value={settings.video.padding}
-        max={MAX_CAPTURE_FRAME_PADDING_PX}
+        value={Math.min(settings.video.padding, largestPadding)}
+        max={largestPadding}
         onChange={(padding) => write.video({ padding })}
       />
       <InputSlider

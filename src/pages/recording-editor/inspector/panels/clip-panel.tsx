@@ -1,10 +1,10 @@
 import { getOwn } from '#contracts/base/get-own';
-import { MAX_CAPTURE_FRAME_PADDING_PX } from '#render-model/screenshot/capture-framing';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import { getActions } from '../../actions/editor-actions';
+import { getPaddingLimit } from '../../document/derived';
 import { findById } from '../../document/pieces';
 import { useShallowEditorState } from '../../editor/use-editor-state';
 import { ChoiceField, InspectorPanel, LinkRow, type PanelProps, SoftDivider, SwitchField } from '../inspector-panel';
@@ -22,10 +22,11 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
     textOverlays: document.textOverlays,
     ownPadding: getOwn(document.segmentPaddingById, id),
     padding: document.settings.video.padding,
+    paddingLimit: getPaddingLimit(document),
     cursorMode: document.cursorSettings.mode,
     isCursorHidden: document.hiddenCursorSegmentIds.includes(id),
   }));
-  const { segment, hasOthers, ownPadding } = state;
+  const { segment, hasOthers, ownPadding, paddingLimit } = state;
   if (!segment) return null;
 
   const overlaps = (overlay: Span) => spansOverlap(segment, overlay);
@@ -90,8 +91,8 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
             <InputSlider
               label="Padding"
               unit="px"
-              max={MAX_CAPTURE_FRAME_PADDING_PX}
-              value={ownPadding ?? state.padding}
+              max={paddingLimit}
+              value={Math.min(ownPadding ?? state.padding, paddingLimit)}
               onChange={(padding) => segments.setPadding(id, padding)}
             />
             {ownPadding !== undefined && (

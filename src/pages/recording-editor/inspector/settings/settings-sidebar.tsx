@@ -5,6 +5,7 @@ import { LayoutSettings } from '#shared/frame/layout-settings.tsx';
 import { PresetsSettings } from '#shared/presets/presets-settings.tsx';
 import { type CategoryId, CategorySidebar } from '#ui-kit/layout/category-sidebar.tsx';
 import { getActions } from '../../actions/editor-actions';
+import { getPaddingLimit } from '../../document/derived';
 import type { RecordingPreset } from '../../document/project-defaults';
 import type { Editor } from '../../editor/editor';
 import { useDocument, useView } from '../../editor/use-editor-state';
@@ -31,6 +32,7 @@ function FrameCategory({ editor, category, pictureHolders }: FrameCategoryProps)
   const { updateSettings, replaceUnchosenSettings } = getActions(editor).look;
   const frame = { settings: useDocument(editor, ({ settings }) => settings), onSettingsChange: updateSettings };
   const revision = useView(editor, (view) => view.backgroundStateRevision);
+  const largestPadding = useDocument(editor, getPaddingLimit);
   if (category === 'layout') return <LayoutSettings {...frame} />;
   return (
     <BackgroundSettingsPanel
@@ -38,6 +40,7 @@ function FrameCategory({ editor, category, pictureHolders }: FrameCategoryProps)
       {...frame}
       onAutomaticChange={replaceUnchosenSettings}
       pictureHolders={pictureHolders}
+      largestPadding={largestPadding}
       allowWallpaperToggle={false}
     />
   );

@@ -8,7 +8,7 @@ import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
-import { getCanvasDimensions } from '../../document/derived';
+import { getCanvasDimensions, getDrawnPaddings } from '../../document/derived';
 import { getFrameDimensions } from '../../document/overlay-frames';
 import type { RecordingProjectState } from '../../document/recording-project';
 import type { Editor } from '../../editor/editor';
@@ -48,9 +48,9 @@ export function ZoomPositionField({ document, zoom, onChange, onBeginDrag }: Zoo
   const center = { x: zoom.centerX, y: zoom.centerY };
   const footage = findFootage(document, zoom);
   const video = getFrameDimensions(document, footage?.segment.startTime ?? 0) ?? UNKNOWN_SIZE;
-  const padding =
-    (footage && getOwn(document.segmentPaddingById, footage.segment.id)) ?? document.settings.video.padding;
-  const frame = { ...document.settings.video, padding };
+  const { settings, segmentPaddingById } = getDrawnPaddings(document);
+  const padding = (footage && getOwn(segmentPaddingById, footage.segment.id)) ?? settings.video.padding;
+  const frame = { ...settings.video, padding };
   const points = listGridPoints({ canvas: getCanvasDimensions(document), video, frame, zoomLevel: zoom.zoomLevel });
   const nearest = findNearestGridPoint(points, center);
   const aim = (zoomPositionMode: ZoomPositionMode, { x, y }: Point) =>

@@ -5,7 +5,9 @@ import type { ExportAudioPlan } from '#contracts/export/native-export-manifest';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { TextOverlay } from '#contracts/project/overlays';
 import { createSampleScene, createSampleSettings } from '#export-engine/testing/sample-scene';
+import { computeExportVideoLayout } from '#render-model/compose/video-layout';
 import { continuesCameraTake } from '#render-model/frame/camera-bubble-track';
+import { getCanvasReferenceDimensions } from '#render-model/frame/canvas-crop';
 import { getAnnotationStrokeOpacity } from '#render-model/overlays/annotation-render';
 import { getBlurOverlayOpacity } from '#render-model/overlays/blur-overlay-render';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
@@ -80,6 +82,26 @@ test('title cards move what follows them in the plans, and leave the scene as th
     resolvedVideoStyleFrames: null,
     resolvedCursorFrames: null,
   });
+});
+
+test.each([
+  ['fit', { width: 1200, height: 70 }, [112 / 3, 112 / 3]],
+  ['fit', { width: 70, height: 1200 }, [21, 21]],
+  ['fit', { width: 1600, height: 900 }, [300, 310]],
+  ['16:9', { width: 1200, height: 70 }, [300, 310]],
+] as const)('on a canvas "%s", the padding leaves room for a video of %j', (aspectRatio, size, [padding, own]) => {
+  const settings = createSampleSettings({ aspectRatio, padding: 300 });
+  const { scene, videoPlan } = planDocument({
+    settings,
+    sourceVideoDimensions: size,
+    videoSegments: [segment('first', 0, 4), segment('bare', 4, 8), segment('framed', 8, 12)],
+    segmentPaddingById: { bare: 0, framed: 310 },
+  });
+  expect(scene.settings.video.padding).toBeCloseTo(padding);
+  expect(scene.segmentPaddingById).toEqual({ bare: 0, framed: expect.closeTo(own) });
+  expect(videoPlan.segments.map((planned) => planned.padding)).toEqual([undefined, 0, expect.closeTo(own)]);
+  const canvas = getCanvasReferenceDimensions(settings.video, size);
+  expect(computeExportVideoLayout(size, canvas, settings.video, 300)).not.toBeNull();
 });
 
 test('the plan hides all that a blur hides, behind a cut, a title card and at another speed', () => {

@@ -6,6 +6,7 @@ import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene'
 import { isActiveAt } from '#render-model/overlays/overlay-time';
 import { getSegmentSourceTimelineStartTime } from '#render-model/timeline/segment-sources';
 import { cropVideo } from '../../document/crop-edits';
+import { getDrawnPaddings } from '../../document/derived';
 import { getDrawnBlurs } from '../../document/drawn-blurs';
 import { getDrawnImages, getDrawnTexts } from '../../document/overlay-frames';
 import { changeById } from '../../document/pieces';
@@ -30,6 +31,8 @@ export const toMomentScene = ({
   prefersReducedMotion,
 }: PreviewInputs): MomentScene => ({
   ...document,
+  // While the video is being cropped, the canvas has the shape of the whole picture.
+  ...(cropTarget !== 'screenshot' && getDrawnPaddings(document)),
   cursorData,
   prefersReducedMotion,
   zoomPoints: cropTarget === 'screenshot' ? NONE : document.zoomPoints,
