@@ -3,6 +3,7 @@ import { getEffectiveCanvasCrop } from '#render-model/frame/canvas-crop';
 import { getSegmentSourceIndex, listPlayedSources } from '#render-model/timeline/segment-sources';
 import { getDrawnPaddings, getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
 import { getDrawnBlurs, trimBlursToFootage } from '../document/drawn-blurs';
+import { getDrawnZooms } from '../document/drawn-zooms';
 import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
@@ -47,7 +48,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     sourceVideoDimensions: referenceSize,
     canvasReferenceDimensions: referenceSize,
     ...getDrawnPaddings(document),
-    zoomPoints: [...document.zoomPoints],
+    zoomPoints: [...getDrawnZooms(document)],
     cropRegion: document.cropRegion,
     canvasCropRegion: getEffectiveCanvasCrop(document.canvasCropRegion),
     cursorData: getPlaybackCursorData(document),

@@ -8,6 +8,7 @@ import { getSegmentSourceTimelineStartTime } from '#render-model/timeline/segmen
 import { cropVideo } from '../../document/crop-edits';
 import { getDrawnPaddings } from '../../document/derived';
 import { getDrawnBlurs } from '../../document/drawn-blurs';
+import { getDrawnZooms } from '../../document/drawn-zooms';
 import { getDrawnImages, getDrawnTexts } from '../../document/overlay-frames';
 import { changeById } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
@@ -35,7 +36,7 @@ export const toMomentScene = ({
   ...(cropTarget !== 'screenshot' && getDrawnPaddings(document)),
   cursorData,
   prefersReducedMotion,
-  zoomPoints: cropTarget === 'screenshot' ? NONE : document.zoomPoints,
+  zoomPoints: cropTarget === 'screenshot' ? NONE : getDrawnZooms(document),
 });
 
 export function describePreviewMoment(

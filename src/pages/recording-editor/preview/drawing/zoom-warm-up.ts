@@ -1,5 +1,6 @@
 import { describeZoom } from '#render-model/compose/describe-moment';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { getDrawnZooms } from '../../document/drawn-zooms';
 import type { PreviewInputs } from '../preview-inputs';
 import { toMomentScene } from './preview-moment';
 
@@ -7,7 +8,7 @@ const DELAY_MS = 300;
 const IDLE_TIMEOUT_MS = 2000;
 
 export const needsNewWarmUp = (before: PreviewInputs, after: PreviewInputs): boolean =>
-  before.document.zoomPoints !== after.document.zoomPoints ||
+  getDrawnZooms(before.document) !== getDrawnZooms(after.document) ||
   before.document.cursorSettings !== after.document.cursorSettings ||
   before.document.cropRegion !== after.document.cropRegion ||
   before.cursorData !== after.cursorData ||
@@ -19,7 +20,7 @@ export const needsNewWarmUp = (before: PreviewInputs, after: PreviewInputs): boo
  */
 export function warmUpZooms(inputs: PreviewInputs): () => void {
   const zooms = inputs.cursorData
-    ? sortByStartTime(inputs.document.zoomPoints.filter(({ mode }) => mode === 'auto'))
+    ? sortByStartTime(getDrawnZooms(inputs.document).filter(({ mode }) => mode === 'auto'))
     : [];
   const scene = toMomentScene(inputs);
   let idleRequest = 0;

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import type { ZoomPoint } from '#contracts/project/zoom-point';
+import { createSampleEditor, type Range } from '../testing/sample-editor';
+import { getDrawnZooms } from './drawn-zooms';
+import { createRecordingProject } from './recording-project';
+import { createZoomPoint } from './zoom-edits';
+
+const createZoom = ([startTime, endTime]: Range, change: Partial<ZoomPoint> = {}): ZoomPoint => ({
+  ...createZoomPoint(createRecordingProject(), { startTime, endTime }),
+  zoomLevel: 2,
+  ...change,
+});
+
+const LONG_CLIPS: Range[] = [
+  [0, 5],
+  [7, 10],
+  [12, 20],
+];
+const SHORT_CLIPS: Range[] = [
+  [0, 0.9],
+  [2, 2.9],
+  [4, 4.9],
+];
+
+test.each<[string, Range[], Range, boolean | undefined, string]>([
+  ['within a clip stays whole', LONG_CLIPS, [1, 4], undefined, '1-4'],
+  ['over cuts holds its view into each next piece', LONG_CLIPS, [2, 15], undefined, '2-5 hold, 7-10 hold, 12-15'],
+  ['needs a second for zooming in and out', LONG_CLIPS, [4.5, 12.5], undefined, '7-10'],
+  ['needs no time where it holds, or at the start', LONG_CLIPS, [0, 12.5], true, '0-5 hold, 7-10 hold, 12-12.5 hold'],
+  ['zooms out at its end if it must not hold', LONG_CLIPS, [2, 10], false, '2-5 hold, 7-10'],
+  ['takes short clips if there are no others', SHORT_CLIPS, [0.1, 4.9], undefined, '0.1-0.9 hold, 2-2.9 hold, 4-4.9'],
+])('a zoom that %s', (_what, clips, range, holdZoom, expected) => {
+  const { project } = createSampleEditor(clips);
+  const zoomPoints = [createZoom(range, holdZoom === undefined ? {} : { holdZoom })];
+  const drawn = getDrawnZooms({ ...project(), zoomPoints });
+  const print = (zoom: ZoomPoint) => `${zoom.startTime}-${zoom.endTime}${zoom.holdZoom ? ' hold' : ''}`;
+  expect(drawn.map(print).join(', ')).toBe(expected);
+  expect(drawn === zoomPoints).toBe(drawn.length === 1 && drawn[0] === zoomPoints[0]);
+});
