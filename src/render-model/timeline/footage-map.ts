@@ -94,3 +94,7 @@ export function createFootageMap<Time extends number>(stretches: readonly (reado
     },
   };
 }
+
+/** Returns how many seconds of footage are in a range. */
+export const measureFootage = <Time extends number>({ findParts }: FootageMap<Time>, range: Span<Time>): number =>
+  findParts(range).reduce((seconds, { startTime, endTime }) => seconds + endTime - startTime, 0);

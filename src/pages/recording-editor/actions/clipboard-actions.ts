@@ -1,4 +1,5 @@
 /* Commands that cut, copy, paste and duplicate items of the timeline. Each returns whether it did anything. */
+import { measureFootage } from '#render-model/timeline/footage-map';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { removeCameraSegment } from '../document/camera-edits';
 import { addCard, findFreeSlotFromTime, removeCard } from '../document/card-edits';
@@ -7,7 +8,7 @@ import { getSegmentAudioSettings } from '../document/derived';
 import { findById } from '../document/pieces';
 import type { Edit } from '../document/recording-project';
 import { findDeletedParts, getVoiceoverCameras } from '../document/voiceover-camera';
-import { removeZoom } from '../document/zoom-edits';
+import { getZoomFootage, removeZoom } from '../document/zoom-edits';
 import type { Editor } from '../editor/editor';
 import { WHOLE_CARD } from '../editor/selection';
 import type { createAudioActions } from './audio-actions';
@@ -69,8 +70,12 @@ export function createClipboardActions(
       );
     }
     const zoom = findById(document.zoomPoints, selection.selectedZoomId);
-    if (zoom)
-      return moveToClipboard({ kind: 'zoom', zoom }, () => editAtOnce((project) => removeZoom(project, zoom.id)));
+    if (zoom) {
+      const seconds = measureFootage(getZoomFootage(document), zoom);
+      return moveToClipboard({ kind: 'zoom', zoom, seconds }, () =>
+        editAtOnce((project) => removeZoom(project, zoom.id)),
+      );
+    }
     if (audioId !== null) {
       const clip = findById(document.voiceoverSegments, audioId);
       const settings = getSegmentAudioSettings(document, audioId);

@@ -164,12 +164,21 @@ test('Escape in a field leaves an overlay that was opened from the layers select
 });
 
 test('the arrows move the playhead, the selected zoom where it fits, or the crop by pixels', () => {
-  const { zooms, crop, project, playback, editor } = listen();
+  const { zooms, segments, crop, project, playback, editor } = listen();
   press('Shift+ArrowRight');
   press('ArrowLeft');
   zooms.add({ startTime: 0.4, endTime: 2.4 });
   expect([press('ArrowLeft'), press('ArrowRight')]).toEqual([false, true]);
   expect([playback().currentTime, rangesOf(project().zoomPoints)]).toEqual([4, [[1.4, 3.4]]]);
+
+  segments.split(4);
+  segments.split(8);
+  segments.remove(editor.getTimeMaps().sortedSegments[1]!.id);
+  zooms.select(project().zoomPoints[0]!.id);
+  press('ArrowRight');
+  expect(rangesOf(project().zoomPoints)).toEqual([[2.4, 8.4]]);
+  press('ArrowLeft');
+  expect(rangesOf(project().zoomPoints)).toEqual([[1.4, 3.4]]);
 
   crop.toggle();
   press('ArrowRight');

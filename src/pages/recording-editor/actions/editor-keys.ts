@@ -1,12 +1,13 @@
 import type { Point } from '#contracts/base/geometry';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { arrowDirections } from '#ui-kit/arrow-keys.ts';
 import { isForPopup } from '#ui-kit/dialogs/is-for-popup.ts';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { belongsToPanelSheet, isUndoForEditor } from '#ui-kit/is-undo-for-editor.ts';
 import { letterOfKey } from '#ui-kit/letter-of-key.ts';
 import { findById, overlapsAny } from '../document/pieces';
-import { getFootageSpans } from '../document/zoom-edits';
+import { getZoomFootage } from '../document/zoom-edits';
 import type { Editor } from '../editor/editor';
 import { getSelectedOverlay, hasSelection, WHOLE_CARD } from '../editor/selection';
 import { type EditorActions, getActions } from './editor-actions';
@@ -112,6 +113,10 @@ const LETTER_COMMANDS: Partial<Record<string, KeyCommand>> = {
 function nudgeSelected(editor: Editor, { audio, zooms }: EditorActions, seconds: number): boolean | undefined {
   const { document, selection } = editor.getState();
   const timeline = { startTime: 0, endTime: editor.getTimeMaps().effectiveDuration };
+  const { stretches, findParts, toTime } = getZoomFootage(document);
+  const zoomsInFootage = document.zoomPoints.flatMap((zoom) =>
+    findParts(zoom).map((part) => ({ ...part, id: zoom.id })),
+  );
   const nudge = (
     track: readonly (Span & { id: string })[],
     id: string | null,
@@ -121,12 +126,16 @@ function nudgeSelected(editor: Editor, { audio, zooms }: EditorActions, seconds:
     const item = findById(track, id);
     if (!item) return undefined;
     const range = { startTime: item.startTime + seconds, endTime: item.endTime + seconds };
-    const hasRoom = rooms.some((room) => range.startTime >= room.startTime && range.endTime <= room.endTime);
+    const hasRoom = rooms.some(
+      (room) =>
+        range.startTime >= room.startTime - TIME_TOLERANCE_SECONDS &&
+        range.endTime <= room.endTime + TIME_TOLERANCE_SECONDS,
+    );
     return hasRoom && !overlapsAny(range, track, item.id) && move(item.id, range);
   };
   return (
     nudge(document.voiceoverSegments, selection.selectedAudioSegmentId, [timeline], audio.moveVoiceover) ??
-    nudge(document.zoomPoints, selection.selectedZoomId, getFootageSpans(document), zooms.update)
+    nudge(zoomsInFootage, selection.selectedZoomId, stretches, (id, range) => zooms.update(id, toTime(range)))
   );
 }
 

@@ -42,17 +42,78 @@ describe('zooms', () => {
     expect(project().zoomPoints[0]).toMatchObject({ zoomLevel: 2.5, centerX: 1, snapToVideoEdgePadding: -80 });
   });
 
-  test('keep their larger part when footage goes', () => {
+  type Sample = ReturnType<typeof createSampleEditor>;
+  test.each<[string, (editor: Sample) => void, Range[]]>([
+    ['go on over a cut', ({ segments }) => segments.remove('b'), [[4, 12]]],
+    ['end with their footage', ({ segments }) => segments.remove('c'), [[4, 9]]],
+    [
+      'are divided at a title card',
+      ({ addCard }) => addCard(1),
+      [
+        [4, 5],
+        [5, 12],
+      ],
+    ],
+    [
+      'stay with a clip that is moved away',
+      ({ segments }) => segments.move('b', 2),
+      [
+        [4, 5],
+        [5, 9],
+        [9, 12],
+      ],
+    ],
+    [
+      'leave out what is too short to be seen',
+      ({ segments, addCard }) => {
+        segments.split(11.5);
+        addCard(3);
+      },
+      [[4, 11.5]],
+    ],
+  ])('%s', (_what, edit, expected) => {
+    const editor = createSampleEditor([
+      [0, 5],
+      [5, 9],
+      [9, 20],
+    ]);
+    editor.zooms.add(span(4, 12));
+    edit(editor);
+    expect(rangesOf(editor.project().zoomPoints)).toEqual(expected);
+  });
+
+  test('hold over a pause that was cut out, but not where another clip plays between', () => {
     const { zooms, segments, project } = createSampleEditor([
       [0, 5],
       [5, 9],
       [9, 20],
     ]);
-    zooms.add(span(4, 12));
+    const holds = () => project().zoomPoints.map(({ holdZoom }) => holdZoom);
+    for (const range of [span(2, 5), span(9.5, 12)]) zooms.add(range);
+    expect(holds()).toEqual([undefined, undefined]);
     segments.remove('b');
-    expect(rangesOf(project().zoomPoints)).toEqual([[9, 12]]);
-    segments.remove('c');
-    expect(project().zoomPoints).toEqual([]);
+    expect(holds()).toEqual([true, undefined]);
+    segments.move('c', 0);
+    expect(holds()).toEqual([undefined, undefined]);
+  });
+
+  test('are cut and pasted with as much footage as they covered', () => {
+    const { zooms, clipboard, transport, editor, project } = createSampleEditor([
+      [0, 5],
+      [9, 14],
+      [17, 20],
+    ]);
+    zooms.add(span(3, 11));
+    clipboard.cut();
+    for (const [playhead, expected] of [
+      [12, [12, 19]],
+      [18, [13, 20]],
+    ] as const) {
+      transport.seek(playhead);
+      clipboard.pasteCutItem(editor.getView().copiedTimelineItem!);
+      expect(rangesOf(project().zoomPoints)).toEqual([expected]);
+      clipboard.cut();
+    }
   });
 });
 

@@ -5,13 +5,14 @@ import type { FillerBlock } from '#contracts/project/filler-block';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { setAudioMuted, setAudioSettings } from './audio-edits';
 import { setCameraHidden, setCameraSettings } from './camera-edits';
 import { getCameraSettings, getTimeMaps, skipCut } from './derived';
 import { findById, merge, overlapsAny, setMember } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 import { updateVoiceoverCamera } from './voiceover-camera';
-import { addZoom } from './zoom-edits';
+import { addZoom, getZoomFootage } from './zoom-edits';
 
 export interface CopiedTitleCard {
   card: FillerBlock;
@@ -31,7 +32,8 @@ interface CopiedCamera {
 export type CopiedTimelineItem =
   /** A title card, whose content is in `copiedTitleCard`. */
   | { kind: 'filler' }
-  | { kind: 'zoom'; zoom: ZoomPoint }
+  /** A zoom, and how many seconds of footage it covered. */
+  | { kind: 'zoom'; zoom: ZoomPoint; seconds: number }
   /**
    * A voiceover with the settings of all voiceovers, its camera segments, and the parts of its camera file that the user
    * had deleted.
@@ -57,9 +59,9 @@ function addCamera(document: Project, { camera, settings, hidden }: CopiedCamera
 }
 
 /** Returns a span of the same length at the playhead, or earlier if it would pass the end of the track. */
-function place({ startTime, endTime }: Span, playhead: number, trackEnd: number): Span {
+function place({ startTime, endTime }: Span, playhead: number, trackEnd: number, trackStart = 0): Span {
   const length = endTime - startTime;
-  const start = clamp(playhead, 0, trackEnd - length);
+  const start = clamp(playhead, trackStart, trackEnd - length);
   return { startTime: start, endTime: Math.min(trackEnd, start + length) };
 }
 
@@ -79,12 +81,13 @@ export function pasteItem(
   const videoTime = skipCut(document, maps.timelineToSourceTime(playhead));
 
   switch (item.kind) {
-    case 'zoom':
-      return addZoom(document, {
-        ...item.zoom,
-        id,
-        ...place(item.zoom, maps.videoToRecordingTime(videoTime), maps.zoomDuration),
-      });
+    case 'zoom': {
+      const { stretches, toFootage, toTime } = getZoomFootage(document);
+      const start = toFootage(maps.videoToRecordingTime(videoTime));
+      const stretch = stretches.find(({ endTime }) => start < endTime - TIME_TOLERANCE_SECONDS) ?? stretches.at(-1)!;
+      const range = place({ startTime: 0, endTime: item.seconds }, start, stretch.endTime, stretch.startTime);
+      return addZoom(document, { ...item.zoom, id, ...toTime(range) });
+    }
     case 'voiceover': {
       const { placedAt: _placedAt, ...media } = item.clip;
       const clip = { ...media, id, ...place(item.clip, playhead, maps.effectiveDuration) };

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
+import { getZoomStateAtTime } from '#render-model/zoom/zoom-state';
 import { createSampleEditor, type Range } from '../testing/sample-editor';
 import { getDrawnZooms } from './drawn-zooms';
 import { createRecordingProject } from './recording-project';
@@ -36,4 +37,24 @@ test.each<[string, Range[], Range, boolean | undefined, string]>([
   const print = (zoom: ZoomPoint) => `${zoom.startTime}-${zoom.endTime}${zoom.holdZoom ? ' hold' : ''}`;
   expect(drawn.map(print).join(', ')).toBe(expected);
   expect(drawn === zoomPoints).toBe(drawn.length === 1 && drawn[0] === zoomPoints[0]);
+});
+
+test('the view neither jumps nor zooms out at a cut, and edits elsewhere keep the drawn zooms', () => {
+  const { project, zooms, segments } = createSampleEditor(LONG_CLIPS);
+  zooms.add({ startTime: 2, endTime: 15 });
+  const { id } = project().zoomPoints[0]!;
+  zooms.update(id, { mode: 'auto', zoomLevel: 2 });
+  // The cursor crosses the video while the recording is cut.
+  const positions = Array.from({ length: 1000 }, (_, at) => ({ x: at < 300 ? 0.2 : 0.8, y: 0.5, timestamp: 20 * at }));
+  const drawn = getDrawnZooms(project());
+  const viewAt = (time: number) =>
+    getZoomStateAtTime(drawn, time, { cursorData: { positions }, canConnect: () => false });
+  const [before, after, later] = [4.9999, 7, 8].map(viewAt);
+  expect(before).toMatchObject({ zoomLevel: 2, cameraOverlayBlend: 1, centerX: expect.closeTo(0.25, 3) });
+  expect(after).toMatchObject({ zoomLevel: 2, cameraOverlayBlend: 1, centerX: expect.closeTo(0.25, 3) });
+  expect(later).toMatchObject({ zoomLevel: 2, centerX: expect.closeTo(0.75, 2) });
+
+  segments.split(18);
+  segments.update(project().videoSegments.at(-1)!.id, { speed: 2 });
+  expect(getDrawnZooms(project())).toBe(drawn);
 });

@@ -24,11 +24,12 @@ import { findById, groupBy } from './pieces';
 import { createRecordingProject, type RecordingProjectState } from './recording-project';
 import { trimSegment } from './segment-edits';
 import { getConnectableCuts } from './segment-joins';
-import { getFootageSpans } from './zoom-edits';
+import { getFootageSpans, getZoomFootage } from './zoom-edits';
 
 const SEEDS = [1, 2, 3, 4, 5, 6, 7, 8, 57];
 const EDITS_PER_SEED = 500;
 const SLACK = 0.0002;
+const ZOOM_EDITS = ['addZoom', 'moveZoom', 'cutAndPaste'];
 const SOURCE_SECONDS = 120;
 const TRANSCRIPT = transcriptOf(
   ...Array.from({ length: 20 }, (_, index) => say('so um this is what we have built uh last week', 1 + index * 5.5)),
@@ -168,6 +169,12 @@ function createCardCounter(document: RecordingProjectState) {
   };
 }
 
+/** Returns the parts of the recording that a zoom may cover without being divided. */
+function listZoomStretches(document: RecordingProjectState): Span[] {
+  const { stretches, toTime } = getZoomFootage(document);
+  return stretches.map(toTime);
+}
+
 /** Returns the first rule that the project breaks. */
 function findBrokenRule(document: RecordingProjectState): string | undefined {
   const { videoSegments, cameraSegments, zoomPoints, fillerBlocks } = document;
@@ -203,7 +210,12 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
     'the playhead reaches everything': Object.values(document.segmentTrimBaselines).every(
       ({ endTime }) => endTime <= document.duration + SLACK,
     ),
-    'zooms lie apart, in footage': areApart(zoomPoints) && areWithin(zoomPoints, getFootageSpans(document)),
+    'zooms lie apart, cross cuts only, and begin and end in footage':
+      areApart(zoomPoints) &&
+      areWithin(zoomPoints, listZoomStretches(document)) &&
+      zoomPoints
+        .flatMap(({ startTime, endTime }) => [startTime, endTime])
+        .every((time) => getFootageSpans(document).some((span) => covers(span, time))),
     'texts and images begin and end in footage, on the same side of each title card': [
       ...document.imageOverlays,
       ...document.textOverlays,
@@ -306,6 +318,28 @@ function findStrayOverlay(before: RecordingProjectState, after: RecordingProject
 }
 
 /**
+ * Finds footage that an edit has zoomed in or out, although it changed no zoom. Only parts of less than a second may get
+ * lost when a zoom is divided.
+ */
+function findStrayZoom(before: RecordingProjectState, after: RecordingProjectState): number | undefined {
+  const plays = (document: RecordingProjectState, time: number) =>
+    getFootageSpans(document).some((span) => time > span.startTime + SLACK && time < span.endTime - SLACK);
+  const isZoomed = ({ zoomPoints }: RecordingProjectState, time: number) =>
+    zoomPoints.some((zoom) => covers(zoom, time));
+  const parts = before.zoomPoints.flatMap((zoom) =>
+    listZoomStretches(after).map((stretch) =>
+      listTenths(zoom).filter((time) => covers(stretch, time) && plays(after, time)),
+    ),
+  );
+  const added = after.zoomPoints.flatMap(listTenths).filter((time) => plays(before, time) && !isZoomed(before, time));
+  const lost = parts
+    .filter(({ length }) => length > 11)
+    .flat()
+    .filter((time) => !isZoomed(after, time));
+  return [...added, ...lost][0];
+}
+
+/**
  * Returns a function that checks whether footage is visible that was blurred before. The test never deletes a blur, so
  * the footage must stay hidden, even when it is restored.
  */
@@ -362,6 +396,7 @@ test.each(SEEDS)('random edits keep the project whole, and it opens as it was sa
       expect(findStrayOverlay(before, editor.getDocument(), name === 'move'), what).toBeUndefined();
     }
     expect(showsBlurred(editor.getDocument()), what).toBe(false);
+    if (!ZOOM_EDITS.includes(name)) expect(findStrayZoom(before, editor.getDocument()), what).toBeUndefined();
   }
   expect(effective.size).toBeGreaterThanOrEqual(edits.length - 3);
 

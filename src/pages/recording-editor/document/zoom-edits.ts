@@ -1,11 +1,13 @@
 import type { Patch } from '#contracts/base/patch';
 import type { RecordingTime } from '#contracts/base/time-axes';
+import type { FillerBlock } from '#contracts/project/filler-block';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { clamp } from '#render-model/base/numbers';
 import { isValidCrop } from '#render-model/frame/canvas-crop';
-import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { createFootageMap, divideIntoStretches } from '#render-model/timeline/footage-map';
+import { getSegmentSourceTimelineStartTime, sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSourceSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
-import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { getSegmentSourceTimelineRange, spansOverlap } from '#render-model/timeline/timeline-time';
 import {
   clampZoomLevel,
   MAX_AUTO_ZOOM_EDGE_PADDING_PX,
@@ -13,12 +15,16 @@ import {
   resolveAutoZoomSnapToVideoEdge,
 } from '#render-model/zoom/zoom-settings';
 import { derive, getPlaybackCursorData, getTimeMaps } from './derived';
-import { changeById, changeEach, findById, merge, overlapsAny, removeById } from './pieces';
+import { changeById, changeEach, findById, isSameList, isSameSpan, merge, overlapsAny, removeById } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 import { type SuggestedZoom, suggestZoomsFromCursorData } from './suggested-zooms';
 
 const HOLD_TO_END_SECONDS = 0.1;
 const HOLD_TO_NEXT_SECONDS = 0.75;
+/** A shorter part is left out when a zoom is divided. */
+const SHORTEST_PART_SECONDS = 1;
+
+type Footage = Pick<Project, 'videoSegments' | 'fillerBlocks'>;
 
 /** Returns the parts of the recording that play without a cut or a title card. */
 export const getFootageSpans = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
@@ -27,17 +33,49 @@ export const getFootageSpans = derive(['videoSegments', 'fillerBlocks'], (pieces
 });
 
 /**
+ * Counts seconds of footage for zooms. Their borders are title cards, and the places where the next clip isn't the one
+ * that follows in the recording, because a clip was moved.
+ */
+function countFootage(document: Footage, cards: readonly FillerBlock[]) {
+  const { sortedSegments } = getTimeMaps(document);
+  const recorded = sortedSegments.toSorted(
+    (a, b) => getSegmentSourceTimelineStartTime(a) - getSegmentSourceTimelineStartTime(b),
+  );
+  const followers = new Map(recorded.map((segment, index) => [segment, recorded[index + 1]]));
+  return createFootageMap(
+    divideIntoStretches(
+      sortedSegments,
+      cards,
+      getSegmentSourceTimelineRange,
+      (before, after) => followers.get(before) !== after,
+    ),
+  );
+}
+
+export const getZoomFootage = derive(['videoSegments', 'fillerBlocks'], (pieces) =>
+  countFootage(pieces, getTimeMaps(pieces).validFillerBlocks),
+);
+
+/** Counts footage for zooms that hold their view, which they also do below a title card. */
+const getHeldFootage = derive(['videoSegments', 'fillerBlocks'], (pieces) => countFootage(pieces, []));
+
+/**
  * Returns the zooms that can stay zoomed in at their end, because the next zoom or the end of the recording follows at
  * once.
  */
 function findHoldablePoints(document: Project, points: readonly ZoomPoint[]): Set<ZoomPoint> {
-  const { zoomDuration } = getTimeMaps(document);
+  const { stretches, findParts } = getHeldFootage(document);
+  const ordered = sortByStartTime(points).map((point) => ({ point, parts: findParts(point) }));
   return new Set(
-    sortByStartTime(points).filter(
-      ({ endTime }, index, ordered) =>
-        Math.abs(zoomDuration - endTime) <= HOLD_TO_END_SECONDS ||
-        (ordered[index + 1]?.startTime ?? Number.POSITIVE_INFINITY) - endTime <= HOLD_TO_NEXT_SECONDS,
-    ),
+    ordered
+      .filter(({ parts }, index) => {
+        const [end, next] = [parts.at(-1), ordered[index + 1]];
+        if (!end) return false;
+        if (!next) return stretches.at(-1)!.endTime - end.endTime <= HOLD_TO_END_SECONDS;
+        const [start] = next.parts;
+        return start?.stretch === end.stretch && start.startTime - end.endTime <= HOLD_TO_NEXT_SECONDS;
+      })
+      .map(({ point }) => point),
   );
 }
 
@@ -52,6 +90,23 @@ function withZoomPoints(document: Project, points: readonly ZoomPoint[]): Projec
   const holding = findHoldablePoints(document, points);
   const zoomPoints = changeEach(points, (point) =>
     point.holdZoom === false ? point : merge(point, { holdZoom: holding.has(point) || undefined }),
+  );
+  return merge(document, { zoomPoints });
+}
+
+/**
+ * Lets the zooms of an older project go on zooming out at a long cut. Earlier versions counted what was cut out between
+ * two zooms, and therefore didn't hold the first one.
+ */
+export function keepZoomOutsAtCuts(document: Project): Project {
+  const holdable = findHoldablePoints(document, document.zoomPoints);
+  const ordered = sortByStartTime(document.zoomPoints);
+  const isFarFromNext = (zoom: ZoomPoint) => {
+    const next = ordered[ordered.indexOf(zoom) + 1];
+    return next !== undefined && next.startTime - zoom.endTime > HOLD_TO_NEXT_SECONDS;
+  };
+  const zoomPoints = changeEach(document.zoomPoints, (zoom) =>
+    zoom.holdZoom === undefined && holdable.has(zoom) && isFarFromNext(zoom) ? { ...zoom, holdZoom: false } : zoom,
   );
   return merge(document, { zoomPoints });
 }
@@ -106,23 +161,23 @@ export function updateZoom(document: Project, id: string, patch: Patch<ZoomPoint
 export const removeZoom = (document: Project, id: string): Project =>
   withZoomPoints(document, removeById(document.zoomPoints, id));
 
-/** Limits zooms that contain a cut or a title card to their largest part. */
+/** Lets zooms begin and end in footage, and divides them at title cards and where a clip was moved. */
 export const keepZoomsInFootage: Edit = (document) => {
-  const spans = getFootageSpans(document);
-  const clip = (point: ZoomPoint) => {
-    let startTime = 0;
-    let endTime = 0;
-    for (const span of spans) {
-      const start = Math.max(point.startTime, span.startTime);
-      const end = Math.min(point.endTime, span.endTime);
-      if (end - start <= endTime - startTime + TIME_TOLERANCE_SECONDS) continue;
-      if (start === point.startTime && end === point.endTime) return point;
-      startTime = start;
-      endTime = end;
-    }
-    return endTime > startTime ? merge(point, { startTime, endTime }) : null;
-  };
-  return withZoomPoints(document, changeEach(document.zoomPoints, clip));
+  const { findParts, toTime } = getZoomFootage(document);
+  const zoomPoints = document.zoomPoints.flatMap((zoom) => {
+    const parts = findParts(zoom);
+    const long = parts.filter(({ startTime, endTime }) => endTime - startTime >= SHORTEST_PART_SECONDS);
+    return (long.length > 0 ? long : parts).map((part, index, { length }) => {
+      const range = toTime(part);
+      return merge(zoom, {
+        ...(index > 0 && { id: crypto.randomUUID() }),
+        ...(!isSameSpan(range, zoom) && range),
+        // Only the last part ends where the user may have wanted the view to zoom out.
+        ...(index < length - 1 && { holdZoom: undefined }),
+      });
+    });
+  });
+  return withZoomPoints(document, isSameList(zoomPoints, document.zoomPoints) ? document.zoomPoints : zoomPoints);
 };
 
 /**

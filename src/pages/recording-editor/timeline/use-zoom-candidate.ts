@@ -13,7 +13,7 @@ export function useZoomCandidate(editor: Editor, layout: TimelineLayout, isAvail
   const time = playheadRecordingTime(layout, usePlayheadVideoTime(editor));
   const { zoomDuration } = editor.getTimeMaps();
   const { startTime, endTime } =
-    (isAvailable && placeNewZoomBlock({ zoomPoints, zoomDuration }, layout.recordingSpans, time)) || {};
+    (isAvailable && placeNewZoomBlock({ zoomPoints, zoomDuration }, layout.zoomFootage, time)) || {};
   const candidate = useMemo(
     (): Span<RecordingTime> | null =>
       startTime === undefined || endTime === undefined ? null : { startTime, endTime },

@@ -77,6 +77,16 @@ test('a project that an earlier version has saved opens whole', async () => {
   const stored: ProjectFile = JSON.parse(storedProjectJson);
   const pieces = pickPieces(stored, ['videoSegments', 'zoomPoints', 'textOverlays', 'transcriptData']);
   expect(editor.getDocument()).toMatchObject(pieces);
+
+  // Half a second of this recording was cut out at 6 s, where the view has always zoomed out between these zooms.
+  const [zoom] = stored.zoomPoints;
+  const zoomPoints = [
+    { ...zoom, startTime: 4.5, endTime: 5.7 },
+    { ...zoom, id: 'next', startTime: 6.6, endTime: 10 },
+  ];
+  bench.disk.set('/Old.lumarek/project.json', new Blob([JSON.stringify({ ...stored, zoomPoints })]));
+  const opened = await bench.open({ projectDir: '/Old.lumarek' });
+  expect(opened.editor.getDocument().zoomPoints.map(({ holdZoom }) => holdZoom)).toEqual([false, true]);
 });
 
 test('a picture of a new kind is saved, and refused in a field where no save looks for pictures', async () => {

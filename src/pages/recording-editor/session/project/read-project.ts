@@ -12,6 +12,7 @@ import { pickPieces, STORED_PIECES } from '../../document/document-pieces';
 import { isSameSpan, merge } from '../../document/pieces';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
 import { getTrimBaseline, limitToSource } from '../../document/segment-edits';
+import { keepZoomOutsAtCuts } from '../../document/zoom-edits';
 import { probeMedia, toPlaybackUrl } from '../media/media-probes';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { isCursorData, isReadableFile, readJsonFile } from '../media/side-files';
@@ -178,7 +179,7 @@ async function hydrate(file: ProjectFileContent, projectDir: string) {
     zoomPresetSettings: { ...file.zoomPresetSettings, zoomLevel: clampZoomLevel(file.zoomPresetSettings.zoomLevel) },
   };
   return {
-    document: convertHiddenAudioRow(document),
+    document: keepZoomOutsAtCuts(convertHiddenAudioRow(document)),
     isComplete: references.every(({ url: name }) => urlByName.get(name)),
   };
 }

@@ -6,6 +6,7 @@ import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
 import { convertHiddenAudioRow } from '../../document/audio-edits';
 import { pickPieces } from '../../document/document-pieces';
 import { type ById, createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
+import { keepZoomOutsAtCuts } from '../../document/zoom-edits';
 import { toPlaybackUrl } from '../media/media-probes';
 import { listMediaUrls, mapMediaUrls } from '../media/media-urls';
 import { fetchExisting, isReadableFile } from '../media/side-files';
@@ -103,7 +104,7 @@ export async function restoreCheckpoint(checkpoint: RecordingRecoveryCheckpoint)
     if (kind === 'image' && !url.startsWith('lumarek-file:')) return url;
     return urlByStoredPlace.get(kind === 'image' ? url : (clipPaths[kind][ownerId] ?? '')) ?? null;
   });
-  return convertHiddenAudioRow({
+  const document = convertHiddenAudioRow({
     ...createRecordingProject(),
     ...restored,
     deletedTranscriptMarkers: readDeletedParagraphs(restored.deletedTranscriptMarkers),
@@ -121,4 +122,5 @@ export async function restoreCheckpoint(checkpoint: RecordingRecoveryCheckpoint)
     annotationData: await readSidecar(media.annotationSidecarPath, 'Recovery strokes'),
     transcriptData: await readSidecar(checkpoint.transcriptSidecarPath, 'Recovery transcript'),
   });
+  return keepZoomOutsAtCuts(document);
 }

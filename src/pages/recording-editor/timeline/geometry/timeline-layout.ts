@@ -4,13 +4,15 @@ import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { clamp } from '#render-model/base/numbers';
 import { compareFillersWithinSequence } from '#render-model/timeline/filler-blocks';
+import type { FootageMap } from '#render-model/timeline/footage-map';
 import {
   getSegmentSourceLength,
   getSegmentSourceTimelineStartTime,
   sortByStartTime,
 } from '#render-model/timeline/segment-sources';
-import { getSourceSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
+import type { Span } from '#render-model/timeline/timeline-spans';
 import type { ById } from '../../document/recording-project';
+import { getZoomFootage } from '../../document/zoom-edits';
 
 /** Times that differ by less count as equal. */
 export const EPSILON = 0.0001;
@@ -48,7 +50,7 @@ export interface TimelineLayout {
   slots: PlacedCard[][];
   cards: PlacedCard[];
   effectiveDuration: number;
-  recordingSpans: Span<RecordingTime>[];
+  zoomFootage: FootageMap<RecordingTime>;
 }
 
 export function buildTimelineLayout(
@@ -92,7 +94,7 @@ export function buildTimelineLayout(
     slots,
     cards: slots.flat(),
     effectiveDuration: time,
-    recordingSpans: getSourceSpansBetweenFillers(videoSegments, orderedCards),
+    zoomFootage: getZoomFootage({ videoSegments, fillerBlocks }),
   };
 }
 

@@ -21,6 +21,7 @@ test.each([
 
 test.each([
   ['a title card', scaleOf([item('a', 0, 10), item('b', 10, 20)], { cards: [card(1, 5)] }), span(2, 6), 9, [6, 10]],
+  ['no cut', scaleOf([item('a', 0, 10), item('b', 30, 40)]), span(2, 6), 6, [8, 32]],
   ['the start of its segment, after a swap', scaleOf(SWAPPED), span(2, 6), -9, [0, 4]],
   ['the end of its segment, after a swap', scaleOf(SWAPPED), span(12, 16), 9, [16, 20]],
 ])('a moved zoom stops at %s', (_name, scale, original, by, to) => {

@@ -17,7 +17,6 @@ import { pixelsToSeconds, type TimelineScale } from '../geometry/timeline-scale'
 import type { VoiceoverClip } from '../geometry/voiceover-placement';
 import type { Side } from '../timeline-parts';
 
-const SPAN_SLACK_SECONDS = 0.001;
 const VOICEOVER_GAP_SECONDS = 0.1;
 /**
  * Shortest width to which a segment, zoom or voiceover can be trimmed. Without this limit, somebody who means to move a
@@ -62,7 +61,10 @@ function limitToFreeRange(bounds: Span, range: Span, obstacles: readonly Span[],
   };
 }
 
-/** Drags a zoom, which can't cross another zoom, a cut or a title card. `shown` is the new range in output time. */
+/**
+ * Drags a zoom, which can't cross another zoom or the end of its stretch of footage. `shown` is the new range in output
+ * time.
+ */
 export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: RangeDrag, delta: number) {
   const { layout } = scale;
   const { id, part, original } = drag;
@@ -70,13 +72,10 @@ export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: Ran
     startTime: recordingTimeToTimelineTime(layout, startTime, 'later'),
     endTime: recordingTimeToTimelineTime(layout, endTime, 'earlier'),
   });
-  const span = layout.recordingSpans.find(
-    ({ startTime, endTime }) =>
-      original.startTime >= startTime - SPAN_SLACK_SECONDS && original.endTime <= endTime + SPAN_SLACK_SECONDS,
-  );
+  const [footage] = layout.zoomFootage.findParts(original);
   const others = zooms.filter((zoom) => zoom.id !== id);
-  const bounds = span
-    ? toOutput(limitToFreeRange(span, original, others))
+  const bounds = footage
+    ? toOutput(limitToFreeRange(layout.zoomFootage.toTime(footage.stretch), original, others))
     : { startTime: 0, endTime: layout.effectiveDuration };
   const shown = dragWithin(toOutput(original), part, delta, {
     ...bounds,

@@ -1,4 +1,5 @@
 import { memo, useEffect, useMemo, useState } from 'react';
+import { measureFootage } from '#render-model/timeline/footage-map';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { Editor } from '../../editor/editor';
 import { useShallowEditorState } from '../../editor/use-editor-state';
@@ -63,7 +64,7 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
               left,
               width,
               widthPx: percentToPixels(width, scale.contentWidth),
-              seconds: range.endTime - range.startTime,
+              seconds: Math.round(measureFootage(scale.layout.zoomFootage, range)),
               zoomLevel: zoom.zoomLevel,
               isSelected: zoom.id === selectedZoomId,
               isShortTimeline: scale.layout.effectiveDuration <= SHORT_TIMELINE_SECONDS,
