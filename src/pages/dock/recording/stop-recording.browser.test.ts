@@ -268,10 +268,16 @@ test('the camera is recorded beside the screen, and the editor hears how they fi
   });
 });
 
+const refuse = (name: string) => () => {
+  throw new DOMException('', name);
+};
+
 test.each([
-  ['can not be opened', () => provideStreams(fail('NotReadableError'))],
-  ['is unplugged', () => provideStreams()],
-])('a camera that %s does not cost the recording', async (_case, provide) => {
+  ['is in use', /another application/i, () => provideStreams(refuse('NotReadableError'))],
+  ['is not allowed', /System Settings/, () => provideStreams(refuse('NotAllowedError'))],
+  ['is not connected', /isn't connected/, () => provideStreams(refuse('OverconstrainedError'))],
+  ['is unplugged', /disconnected/, () => provideStreams()],
+])('a camera that %s does not cost the recording', async (_case, reason, provide) => {
   const getUserMedia = provide();
   const { dock, openedRecordings } = openRecordingDock({ selectedCameraId: 'camera' });
   await handleRecord(dock);
@@ -284,6 +290,7 @@ test.each([
     }
   }
   await vi.waitFor(() => expect(dock.state.recordingNotice?.title).toBe('Recording without the camera'));
+  expect(dock.state.recordingNotice?.message).toMatch(reason);
   expect(dock.state.dockState).toBe('recording');
   await stopRecording(dock);
   expect(openedRecordings()).toHaveLength(1);

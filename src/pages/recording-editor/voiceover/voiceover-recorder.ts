@@ -1,5 +1,6 @@
 import type { OutputTime } from '#contracts/base/time-axes';
 import { trackEvent } from '#page-services/diagnostics/analytics';
+import { describeCameraError } from '#page-services/media/describe-camera-error';
 import { createManagedObjectUrl } from '#page-services/media/managed-object-urls';
 import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
@@ -41,13 +42,23 @@ function onTakeEnd({ signal }: Take, release: () => void): void {
 }
 
 /**
- * Waits for a device, and closes it when the voiceover's recording ends. Returns null if the device can't be opened.
+ * Waits for a device, and closes it when the voiceover's recording ends. Returns null if the device can't be opened, and
+ * then calls `onFailure` if the recording still wants it.
  */
-async function openForTake(take: Take, opening: Promise<TakeRecorder>): Promise<TakeRecorder | null> {
-  const recorder = await opening.catch((error) => console.warn('[voiceover] A device could not be opened:', error));
-  if (!recorder) return null;
-  onTakeEnd(take, recorder.stop);
-  return recorder;
+async function openForTake(
+  take: Take,
+  opening: Promise<TakeRecorder>,
+  onFailure: (error: unknown) => void,
+): Promise<TakeRecorder | null> {
+  try {
+    const recorder = await opening;
+    onTakeEnd(take, recorder.stop);
+    return recorder;
+  } catch (error) {
+    console.warn('[voiceover] A device could not be opened:', error);
+    if (!take.signal.aborted) onFailure(error);
+    return null;
+  }
 }
 
 /** @param writeMediaFiles writes recordings that exist only in the page's memory to files, which survive a crash. */
@@ -57,6 +68,7 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
   let current: Take | null = null;
 
   const showNotice = (voiceoverNotice: string | null) => editor.setView({ voiceoverNotice });
+  const reportLostCamera = (reason: string) => showNotice(`Recording without the camera. ${reason}`);
   const getLimit = (startTime: OutputTime) => getVoiceoverEndLimit(editor.getDocument(), startTime);
   const moveTo = (time: OutputTime) => {
     transport.seekFromTimeline(editor.getTimeMaps().timelineToSourceTime(time), { timelineTime: time });
@@ -89,7 +101,10 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
     if (take.signal.aborted) return null;
     const hasBegun = microphone.start();
     if (hasBegun) {
-      if (!camera?.start()) camera?.stop();
+      if (camera && !camera.start()) {
+        camera.stop();
+        reportLostCamera('The camera delivers no picture.');
+      }
       await Promise.race([take.stopped.promise, microphone.recording]);
       if (take.signal.aborted) return null;
     }
@@ -123,16 +138,19 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
   async function recordVoiceover(take: Take, startTime: OutputTime): Promise<void> {
     // Opens the camera before the countdown, because cameras need some seconds to adjust.
     const cameraId = editor.getView().selectedVoiceoverCameraId;
-    const openingCamera = cameraId === null ? null : openForTake(take, openCamera(cameraId));
+    const openingCamera =
+      cameraId === null
+        ? null
+        : openForTake(take, openCamera(cameraId), (error) => reportLostCamera(describeCameraError(error)));
     for (const count of COUNTDOWN) {
       editor.setView({ voiceover: { phase: 'countdown', count } });
       await delay(1000);
       if (take.signal.aborted) return;
     }
-    const microphone = await openForTake(take, openMicrophone(editor.getView().selectedMicrophoneId));
+    const openingMicrophone = openMicrophone(editor.getView().selectedMicrophoneId);
+    const microphone = await openForTake(take, openingMicrophone, () => showNotice(NOTICES.noMicrophone));
     const camera = microphone && (await openingCamera);
-    if (take.signal.aborted) return;
-    if (!microphone) return showNotice(NOTICES.noMicrophone);
+    if (!microphone || take.signal.aborted) return;
 
     const clip = await record(take, startTime, microphone, camera);
     if (!clip) return;

@@ -1,3 +1,4 @@
+import { describeCameraError } from '#page-services/media/describe-camera-error';
 import { stopTracks } from '#page-services/media/stop-tracks';
 import type { Dock } from '../../dock-store';
 import { recordRecorderDuration } from '../performance-run';
@@ -21,7 +22,7 @@ export async function prepareCamera(dock: Dock, cameraId: string): Promise<Media
     }
   } catch (error) {
     console.warn('Failed to warm camera before recording, continuing without camera:', error);
-    reportLostCamera(dock, 'The camera could not be opened. Another application may be using it.');
+    reportLostCamera(dock, describeCameraError(error));
   }
   dock.fields.cameraArming = false;
   return null;
