@@ -126,14 +126,17 @@ export const computeCameraOverlayPlacement = ({
   transition?: CameraTransition | null | undefined;
   opacity?: number;
 }): CameraOverlayPlacement => {
-  const share = settings.positionMode === 'video' ? clamp(blend, 0, 1) : 0;
-  const onCanvas = computeCameraOverlayRect({ ...settings, positionMode: 'canvas' }, canvas, video);
-  const followZoom = (rect: CameraOverlayRect) => (share > 0 ? mixRects(rect, onCanvas, share) : rect);
-  const target = computeCameraOverlayRect(settings, canvas, video);
-  if (!transition) return { rect: followZoom(target), opacity, ghostRects: [] };
+  const place = (layout: CameraSettings): CameraOverlayRect => {
+    const rect = computeCameraOverlayRect(layout, canvas, video);
+    if (layout.positionMode !== 'video' || !(blend > 0)) return rect;
+    const onCanvas = computeCameraOverlayRect({ ...layout, positionMode: 'canvas' }, canvas, video);
+    return mixRects(rect, onCanvas, clamp(blend, 0, 1));
+  };
+  const target = place(settings);
+  if (!transition) return { rect: target, opacity, ghostRects: [] };
 
-  const origin = computeCameraOverlayRect(transition.previousSettings, canvas, video);
-  const rectAt = (way: number) => followZoom(mixRects(origin, target, way));
+  const origin = place(transition.previousSettings);
+  const rectAt = (way: number) => mixRects(origin, target, way);
   const applyEasing = easings[transition.mode];
   const trail = buildGhostTrail({
     rawT: transition.progress,

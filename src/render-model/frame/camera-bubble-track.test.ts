@@ -45,6 +45,28 @@ test.each<[Partial<CameraSettings>, number, object]>([
   expect(computeCameraOverlayPlacement({ settings, canvas, video, blend }).rect).toMatchObject(rect);
 });
 
+test.each([
+  ['video', 'video'],
+  ['video', 'canvas'],
+  ['canvas', 'video'],
+] as const)('during a zoom, a bubble glides from its place on the %s to that on the %s', (from, to) => {
+  const previousSettings = { ...DEFAULT_CAMERA_SETTINGS, positionMode: from };
+  const settings = { ...DEFAULT_CAMERA_SETTINGS, positionMode: to, horizontalAlignment: 'left' as const };
+  const area = {
+    canvas: { width: 1920, height: 1080 },
+    video: { x: 200, y: 100, width: 1500, height: 800 },
+    blend: 0.9,
+  };
+  const placeAt = (progress: number) =>
+    computeCameraOverlayPlacement({
+      ...area,
+      settings,
+      transition: { previousSettings, mode: 'corner-to-corner', progress },
+    }).rect;
+  expect(placeAt(0)).toEqual(computeCameraOverlayPlacement({ ...area, settings: previousSettings }).rect);
+  expect(placeAt(1)).toEqual(computeCameraOverlayPlacement({ ...area, settings }).rect);
+});
+
 test('the last clip that is shown and has a file wins, and stops short of its end', () => {
   const clips = [clip('a', 0, 9), clip('b', 1, 9), clip('off', 2, 9), clip('lost', 3, 9, { videoUrl: 'lost' })];
   const active = findActiveCameraSegment(8, toTrack(clips, { off: { showCamera: false } }), videos);
