@@ -75,7 +75,9 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
           onPointerDownCapture={gestures.resetClickState}
           onClickCapture={ignoreClickAfterDrag}
           onPointerEnter={hover.enter}
-          onPointerMove={(event) => (gesture ? hover.cancel() : hover.move(event))}
+          // Not a pointer event, whose fractions of a pixel clicks don't have. In a long recording, a click would then reach
+          // another picture than the one that is shown.
+          onMouseMove={(event) => (gesture ? hover.cancel() : hover.move(event))}
           onPointerLeave={hover.leave}
         >
           <div
