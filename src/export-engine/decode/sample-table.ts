@@ -1,4 +1,5 @@
 import { type EncodedPacket, EncodedPacketSink, type InputVideoTrack } from 'mediabunny';
+import { findFrameBefore, findFrameNear } from './frame-times';
 
 interface Sample {
   timestampUs: number;
@@ -9,12 +10,6 @@ interface Sample {
   /** True if the frame has transparent parts, which a decoder ignores. */
   hasAlpha: boolean;
 }
-
-/**
- * How much earlier than its time a frame may be shown for being the nearest: just under half a frame at 30 frames a
- * second. In a screen recording, the next frame may be seconds away.
- */
-const MAX_LEAD_US = 16_000;
 
 export const toMicroseconds = (seconds: number): number => Math.round(seconds * 1_000_000);
 
@@ -29,17 +24,6 @@ async function describePacket(packet: EncodedPacket, track: InputVideoTrack, isV
     isEmpty,
     hasAlpha: Boolean(packet.sideData.alphaByteLength),
   };
-}
-
-/** Returns the index of the last of the sorted times that isn't after the given one, or -1. */
-function findLastAtOrBefore(sortedTimes: readonly number[], time: number): number {
-  let [low, high] = [0, sortedTimes.length];
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if (sortedTimes[middle]! <= time) low = middle + 1;
-    else high = middle;
-  }
-  return low - 1;
 }
 
 /** Times of a track's frames, and where decoding can start. Contains no picture data. */
@@ -74,22 +58,12 @@ export class SampleTable {
 
   /** Returns the timestamp of the frame to show at a time. Frames from `endUs` on belong to another clip. */
   findFrameTimeUs(targetUs: number, endUs: number): number {
-    // Searches from two microseconds before the cut. A rounded timestamp one microsecond too early can belong to the
-    // first frame after the cut.
-    const lastIndex = findLastAtOrBefore(this.frameTimesUs, endUs - 2);
-    const index = Math.min(findLastAtOrBefore(this.frameTimesUs, targetUs), lastIndex);
-    const before = this.frameTimesUs[index];
-    const after = this.frameTimesUs[index + 1];
-    if (before === undefined || after === undefined) return before ?? after!;
-    if (index === lastIndex) return before;
-    // Prefers the earlier frame by two microseconds. Halfway between two frames, rounding errors would otherwise choose
-    // one of them at random.
-    return after - targetUs < Math.min(targetUs - before - 2, MAX_LEAD_US) ? after : before;
+    return findFrameNear(this.frameTimesUs, targetUs, endUs);
   }
 
   /** Returns the sample at which decoding must start to reach the frame with this timestamp. */
   findKeyframeIndex(timestampUs: number): number {
-    return this.keyIndices[Math.max(0, findLastAtOrBefore(this.keyTimesUs, timestampUs))] ?? 0;
+    return this.keyIndices[Math.max(0, findFrameBefore(this.keyTimesUs, timestampUs))] ?? 0;
   }
 
   /** Returns a later key frame, counted from the given one, or undefined after the last. */

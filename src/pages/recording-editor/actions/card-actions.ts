@@ -48,7 +48,7 @@ export function createCardActions(
       editor.finishPendingWork();
       const { currentTime } = editor.store.getSnapshot();
       const edge = findCardEdge(editor.getDocument(), currentTime, editor.getView().clickReachSeconds);
-      if (edge === null && segments.splitAtPlayheadWithCard()) return;
+      if (edge === null && segments.splitBeforePicture(currentTime, true)) return;
       add(getSlotAtTime(editor.getDocument(), edge ?? currentTime));
     },
 

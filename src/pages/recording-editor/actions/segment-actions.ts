@@ -63,13 +63,18 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     return true;
   }
 
-  /** Splits at the start of the displayed frame. A later cut would leave that frame in both parts. */
-  function splitAtPlayhead(withCard = false): boolean {
+  /** Splits at the start of the picture at a time. A later cut would leave that picture in both parts. */
+  function splitBeforePicture(time: VideoTime, withCard = false): boolean {
     editor.finishPendingWork();
-    const { currentTime } = editor.store.getSnapshot();
-    const cutTime = editor.store.getPictureStart() ?? currentTime;
-    const isSplit = split(currentTime, withCard, cutTime);
-    if (isSplit && !withCard && cutTime !== currentTime) transport.seek(cutTime);
+    return split(time, withCard, editor.store.getPictureStart(time));
+  }
+
+  function splitAtPlayhead(): boolean {
+    editor.finishPendingWork();
+    const { currentTime, isPlaying } = editor.store.getSnapshot();
+    const cutTime = editor.store.getPictureStart(currentTime);
+    const isSplit = split(currentTime, false, cutTime);
+    if (isSplit && !isPlaying && cutTime !== currentTime) transport.seek(cutTime);
     return isSplit;
   }
 
@@ -83,8 +88,8 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
   return {
     select,
     split,
-    splitAtPlayhead: () => splitAtPlayhead(),
-    splitAtPlayheadWithCard: () => splitAtPlayhead(true),
+    splitBeforePicture,
+    splitAtPlayhead,
     canSplitAt: (time: VideoTime) => findSplitIndex(editor.getDocument(), time) >= 0,
     update(id: string, patch: Patch<VideoSegment>): boolean {
       const isChanged = editor.edit((document) => updateSegment(document, id, patch));

@@ -66,7 +66,7 @@ export function createPlaybackStore() {
   const changeListeners = createListeners<[]>();
   const beforePauseListeners = createListeners<[]>();
   const seekListeners = createListeners<[time: VideoTime]>();
-  let readPictureStart: (() => VideoTime | null) | null = null;
+  let findPictureStart: ((time: VideoTime) => VideoTime | null) | null = null;
 
   function patch(fields: Partial<PlaybackSnapshot>): void {
     const keys = Object.keys(fields) as (keyof PlaybackSnapshot)[];
@@ -83,15 +83,15 @@ export function createPlaybackStore() {
     /** Calls the listener during a seek, before `currentTime` has changed. */
     registerSeek: seekListeners.add,
     getSnapshot: (): PlaybackSnapshot => snapshot,
-    /** Registers the function that returns the start of the picture at the playhead. */
-    registerPictureStart(read: () => VideoTime | null): () => void {
-      readPictureStart = read;
+    /** Registers the function that returns the start of the picture at a time. */
+    registerPictureStart(find: (time: VideoTime) => VideoTime | null): () => void {
+      findPictureStart = find;
       return () => {
-        readPictureStart = null;
+        findPictureStart = null;
       };
     },
-    /** Returns the start of the picture at the playhead, or null if it is unknown. */
-    getPictureStart: (): VideoTime | null => readPictureStart?.() ?? null,
+    /** Returns the start of the picture at a time, or the time itself if the start is unknown. */
+    getPictureStart: (time: VideoTime): VideoTime => findPictureStart?.(time) ?? time,
     patch,
     seekCurrentTime(currentTime: VideoTime): void {
       seekListeners.call(currentTime);

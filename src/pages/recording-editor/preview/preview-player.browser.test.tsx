@@ -78,7 +78,7 @@ test('a split cuts where the picture in view begins, and the playhead goes there
   const editor = await show({ videoSrc, videoSources: [videoSrc] });
   const { segments, transport } = getActions(editor);
   transport.seek(1.52);
-  await expect.poll(() => editor.store.getPictureStart()).toBeCloseTo(1.5, 5);
+  await expect.poll(() => editor.store.getPictureStart(1.52)).toBeCloseTo(1.5, 5);
   segments.splitAtPlayhead();
   expect(editor.getTimeMaps().sortedSegments[0]!.endTime).toBeCloseTo(1.5, 5);
   expect(editor.store.getSnapshot().currentTime).toBeCloseTo(1.5, 5);

@@ -1,4 +1,3 @@
-import type { VideoTime } from '#contracts/base/time-axes';
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
 import { preloadSmoothCursorAssets } from '#render-model/cursor/cursor-drawing';
 import { getSegmentSourceEndTime } from '#render-model/timeline/segment-sources';
@@ -6,15 +5,15 @@ import { getWallpaperImage } from '#render-model/wallpaper/wallpaper-images';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import type { Editor } from '../editor/editor';
 import { waitForBackground } from '../presets/desktop-wallpaper';
-import { findFrameStart, openFrame, startsAtOrAfter } from './drawing/held-picture';
+import { openFrame, startsAtOrAfter } from './drawing/held-picture';
 import { PreviewCompositor } from './drawing/preview-compositor';
 import { needsNewWarmUp, warmUpZooms } from './drawing/zoom-warm-up';
 import { createFramePacer } from './playback/frame-pacer';
 import { watchForLostVideos } from './playback/lost-videos';
 import { MediaPair } from './playback/media-pair';
 import { PREVIEW_MEDIA_SETTINGS, takeOpenedVideo } from './playback/opened-video';
+import { createPictureStarts } from './playback/picture-starts';
 import { measureSeeks, measureStart } from './playback/playback-metrics';
-import { getSourceTime } from './playback/preview-position';
 import { PreviewTransport } from './playback/preview-transport';
 import { readPreviewInputs } from './preview-inputs';
 import type { StageStore } from './stage-state';
@@ -77,6 +76,7 @@ export function startPreviewSession(
   const sound = createMediaPair('audio', 'video audio', container);
   const compositor = new PreviewCompositor(canvas, stage, requestFrame, onConverted);
   let inputs = readPreviewInputs(editor.getState());
+  const pictureStarts = createPictureStarts(() => inputs);
   let endWarmUp = warmUpZooms(inputs);
   let frameRequest: number | null = null;
   /** True if the next frame must be drawn at once, without waiting for the picture at a moved playhead. */
@@ -146,17 +146,6 @@ export function startPreviewSession(
     screenFrame?.close();
     cameraFrame?.close();
     return !isKept || video.element.seeking || compositor.screen.isConverting;
-  }
-
-  /** Returns the start of the picture at the playhead. Null while playing and for a lighter copy of the video. */
-  function readPictureStart(): VideoTime | null {
-    const { position, isPlaying } = transport;
-    const isSource = inputs.document.videoSources.includes(video.url ?? '');
-    if (!position || position.card || isPlaying || inputs.hoverPreview || !isSource) return null;
-    const frame = openFrame(video);
-    const startTime = frame && findFrameStart(frame, getSourceTime(position));
-    frame?.close();
-    return startTime === null ? null : position.time - getSourceTime(position) + startTime;
   }
 
   function onFrame(nowMs: number): void {
@@ -231,6 +220,7 @@ export function startPreviewSession(
     const before = inputs;
     inputs = readPreviewInputs(editor.getState(), before);
     if (inputs === before) return;
+    pictureStarts.readVideos();
     if (inputs.document.projectId !== before.document.projectId) compositor.screen.clear();
     if (needsNewWarmUp(before, inputs)) {
       endWarmUp();
@@ -314,7 +304,7 @@ export function startPreviewSession(
     editor.subscribe(followEditor),
     store.subscribe(followStore),
     store.registerBeforePause(() => transport.stop()),
-    store.registerPictureStart(readPictureStart),
+    store.registerPictureStart(pictureStarts.find),
     stage.subscribe(() => {
       const before = edited;
       edited = stage.getState();
@@ -329,6 +319,7 @@ export function startPreviewSession(
     requestFrame();
   });
   preloadSmoothCursorAssets();
+  pictureStarts.readVideos();
   followStore();
 
   return () => {

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { createTestCanvas } from '#render-model/testing/canvas';
-import { findFrameStart, HeldPicture, startsAtOrAfter } from './held-picture';
+import { HeldPicture } from './held-picture';
 
-function makeFrame(color: string, timestamp: number, duration = 33_333): VideoFrame {
+function makeFrame(color: string, timestamp: number): VideoFrame {
   const canvas = new OffscreenCanvas(64, 36);
   const context = canvas.getContext('2d')!;
   context.fillStyle = color;
   context.fillRect(0, 0, canvas.width, canvas.height);
-  return new VideoFrame(canvas, { timestamp, duration });
+  return new VideoFrame(canvas, { timestamp });
 }
 
 test('a frame from the worker is shown, unless another came before it was ready', async () => {
@@ -32,20 +32,4 @@ test('a frame from the worker is shown, unless another came before it was ready'
 
   picture.convertNow(makeFrame('transparent', 4000), 'video');
   expect(readPixel()).toEqual([0, 0, 0]);
-});
-
-test.each([
-  ['the frame at the playhead', 1.02, 33_333, 1],
-  ['one that begins right there', 1, 33_333, 1],
-  ['one whose start is the playhead, rounded down', 0.9999, 33_333, 1],
-  ['the one before a seek', 1.04, 33_333, null],
-  ['one after the playhead', 0.98, 33_333, null],
-  ['a screen that stands still', 5, 9_000_000, null],
-])('the start of %s', (_, time, duration, expected) => {
-  const frame = makeFrame('red', 1_000_000, duration);
-  const start = findFrameStart(frame, time);
-  expect(start).toEqual(expected && (time === expected ? time : expect.closeTo(expected, 5)));
-  // A clip that ends where the frame starts must leave the frame out.
-  if (start !== null) expect(startsAtOrAfter(frame, start)).toBe(true);
-  frame.close();
 });

@@ -1,6 +1,5 @@
 import type { SourceTime } from '#contracts/base/time-axes';
 import type { MediaPair } from '../playback/media-pair';
-import { INTO_FRAME_SECONDS } from '../playback/preview-position';
 import { type ConvertedFrame, closePictures, convertFrame } from './convert-frame';
 import type { PictureFit } from './picture-fit';
 
@@ -105,19 +104,6 @@ export function openFrame(media: MediaPair<HTMLVideoElement>): VideoFrame | null
     // The element can report that data is ready a moment before it has a frame.
     return null;
   }
-}
-
-/** Frames that last longer show a screen that stood still, so their start is ignored. */
-const LONGEST_FRAME_SECONDS = 0.1;
-const ROUNDING_ERROR_SECONDS = 0.000002;
-
-/** Returns the start of a frame that is shown at this time. Null for another frame, such as the one before a seek. */
-export function findFrameStart({ timestamp, duration }: VideoFrame, time: SourceTime): SourceTime | null {
-  // Timestamps are rounded to microseconds. Half a microsecond later, the frame has certainly begun.
-  const start = (timestamp + 0.5) / 1e6;
-  const isShown = time >= start - INTO_FRAME_SECONDS && time < start + (duration ?? 0) / 1e6;
-  if (!isShown || time - start >= LONGEST_FRAME_SECONDS) return null;
-  return Math.abs(time - start) < ROUNDING_ERROR_SECONDS ? time : start;
 }
 
 /** Whether a frame starts at or after a time. Timestamps are rounded to microseconds. */

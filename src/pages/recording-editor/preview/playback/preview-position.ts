@@ -1,6 +1,7 @@
 import type { OutputTime, SourceTime, VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import { clamp } from '#render-model/base/numbers';
 import {
   getSegmentSourceEndTime,
   getSegmentSourceIndex,
@@ -21,6 +22,9 @@ const LAST_PICTURE_SECONDS = 0.001;
  * a pause does nothing, although the element may already show the next frame.
  */
 export const INTO_FRAME_SECONDS = 0.00015;
+
+/** Most by which the frames of a playback proxy begin earlier or later than those of its video: half a frame. */
+const PROXY_ERROR_SECONDS = 1 / 60;
 
 /** Time by which the first picture of a clip can begin before the clip, which was cut between two pictures. */
 const LONGEST_PICTURE_SECONDS = 0.1;
@@ -117,11 +121,20 @@ export function locateTime(maps: TimeMaps, time: VideoTime, trimmedSegmentId: st
 export const getSourceTime = ({ segment, time }: PreviewPosition): SourceTime =>
   Math.max(0, getSegmentSourceStartTime(segment) + time - segment.startTime);
 
+/** Moves a time away from the ends of a segment, where a proxy can still show a frame that was cut away. */
+function keepInsideProxy(segment: VideoSegment, time: SourceTime): SourceTime {
+  const [start, end] = [getSegmentSourceStartTime(segment), getSegmentSourceEndTime(segment)];
+  // A trim also shows footage outside the segment.
+  return time < start || time > end ? time : clamp(time, start + PROXY_ERROR_SECONDS, end - PROXY_ERROR_SECONDS);
+}
+
 export function getVideoTarget({ document, proxyUrls }: PreviewInputs, position: PreviewPosition): MediaTarget {
   const index = getSegmentSourceIndex(position.segment, document.videoSources.length);
+  const proxyUrl = proxyUrls[index];
+  const time = getSourceTime(position);
   return {
-    url: proxyUrls[index] ?? document.videoSources[index] ?? '',
-    time: getSourceTime(position) + INTO_FRAME_SECONDS,
+    url: proxyUrl ?? document.videoSources[index] ?? '',
+    time: (proxyUrl ? keepInsideProxy(position.segment, time) : time) + INTO_FRAME_SECONDS,
   };
 }
 

@@ -36,7 +36,7 @@ function getSpecificRows(editor: Editor, { kind, id, time }: BlockMenuRequest, l
     const trimmedSeconds = getTrimmedSeconds(segment, baseline, 'start') + getTrimmedSeconds(segment, baseline, 'end');
     return [
       { label: 'Reset Trim', disabled: trimmedSeconds <= EPSILON, onClick: () => segments.resetTrim(id) },
-      { label: 'Split', onClick: () => segments.split(time ?? segment.startTime) },
+      { label: 'Split', onClick: () => segments.splitBeforePicture(time ?? segment.startTime) },
     ];
   }
   if (kind === 'audio') {
