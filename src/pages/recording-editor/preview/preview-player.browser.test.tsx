@@ -278,6 +278,19 @@ test("a card's main text goes into the project at the release, and an empty one 
   expect(editor.getDocument().fillerBlocks[0]?.text).toBe('Part two');
 });
 
+test('typing replaces the text of a new card, and continues one that was written before', async () => {
+  const editor = await show({ fillerBlocks: [{ ...card, text: DEFAULT_FILLER_BLOCK.text }] }, onCard);
+  for (const [typed, text] of [
+    ['Part', 'Part'],
+    [' two', 'Part two'],
+  ] as const) {
+    await button('Title card text').dblClick();
+    await userEvent.keyboard(typed);
+    expect(editor.getDocument().fillerBlocks[0]?.text).toBe(text);
+    await userEvent.keyboard('{Escape}');
+  }
+});
+
 test("a card's image grows from its edge in units of the composition", async () => {
   const layers = [{ ...DEFAULT_FILLER_IMAGE_LAYER, id: 'logo', src: RED }];
   const editor = await show({ fillerBlocks: [{ ...card, layers }] }, onCard);

@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useRef } from 'react';
+import { TEXT_OVERLAY_PLACEHOLDER } from '#render-model/text/text-overlay-style';
 import { useTypingHistory } from '#ui-kit/fields/use-typing-history.ts';
 import { getActions } from '../../actions/editor-actions';
 import type { Editor } from '../../editor/editor';
@@ -14,7 +15,7 @@ interface InlineTextFieldProps {
   onStopTyping(): void;
 }
 
-/** Text field at the place of the displayed text, centred on its parent. Takes the focus, with the caret at the end. */
+/** Text field at the place of the displayed text, centred on its parent. Takes the focus when it appears. */
 export function InlineTextField(props: InlineTextFieldProps) {
   const { editor, label, text, placeholder, style, onChangeText, onStopTyping } = props;
   const field = useRef<HTMLTextAreaElement>(null);
@@ -23,7 +24,9 @@ export function InlineTextField(props: InlineTextFieldProps) {
   useEffect(() => {
     const element = field.current!;
     element.focus({ preventScroll: true });
-    element.setSelectionRange(element.value.length, element.value.length);
+    const { value } = element;
+    // Typing replaces the text of a new layer. Otherwise it goes on at the end.
+    element.setSelectionRange(value === TEXT_OVERLAY_PLACEHOLDER ? 0 : value.length, value.length);
   }, []);
   useEffect(() => getActions(editor).transport.beginTypingOnStage(), [editor]);
 
