@@ -16,6 +16,8 @@ interface CameraSegmentBlockProps {
   seconds: number;
   isSelected: boolean;
   isHidden: boolean;
+  /** Whether this is the camera of a voiceover, which covers the recording's own. */
+  isOfVoiceover: boolean;
   /** Position of the block before the current trim of its segment. */
   ghostLeft: number | undefined;
   ghostWidth: number | undefined;
@@ -37,6 +39,7 @@ export const CameraSegmentBlock = memo(function CameraSegmentBlock(props: Camera
         style={{ ...boxStyle(props.left, props.width), borderRadius }}
         data-selected={isSelected || undefined}
         data-off={isHidden || undefined}
+        data-voiceover={props.isOfVoiceover || undefined}
       >
         <button
           type="button"

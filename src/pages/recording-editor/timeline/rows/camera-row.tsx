@@ -6,7 +6,7 @@ import { useShallowEditorState } from '../../editor/use-editor-state';
 import { BLOCK_RADIUS, CutMarkers, JOINED_RADIUS } from '../blocks/block-parts';
 import { CameraSegmentBlock } from '../blocks/camera-segment-block';
 import { getLabelMode, percentToPixels, snapToPixels } from '../geometry/block-metrics';
-import { placeCameraSegment } from '../geometry/camera-placement';
+import { placeCameraSegments } from '../geometry/camera-placement';
 import { type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import type { BlockGesture } from '../gestures/gesture';
 import { useRenderMetric } from '../use-render-metric';
@@ -39,7 +39,7 @@ export const CameraRow = memo(function CameraRow({ editor, scale, voiceoverDrag:
   // Sorts the clips, because a moved voiceover also moves its camera clip, but not its place in the stored list.
   const cameraSegments = useMemo(() => sortByStartTime(storedSegments), [storedSegments]);
   const movedPercent = drag?.part === 'move' ? toPercent(scale, drag.live.startTime - drag.original.startTime) : 0;
-  const placements = cameraSegments.map((camera) => placeCameraSegment(scale, camera));
+  const placements = placeCameraSegments(scale, cameraSegments);
   const cutPercents = placements.flatMap((placement, index) =>
     placement && isJoined(cameraSegments[index - 1], cameraSegments[index]) ? placement.box.left : [],
   );
@@ -63,6 +63,7 @@ export const CameraRow = memo(function CameraRow({ editor, scale, voiceoverDrag:
             seconds={seconds}
             isSelected={camera.id === selectedId}
             isHidden={hiddenIds.includes(camera.id)}
+            isOfVoiceover={camera.voiceoverSegmentId !== undefined}
             ghostLeft={ghost?.left}
             ghostWidth={ghost?.width}
           />
