@@ -5,7 +5,7 @@ import type { ZoomPoint } from '#contracts/project/zoom-point';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { centreOf } from '#ui-kit/testing/pointer.ts';
 import { createSampleEditor } from '../testing/sample-editor';
-import { card, item } from './testing/sample-scale';
+import { card, item, span } from './testing/sample-scale';
 import { SampleTimeline } from './testing/sample-timeline';
 
 /** Widths of blocks in pixels, from the shortest that a trim leaves. A second of these projects is a pixel wide. */
@@ -127,6 +127,40 @@ test('in a crowded row, each text and title card is pressed at its middle, and e
   });
   expect([blocks.length, hidden.map((button) => button.ariaLabel)]).toEqual([18, []]);
 });
+
+test.each([700, SECONDS, 2400])(
+  'among clips that a clean-up has left, all cards, texts and clips can be pressed in %d px',
+  async (contentWidth) => {
+    await page.viewport(contentWidth + 40, 720);
+    const slots = [0, 30, 70, 110, 112, 200];
+    const sample = createSampleEditor([], {
+      duration: 1200,
+      videoSegments: clipsOf(Array.from({ length: 200 }, (_, index) => span(6 * index, 6 * index + 6))),
+      fillerBlocks: [...slots.map((slot) => card(slot, 5)), { ...card(70, 5), id: 'second' }],
+    });
+    for (const startTime of [0, 180, 415, 420, 672, 1195]) {
+      sample.transport.seek(startTime);
+      sample.overlays.text.addAtPlayhead();
+      sample.overlays.text.update(sample.project().textOverlays.at(-1)!.id, span(startTime, startTime + 5));
+    }
+    sample.segments.select(null);
+    await render(<SampleTimeline editor={sample.editor} />);
+    await expect.poll(() => document.querySelector('[data-part="content"]')?.clientWidth).toBe(contentWidth);
+    await expect.poll(() => document.getAnimations().length).toBe(0);
+    document.querySelector<HTMLElement>('[data-part="grip"]')!.style.pointerEvents = 'none';
+
+    const find = (kind: string) => [...document.querySelectorAll(`button[aria-label^="${kind}"]`)];
+    const cards = find('Title card').map(readParts);
+    expect([cards.length, cards.filter((parts) => parts.length < 20 || !isReachable(parts))]).toEqual([7, []]);
+    const texts = find('text overlay').map(readParts);
+    expect([texts.length, texts.filter((parts) => parts.includes('other'))]).toEqual([6, []]);
+    const hidden = find('Video segment').filter((button) => {
+      const { left, width, top, height } = button.getBoundingClientRect();
+      return !button.parentElement!.contains(document.elementFromPoint(left + width / 2, top + 0.85 * height));
+    });
+    expect(hidden.map((button) => button.ariaLabel)).toEqual([]);
+  },
+);
 
 test('a trim handle that an overlay covers has its bar below the overlay', async () => {
   await page.viewport(SECONDS + 40, 720);

@@ -16,6 +16,8 @@ interface TitleCardBlockProps {
   rightInsetPx: number;
   seconds: number;
   isBetweenSegments: boolean;
+  /** Whether the card lies over segments, which then stay in reach below it. */
+  isOverSegments: boolean;
   isSelected: boolean;
   isBeingDragged: boolean;
 }
@@ -25,7 +27,7 @@ export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlock
   const { pressCard, clickCard, pressCardEdge } = useTimelineInteractions();
   const shownWidthPx = widthPx - leftInsetPx - rightInsetPx;
   const paddingPx = getHandlePadding(shownWidthPx);
-  const borderRadius = props.isBetweenSegments ? 8 : BLOCK_RADIUS;
+  const borderRadius = props.isBetweenSegments || props.isOverSegments ? 8 : BLOCK_RADIUS;
 
   return (
     <div
@@ -34,6 +36,7 @@ export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlock
         ...boxStyle(props.left, props.width, leftInsetPx, rightInsetPx),
         borderRadius,
       }}
+      data-over={props.isOverSegments || undefined}
       data-selected={isSelected || undefined}
       data-dragged={isBeingDragged || undefined}
     >

@@ -19,7 +19,8 @@ interface RowState {
   gesture: Gesture | null;
   /** Gap for which the neighbouring blocks give up space. */
   gap: RowGap | null;
-  overlays: readonly Box[];
+  /** Boxes of the overlays and title cards that lie over the segments. */
+  covers: readonly Box[];
   selectedSegmentId: string | null;
   pendingSegmentTrim: PendingSegmentTrim | null;
   /** Output time at which a split would cut. */
@@ -75,7 +76,10 @@ export function describeSegmentBlock(
   const widthPx = percentToPixels(width, contentWidth);
   const splitGapPx = Math.min(SPLIT_GAP_PX, widthPx / 8);
   const getInset = (slot: number, side: 'before' | 'after') => {
-    if (hasCards(layout, slot)) return percentToPixels(getCardReach(scale, slot)[side], contentWidth);
+    if (hasCards(layout, slot)) {
+      const reach = getCardReach(scale, slot);
+      return reach.isOver ? 0 : percentToPixels(reach[side], contentWidth);
+    }
     return slot > 0 && slot < layout.segments.length ? splitGapPx : 0;
   };
   const insets = getGapInsets(gap, id);
@@ -90,7 +94,7 @@ export function describeSegmentBlock(
   const pixel = 100 / contentWidth;
   const isCovered = (fromPx: number, handlePx: number) => {
     const handle = { left: origin + left + fromPx * pixel, width: handlePx * pixel };
-    return row.overlays.some((overlay) => coversPart(overlay, handle));
+    return row.covers.some((cover) => coversPart(cover, handle));
   };
   const wouldSplit = splitTime !== null && splitTime > start && splitTime < end;
 
@@ -112,7 +116,7 @@ export function describeSegmentBlock(
     isStartCovered: isCovered(leftInsetPx, handles.start.widthPx),
     isEndCovered: isCovered(widthPx - rightInsetPx - handles.end.widthPx, handles.end.widthPx),
     hideTrimHandles: isBeingDragged || (pendingSegmentTrim !== null && pendingSegmentTrim.segmentId !== id),
-    hideLabel: isBeingDragged || isLabelCovered(box, labelMode, contentWidth, row.overlays),
+    hideLabel: isBeingDragged || isLabelCovered(box, labelMode, contentWidth, row.covers),
     trimSide: trim?.side ?? null,
     trimmedPercent: trimmedSeconds > EPSILON ? toPercent(scale, trimmedSeconds) : 0,
     splitFraction: wouldSplit ? (splitTime - start) / (end - start) : null,

@@ -4,8 +4,8 @@ import { OVERLAY_KINDS } from '../../document/overlay-edits';
 import type { Editor } from '../../editor/editor';
 import { getSelectedOverlayId } from '../../editor/selection';
 import { useShallowEditorState } from '../../editor/use-editor-state';
-import { percentToPixels, widenShortBox } from '../geometry/block-metrics';
-import type { CardBox } from '../geometry/card-placement';
+import { percentToPixels } from '../geometry/block-metrics';
+import { type CardBox, placeBesideCards } from '../geometry/card-placement';
 import { assignOverlayLanes, type OverlayLane } from '../geometry/overlay-lanes';
 import { type TimelineScale, videoRangeToBox } from '../geometry/timeline-scale';
 import { type Gesture, isEndPulled } from '../gestures/gesture';
@@ -37,9 +37,7 @@ export function useOverlayBlocks(
         const { id } = overlay;
         const isDragged = id === drag?.id;
         const box = videoRangeToBox(scale, isDragged ? drag.live : overlay);
-        // A short block isn't widened over the next title card, which would cover it.
-        const end = cards.find(({ start }) => start > box.left)?.left;
-        const shown = isDragged && isEndPulled(drag) ? box : widenShortBox(box, scale.contentWidth, end);
+        const shown = isDragged && isEndPulled(drag) ? box : placeBesideCards(box, cards, scale.contentWidth);
         return { id, kind, priority, ...shown };
       }),
     );

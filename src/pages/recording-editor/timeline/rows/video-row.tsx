@@ -92,7 +92,8 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
   // count.
   const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || isSplitHovered;
 
-  const row = { ...selected, scale, gesture, gap, overlays: overlayBlocks, splitTime, isSplitHovered };
+  const covers = [...overlayBlocks, ...cardBlocks.filter(({ isOver }) => isOver)];
+  const row = { ...selected, scale, gesture, gap, covers, splitTime, isSplitHovered };
   return (
     <TrackRow track="video">
       {moveGap && (
@@ -130,7 +131,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
       {overlayBlocks.map((block) => (
         <TimelineOverlayBlock key={block.id} {...block} />
       ))}
-      {cardBlocks.map(({ card: { id, sequenceIndex, duration }, left, width }, index) => {
+      {cardBlocks.map(({ card: { id, sequenceIndex, duration }, left, width, isOver }, index) => {
         const insets = getGapInsets(gap, id);
         const widthPx = percentToPixels(width, contentWidth);
         const marginPx = Math.min(WIDEST_CARD_MARGIN_PX, widthPx / 8);
@@ -146,6 +147,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
             rightInsetPx={insets.right + (sequenceIndex === lastSlot ? 0 : marginPx)}
             seconds={duration}
             isBetweenSegments={sequenceIndex > 0 && sequenceIndex < lastSlot}
+            isOverSegments={isOver}
             isSelected={id === selected.selectedFillerBlockId}
             isBeingDragged={gesture?.kind === 'card-drag' && gesture.id === id}
           />
