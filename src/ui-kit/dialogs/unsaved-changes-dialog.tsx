@@ -6,7 +6,7 @@ import { ConfirmDialog } from './confirm-dialog';
 const DESCRIPTIONS = {
   recording: 'This version isn’t saved as a project or video. If you close now, it will be lost.',
   project: 'Your latest edits aren’t saved in the project. If you close now, they will be lost.',
-  capture: 'You haven’t saved or exported this version. If you close now, it will be lost.',
+  capture: 'You haven’t saved or exported this version. If you close now, your edits will be lost.',
 };
 
 interface UnsavedChangesDialogProps {
