@@ -465,6 +465,31 @@ test('a failed share that is given up takes its pending link along, but never a 
   expect(next.manager.getJob(jobId)?.stage).toBe('failed');
 });
 
+test('deleting a link ends its upload without a failure, and a failed one that could still be retried', async () => {
+  const world = await setUp();
+  const { manager, start, reach } = world.launch();
+  const deleteLink = async (shareId: string) => {
+    await new ShareApiClient(world.service.origin).deleteSharePermanently(shareId, world.session!.access_token);
+    manager.endJobsOfLink(shareId);
+  };
+  const kept = await reach(start(), 'ready');
+  for (const targetShareId of [null, (await reach(start(), 'ready')).shareId]) {
+    world.when('/2', () => deleteLink(manager.getJob(jobId)!.shareId!));
+    const jobId = start(targetShareId);
+    await reach(jobId, 'cancelled');
+    await vi.waitFor(() => expect(existsSync(world.jobDirOf(jobId))).toBe(false));
+  }
+  expect(world.updates.map(({ stage }) => stage)).not.toContain('failed');
+
+  world.when('/complete', () => shareFailure('CONFLICT'));
+  const failed = await reach(start(), 'failed');
+  expect(existsSync(world.jobDirOf(failed.jobId))).toBe(true);
+  await deleteLink(failed.shareId!);
+  expect(manager.getJob(failed.jobId)).toMatchObject({ stage: 'cancelled', retryable: false });
+  await vi.waitFor(() => expect(existsSync(world.jobDirOf(failed.jobId))).toBe(false));
+  expect(manager.getJob(kept.jobId)?.stage).toBe('ready');
+});
+
 test('a share whose creation got no answer is still being cancelled until the service is back and has deleted it', async () => {
   const world = await setUp();
   const { manager, start, reach } = world.launch();

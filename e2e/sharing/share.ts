@@ -151,4 +151,11 @@ await scenario('share', async (machine) => {
   await library.click({ css: '[data-scroll-area] [aria-label=Demo]' }, { button: 'right' });
   await library.click({ role: 'menuitem', name: 'Retry' });
   assert.match((await lumarek.desktop.notification('Sharing failed')).body, /Changed elsewhere/);
+
+  // Deletes the link. Its video must go, too, because nobody can retry the share any more.
+  assert.equal(readdirSync(exportsFolder).length, 1);
+  await library.click({ css: '[data-scroll-area] [aria-label=Demo]' }, { button: 'right' });
+  await library.click({ role: 'menuitem', name: 'Delete' });
+  await library.click({ css: '[role=alertdialog] [data-tone=destructive]' });
+  await until('the video of the failed share to go', () => readdirSync(exportsFolder).length === 0 || undefined);
 });

@@ -86,6 +86,6 @@ export function registerSharing(): void {
     },
   });
   registerShareJobs(manager, unseenFailures);
-  const library = new LibraryService(apiClient, owner, thumbnailCache);
+  const library = new LibraryService(apiClient, owner, thumbnailCache, (shareId) => manager.endJobsOfLink(shareId));
   registerSharedLibrary(library, { changes, deletions }, thumbnailCache, apiClient.baseUrl);
 }

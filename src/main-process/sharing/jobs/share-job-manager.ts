@@ -83,6 +83,16 @@ export class ShareJobManager {
     // created.
   }
 
+  /** Ends the shares of a deleted link, also failed ones. Their videos would stay on disk, and nobody could retry them. */
+  endJobsOfLink(linkId: string): void {
+    const jobs = this.options.store.listJobs().filter((job) => this.isOwn(job) && needsLocalFiles(job));
+    for (const job of jobs.filter(({ shareId, targetShareId }) => (shareId ?? targetShareId) === linkId)) {
+      if (job.stage === 'failed') {
+        this.persistAndBroadcast({ ...job, stage: 'cancelled', retryable: false, error: null });
+      } else this.cancelJob(job.jobId);
+    }
+  }
+
   /** Repeats the failed step of a share. Exports can't be repeated, because their input files are deleted. */
   retryJob(jobId: string): void {
     const job = this.findOwnJob(jobId);

@@ -24,6 +24,8 @@ export class LibraryService {
     private readonly api: ShareApiClient,
     private readonly owner: ShareOwner,
     private readonly thumbnailCache: ShareThumbnailCache,
+    /** Ends the uploads to a link that was deleted. */
+    private readonly endUploads: (shareId: string) => void,
   ) {}
 
   getCapabilities = () => toLibraryResult(this.api.getCapabilities());
@@ -69,7 +71,10 @@ export class LibraryService {
   deleteSharePermanently = (shareId: string) =>
     this.run(
       (token) => this.api.deleteSharePermanently(shareId, token),
-      (ownerId) => this.thumbnailCache.removeShare(ownerId, shareId),
+      (ownerId) => {
+        this.endUploads(shareId);
+        return this.thumbnailCache.removeShare(ownerId, shareId);
+      },
     );
 
   /** Creates a code that signs the user's browser in once. */
@@ -81,14 +86,14 @@ export class LibraryService {
       return this.api.mintWebHandoff({ refreshToken }, token);
     });
 
-  /** Calls the share service, and then updates the cache unless the account has signed out. */
+  /** Calls the share service, and then updates what is stored here unless the account has signed out. */
   private async run<Data>(
     call: (accessToken: string) => Promise<Data>,
-    updateCache?: (ownerId: string, data: Data) => Promise<unknown>,
+    update?: (ownerId: string, data: Data) => Promise<unknown>,
   ): Promise<LibraryResult<Data>> {
     const ownerId = this.owner.getOwnerId();
     const result = await toLibraryResult(withOwnerAccessToken(this.owner, call));
-    if (result.ok && ownerId !== null && ownerId === this.owner.getOwnerId()) await updateCache?.(ownerId, result.data);
+    if (result.ok && ownerId !== null && ownerId === this.owner.getOwnerId()) await update?.(ownerId, result.data);
     return result;
   }
 }
