@@ -490,6 +490,18 @@ test('deleting a link ends its upload without a failure, and a failed one that c
   expect(manager.getJob(kept.jobId)?.stage).toBe('ready');
 });
 
+test('a newer video for a link replaces that of a failed update, which nobody can retry any more', async () => {
+  const world = await setUp();
+  const { start, reach } = world.launch();
+  const [{ shareId }, other] = [await reach(start(), 'ready'), await reach(start(), 'ready')];
+  world.when('/complete', () => shareFailure('CONFLICT'), 2);
+  const [failed, kept] = [await reach(start(shareId), 'failed'), await reach(start(other.shareId), 'failed')];
+  await reach(start(shareId), 'ready');
+  await vi.waitFor(() => expect(existsSync(world.jobDirOf(failed.jobId))).toBe(false));
+  expect(existsSync(world.jobDirOf(kept.jobId))).toBe(true);
+  await reach(kept.jobId, 'failed');
+});
+
 test('a share whose creation got no answer is still being cancelled until the service is back and has deleted it', async () => {
   const world = await setUp();
   const { manager, start, reach } = world.launch();

@@ -58,6 +58,7 @@ export class ShareJobManager {
   startJob(request: StartShareJobRequest): ShareJobSnapshot {
     const ownerId = this.options.owner.getOwnerId();
     if (ownerId === null) throw new Error('Sign in to share this project.');
+    if (request.targetShareId) this.giveUpFailedJobs(request.targetShareId);
     const job = this.persistAndBroadcast(createShareJobRecord(request, ownerId));
     this.runPipeline(job.jobId, (run) => authorizeAndExport(run, request));
     return toPublicSnapshot(job);
@@ -83,14 +84,12 @@ export class ShareJobManager {
     // created.
   }
 
-  /** Ends the shares of a deleted link, also failed ones. Their videos would stay on disk, and nobody could retry them. */
+  /** Ends all shares to a link that was deleted. */
   endJobsOfLink(linkId: string): void {
-    const jobs = this.options.store.listJobs().filter((job) => this.isOwn(job) && needsLocalFiles(job));
-    for (const job of jobs.filter(({ shareId, targetShareId }) => (shareId ?? targetShareId) === linkId)) {
-      if (job.stage === 'failed') {
-        this.persistAndBroadcast({ ...job, stage: 'cancelled', retryable: false, error: null });
-      } else this.cancelJob(job.jobId);
+    for (const { jobId, stage } of this.listOwnJobsOf(linkId)) {
+      if (!isTerminalShareJobStage(stage)) this.cancelJob(jobId);
     }
+    this.giveUpFailedJobs(linkId);
   }
 
   /** Repeats the failed step of a share. Exports can't be repeated, because their input files are deleted. */
@@ -243,6 +242,21 @@ export class ShareJobManager {
   private isPastRetention(job: ShareJobRecord): boolean {
     const since = job.retryable ? (job.lastRetryableFailureAtIso ?? job.updatedAtIso) : job.createdAtIso;
     return isTerminalShareJobStage(job.stage) && Date.parse(since) <= this.startedAtMs - RETAINED_JOB_MAX_AGE_MS;
+  }
+
+  private listOwnJobsOf(linkId: string): ShareJobRecord[] {
+    const jobs = this.options.store.listJobs().filter(this.isOwn);
+    return jobs.filter(({ shareId, targetShareId }) => (shareId ?? targetShareId) === linkId);
+  }
+
+  /**
+   * Gives up failed shares to a link that was deleted or gets a newer video. The library doesn't offer to retry them any
+   * more, so their videos would stay on disk for nothing.
+   */
+  private giveUpFailedJobs(linkId: string): void {
+    for (const job of this.listOwnJobsOf(linkId).filter(({ stage, retryable }) => stage === 'failed' && retryable)) {
+      this.persistAndBroadcast({ ...job, stage: 'cancelled', retryable: false, error: null });
+    }
   }
 
   private isOwn = ({ ownerId }: ShareJobRecord) => ownerId !== null && ownerId === this.options.owner.getOwnerId();
