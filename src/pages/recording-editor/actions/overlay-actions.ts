@@ -48,7 +48,9 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
     addAtPlayhead(): void {
       editor.finishPendingWork();
       const id = crypto.randomUUID();
-      if (!editor.edit((document) => addOverlay(document, kind, id, transport.getPlayheadVideoTime()))) return;
+      // Begins with the displayed picture. A blur that begins later would show that picture in an export.
+      const startTime = editor.store.getPictureStart(transport.getPlayheadVideoTime());
+      if (!editor.edit((document) => addOverlay(document, kind, id, startTime))) return;
       select(id);
       setEditing(OVERLAY_KIND_CONFIGS[kind].setIsEditingAfterAdd);
       editor.setView({ hasNewText: kind === 'text' });

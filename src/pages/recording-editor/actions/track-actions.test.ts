@@ -274,6 +274,29 @@ describe('overlays', () => {
     ]);
   });
 
+  test('an export hides the first and last picture under a blurred area completely, but none of the next clip', () => {
+    const { project, editor } = createSampleEditor([
+      [0, 10],
+      [10, 20],
+    ]);
+    const blurOverlays = [span(0.02, 9.98), span(2, 4), span(10, 12)].map((time, index) => ({
+      ...{ id: `${index}`, x: 0, y: 0, width: 1, height: 1, ...time },
+      animationStyle: 'none' as const,
+    }));
+    editor.edit((document) => ({ ...document, blurOverlays }));
+    const exported = getExportInput(editor.getState(), DEFAULT_EXPORT_SETTINGS).blurOverlays;
+    expect(rangesOf(exported)).toEqual([
+      [0, 10],
+      [1.95, 4.05],
+      [10, 12.05],
+    ]);
+    expect(rangesOf(getDrawnBlurs(project()))).toEqual([
+      [0.02, 9.98],
+      [2, 4],
+      [10, 12],
+    ]);
+  });
+
   test('a blurred area hides as much of the video once that shows larger, in any shape', () => {
     const { overlays, crop, project, editor } = createSampleEditor();
     editor.edit((document) => ({ ...document, sourceVideoDimensions: { width: 540, height: 1080 } }));

@@ -15,6 +15,12 @@ const ROUNDING_ERROR = 0.002;
  */
 export const BEFORE_CUT_SECONDS = 0.000101;
 
+/**
+ * Time by which blurs begin earlier and end later in an export: the length of a picture at 20 frames a second. An
+ * exported frame can show a picture that begins before the blur, or one that still shows after it.
+ */
+const PICTURE_SECONDS = 0.05;
+
 const dropBlursWithoutFootage = (overlays: readonly BlurOverlay[], segments: readonly VideoSegment[]) =>
   changeEach(overlays, (overlay) => (segments.some((segment) => spansOverlap(segment, overlay)) ? overlay : null));
 
@@ -24,10 +30,11 @@ export const getShownBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOv
 );
 
 /**
- * Ends blurs with the footage that they cover. An export closes the gaps between clips, so that a fade in a gap would
- * come to lie over the clip beside it. The stage keeps the stored times, which hide footage that is being pulled out.
+ * Lets blurs cover their first and last picture completely, and ends them with the clips that they cover. An export
+ * closes the gaps between clips, so that a fade in a gap would come to lie over the clip beside it. The stage keeps the
+ * stored times, which hide footage that is being pulled out.
  */
-export const trimBlursToFootage = ({
+export const fitBlursToFootage = ({
   blurOverlays,
   videoSegments,
 }: Pick<RecordingProjectState, 'blurOverlays' | 'videoSegments'>) => ({
@@ -35,8 +42,8 @@ export const trimBlursToFootage = ({
   blurOverlays: changeEach(dropBlursWithoutFootage(blurOverlays, videoSegments), (overlay) => {
     const covered = videoSegments.filter((segment) => spansOverlap(segment, overlay));
     return merge(overlay, {
-      startTime: Math.max(overlay.startTime, Math.min(...covered.map(({ startTime }) => startTime))),
-      endTime: Math.min(overlay.endTime, Math.max(...covered.map(({ endTime }) => endTime))),
+      startTime: Math.max(overlay.startTime - PICTURE_SECONDS, Math.min(...covered.map(({ startTime }) => startTime))),
+      endTime: Math.min(overlay.endTime + PICTURE_SECONDS, Math.max(...covered.map(({ endTime }) => endTime))),
     });
   }),
 });

@@ -2,7 +2,7 @@ import type { ExportSettings } from '#contracts/export/export-scene';
 import { getEffectiveCanvasCrop } from '#render-model/frame/canvas-crop';
 import { getSegmentSourceIndex, listPlayedSources } from '#render-model/timeline/segment-sources';
 import { getDrawnPaddings, getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
-import { getDrawnBlurs, trimBlursToFootage } from '../document/drawn-blurs';
+import { fitBlursToFootage, getDrawnBlurs } from '../document/drawn-blurs';
 import { getDrawnZooms } from '../document/drawn-zooms';
 import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
 import { merge } from '../document/pieces';
@@ -71,7 +71,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     cameraSettingsById: cameras.cameraSettingsById,
     hiddenCameraSegmentIds: [...document.hiddenCameraSegmentIds],
     fillerBlocks: [...document.fillerBlocks],
-    blurOverlays: [...getDrawnBlurs(trimBlursToFootage(document))],
+    blurOverlays: [...getDrawnBlurs(fitBlursToFootage(document))],
     imageOverlays: [...getDrawnImages(document)],
     textOverlays: [...getDrawnTexts(document)],
     subtitleCaptions: [...getSubtitleCaptions(document)],

@@ -73,12 +73,15 @@ test('a proxy that is gone from the cache gives way to its source', async () => 
   expect(editor.getView().proxyUrls).toEqual([undefined]);
 });
 
-test('a split cuts where the picture in view begins, and the playhead goes there', async () => {
+test('a blur and a split begin where the picture in view does, and the playhead goes there', async () => {
   const videoSrc = URL.createObjectURL(await makeGrayVideo(Array.from({ length: 240 }, (_, frame) => frame / 30)));
   const editor = await show({ videoSrc, videoSources: [videoSrc] });
-  const { segments, transport } = getActions(editor);
+  const { segments, transport, overlays } = getActions(editor);
   transport.seek(1.52);
   await expect.poll(() => editor.store.getPictureStart(1.52)).toBeCloseTo(1.5, 5);
+  overlays.blur.addAtPlayhead();
+  expect(editor.getDocument().blurOverlays[0]!.startTime).toBeCloseTo(1.5, 5);
+  transport.seek(1.52);
   segments.splitAtPlayhead();
   expect(editor.getTimeMaps().sortedSegments[0]!.endTime).toBeCloseTo(1.5, 5);
   expect(editor.store.getSnapshot().currentTime).toBeCloseTo(1.5, 5);

@@ -52,12 +52,12 @@ export function createPictureStarts(getInputs: () => PreviewInputs) {
       }
     },
 
-    /** Returns the start of the picture at a video time. Null if it is unknown. */
+    /** Returns the start of the picture at a video time. Null if it is unknown, and at the end of a clip. */
     find(time: VideoTime): VideoTime | null {
       const inputs = getInputs();
       const { videoSources } = inputs.document;
       const position = locateTime(inputs.maps, time, null);
-      if (!position) return null;
+      if (position?.time !== time) return null;
       const { segment } = position;
       const sourceTime = getSourceTime(position);
       const sourceUrl = videoSources[getSegmentSourceIndex(segment, videoSources.length)];
