@@ -10,8 +10,9 @@ import type { FootageTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { clamp } from '../base/numbers';
-import type { Span } from './timeline-spans';
-import { spansOverlap, TIME_TOLERANCE_SECONDS } from './timeline-time';
+import { firstIndexWhere } from '../base/search';
+import { findOverlapping, type Span } from './timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from './timeline-time';
 
 /** Part of a range that lies in one stretch of footage. */
 export interface FootagePart extends Span<FootageTime> {
@@ -72,7 +73,7 @@ export function createFootageMap<Time extends number>(stretches: readonly (reado
 
     findParts: (range) =>
       placed.flatMap(({ stretch, pieces }) => {
-        const covered = pieces.filter((piece) => spansOverlap(piece, range));
+        const covered = findOverlapping(pieces, range);
         const [first, last] = [covered[0], covered.at(-1)];
         if (!first || !last) return [];
         const startTime = first.from + Math.max(0, range.startTime - first.startTime);
@@ -81,13 +82,15 @@ export function createFootageMap<Time extends number>(stretches: readonly (reado
       }),
 
     toFootage(time) {
-      const next = inTimeOrder.find(({ endTime }) => time < endTime - TIME_TOLERANCE_SECONDS);
+      const next = inTimeOrder[firstIndexWhere(inTimeOrder, ({ endTime }) => time < endTime - TIME_TOLERANCE_SECONDS)];
       return next ? next.from + Math.max(0, time - next.startTime) : (inTimeOrder.at(-1)?.to ?? 0);
     },
 
     toTime({ startTime, endTime }) {
-      const first = inPlayingOrder.find(({ to }) => startTime < to - TIME_TOLERANCE_SECONDS) ?? inPlayingOrder.at(-1);
-      const last = inPlayingOrder.findLast(({ from }) => endTime > from + TIME_TOLERANCE_SECONDS) ?? inPlayingOrder[0];
+      const firstIndex = firstIndexWhere(inPlayingOrder, ({ to }) => startTime < to - TIME_TOLERANCE_SECONDS);
+      const lastIndex = firstIndexWhere(inPlayingOrder, ({ from }) => endTime <= from + TIME_TOLERANCE_SECONDS) - 1;
+      const first = inPlayingOrder[firstIndex] ?? inPlayingOrder.at(-1);
+      const last = inPlayingOrder[lastIndex] ?? inPlayingOrder[0];
       const toTimeWithin = (piece: typeof first, footage: FootageTime) =>
         (piece ? piece.startTime + clamp(footage - piece.from, 0, piece.to - piece.from) : 0) as Time;
       return { startTime: toTimeWithin(first, startTime), endTime: toTimeWithin(last, endTime) };

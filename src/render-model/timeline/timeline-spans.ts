@@ -1,6 +1,7 @@
 import type { RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import { firstIndexWhere } from '../base/search';
 import { getSegmentSourceLength, getSegmentSourceTimelineStartTime, sortByStartTime } from './segment-sources';
 
 const TOLERANCE_SECONDS = 0.0001;
@@ -14,6 +15,13 @@ export interface Span<Time extends number = number> {
 type SlotCard = Pick<FillerBlock, 'sequenceIndex' | 'duration'>;
 
 const hasLength = ({ startTime, endTime }: Span) => endTime - startTime > TOLERANCE_SECONDS;
+
+/** Returns the spans that overlap a range. They must be sorted and lie apart. */
+export const findOverlapping = <Item extends Span>(spans: readonly Item[], { startTime, endTime }: Span): Item[] =>
+  spans.slice(
+    firstIndexWhere(spans, (span) => span.endTime > startTime + TOLERANCE_SECONDS),
+    firstIndexWhere(spans, (span) => span.startTime >= endTime - TOLERANCE_SECONDS),
+  );
 
 /** Returns the parts of the recording that play without a cut or title card, in playing order. */
 export function getSourceSpansBetweenFillers(
