@@ -161,6 +161,24 @@ test('each frame shows its own footage and blur, whatever the rounding errors of
   }
 });
 
+test('what begins with the video begins at zero, and a blur slightly earlier', () => {
+  const whole = { startTime: 5, endTime: 7 };
+  const word = { id: 'word', text: 'word', timelineStart: 5, timelineEnd: 6 };
+  const camera = { id: 'camera', videoUrl: '/camera.mp4', originalStartTime: 5, originalEndTime: 7 };
+  const { cameraPlan, overlayPlan } = build({
+    videoSegments: [segment('first', 5, 9)],
+    cameraSegments: [{ ...camera, ...whole, recordingStartTime: 0 }],
+    textOverlays: [text(5, 7), text(4.9, 7)],
+    subtitleCaptions: [{ id: 'caption', ...whole, lines: [[word]] }],
+    blurOverlays: [{ id: 'blur', ...box, ...whole }],
+  });
+  const { textOverlays, subtitleCaptions, blurOverlays } = overlayPlan;
+  const starts = [...cameraPlan.cameraSegments, ...textOverlays, ...subtitleCaptions].map((item) => item.startTime);
+  expect(starts).toEqual([0, 0, near(-0.1), 0]);
+  expect(subtitleCaptions[0]!.lines[0]![0]!.timelineStart).toBe(0);
+  expect(blurOverlays[0]!.startTime).toBeLessThan(0);
+});
+
 test('a camera that was split with its clip goes on without a new animation', () => {
   const take = { videoUrl: '/camera.mp4', originalStartTime: 0, originalEndTime: 9 };
   const { cameraSegments } = build({

@@ -81,6 +81,18 @@ const createTimePlacer = (projection: Projection): TimePlacer => {
   };
 };
 
+/**
+ * Moves starts that lie before the first frame only because of the lead. A media timeline may refuse negative times.
+ * Earlier starts belong to items that are already visible in that frame, and stay.
+ */
+const startWithVideo = ({ placeStart, placeEnd }: TimePlacer): TimePlacer => ({
+  placeStart(time) {
+    const placed = placeStart(time);
+    return placed < -FRAME_LEAD_SECONDS - BOUNDARY_TOLERANCE_SECONDS ? placed : Math.max(0, placed);
+  },
+  placeEnd,
+});
+
 const placeSpans = <Item extends { startTime: VideoTime; endTime: VideoTime }>(
   items: readonly Item[],
   { placeStart, placeEnd }: TimePlacer,
@@ -178,15 +190,16 @@ function buildOverlayPlan(
   scene: ExportScene,
   { entries }: ExportAssetManifest,
   projection: Projection,
-  placer: TimePlacer,
+  leadingPlacer: TimePlacer,
 ): ExportOverlayPlan {
+  const placer = startWithVideo(leadingPlacer);
   const findAsset = (kind: string) => entries.find((entry) => entry.kind === kind)?.durableSource ?? null;
   return {
     subtitleCaptions: placeSpans(scene.subtitleCaptions, placer).map((caption) => placeWords(caption, placer)),
     ...(scene.subtitlePreset && { subtitlePreset: scene.subtitlePreset }),
     imageOverlays: placeSpans(scene.imageOverlays, placer),
     textOverlays: placeSpans(scene.textOverlays, placer),
-    blurOverlays: placeSpans(scene.blurOverlays, placer),
+    blurOverlays: placeSpans(scene.blurOverlays, leadingPlacer),
     annotationData: projectAnnotations(scene.annotationData, projection),
     fillerBlocks: timeFillerBlocks(scene.fillerBlocks, projection),
     wallpaperPath: findAsset(scene.settings.background.wallpaperUploadUrl ? 'wallpaper-upload' : 'wallpaper-library'),
@@ -201,6 +214,7 @@ function buildOverlayPlan(
 export function buildNativeExportManifest({ scene, assetManifest }: CollectedExportAssets): NativeExportManifest {
   const unshifted = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);
   const [projection, placer] = [advanceClips(unshifted), createTimePlacer(unshifted)];
+  const { placeStart } = startWithVideo(placer);
   const canvasReferenceDimensions =
     scene.settings.video.aspectRatio === 'fit'
       ? applyCropToCanvasReferenceDimensions(
@@ -220,7 +234,7 @@ export function buildNativeExportManifest({ scene, assetManifest }: CollectedExp
     overlayPlan: buildOverlayPlan(scene, assetManifest, projection, placer),
     cameraPlan: {
       // Lets clips that touch go on touching. Otherwise, the camera bubble would be animated again at every cut.
-      cameraSegments: placeSpans(scene.cameraSegments, { ...placer, placeEnd: placer.placeStart }),
+      cameraSegments: placeSpans(scene.cameraSegments, { placeStart, placeEnd: placeStart }),
       cameraSettingsById: scene.cameraSettingsById,
       hiddenCameraSegmentIds: scene.hiddenCameraSegmentIds,
     },
