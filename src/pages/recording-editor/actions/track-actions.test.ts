@@ -95,6 +95,9 @@ describe('zooms', () => {
     expect(holds()).toEqual([true, undefined]);
     segments.move('c', 0);
     expect(holds()).toEqual([undefined, undefined]);
+    // The first zoom now ends with the video, but footage that was recorded later plays before it.
+    zooms.remove(project().zoomPoints[1]!.id);
+    expect(holds()).toEqual([undefined]);
   });
 
   test('are cut and pasted with as much footage as they covered', () => {
