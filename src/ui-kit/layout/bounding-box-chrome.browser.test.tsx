@@ -43,10 +43,17 @@ test.each([
   expect(pressAt(x, y)).toEqual(hears);
 });
 
-test.each([12, 14, 20, 30])(
-  'a box of %d pixels in height is moved by its middle and resized by its ends',
-  async (height) => {
-    const pressAt = await showBox({}, height);
+test.each([
+  [12, 0],
+  [14, 0],
+  [20, 0],
+  [30, 0],
+  [20, 10],
+  [30, 6],
+])(
+  'a box of %d pixels in height with handles enlarged by %d is moved by its middle and resized by its ends',
+  async (height, reach) => {
+    const pressAt = await showBox({}, height, reach);
     const pressed = [0.3, 0.5, 0.7].map((share) => pressAt(200, 100 + share * height).join());
     expect(pressed).toEqual(Array(3).fill('item false'));
     expect([pressAt(200, 101)[0], pressAt(299, 100 + height / 2)[0]]).toEqual(['n', 'e']);
