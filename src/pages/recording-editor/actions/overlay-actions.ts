@@ -1,5 +1,6 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import type { Patch } from '#contracts/base/patch';
+import type { VideoTime } from '#contracts/base/time-axes';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { findSegmentCoveringTime } from '#render-model/timeline/timeline-time';
 import {
@@ -23,13 +24,20 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
   const selectAlone = withCaptionSettingsClosed(editor, (id) => editor.selection.selectOverlay(kind, id));
   const setEditing = (isEditing: boolean) => editor.setView({ editedOverlayKind: isEditing ? kind : null });
 
-  /** Selects an overlay and the segment under it, whose panel lists its overlays. */
-  function select(id: string | null): void {
+  /**
+   * Selects an overlay and the segment under it, whose panel lists its overlays. If the overlay lies over several
+   * segments, the one at `time` is selected, which defaults to the playhead.
+   */
+  function select(id: string | null, time: VideoTime | null = null): void {
     selectAlone(id);
     const overlay = findById(getOverlays(editor.getDocument(), kind), id);
     if (!overlay) return;
     const { videoSegments } = editor.getDocument();
-    const segment = findSegmentCoveringTime(videoSegments, overlay.startTime, [], { preferBoundary: 'later' });
+    const picked = time ?? transport.getPlayheadVideoTime();
+    const isUnderOverlay = picked > overlay.startTime && picked < overlay.endTime;
+    const segment = findSegmentCoveringTime(videoSegments, isUnderOverlay ? picked : overlay.startTime, [], {
+      preferBoundary: 'later',
+    });
     editor.selection.setFields({ selectedSegmentId: segment?.id ?? null });
   }
 

@@ -480,6 +480,20 @@ describe('the other blocks', () => {
     expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
   });
 
+  test('a click on an overlay selects the segment below the pointer, which its panel changes', async () => {
+    const sample = createSampleEditor(HALVES);
+    sample.overlays.blur.addAtPlayhead();
+    sample.overlays.blur.update(sample.project().blurOverlays[0]!.id, span(2, 18));
+    const { selection } = await show(sample);
+    for (const [offsetPx, id] of [
+      [800, 'b'],
+      [250, 'a'],
+    ] as const) {
+      await click(at(offsetPx, block('blur overlay')));
+      expect(selection().selectedSegmentId).toBe(id);
+    }
+  });
+
   test('beside the true length of a short block, a click goes to the middle of what it shows', async () => {
     // In an hour of video, a pixel is 3.6 s wide. The blur begins in footage that was cut out.
     const cuts = [0, 300, 320, 1220, 2400, 3600];

@@ -176,7 +176,7 @@ export function createTimelineInteractions(
       const overlay = findById(getOverlays(editor.getDocument(), overlayKind), id);
       if (!overlay || !consumePress(event)) return;
       if (part === 'move') gestures.letClicksThrough();
-      overlays[overlayKind].select(id);
+      overlays[overlayKind].select(id, clientXToSeekTime(getScene(), event.clientX));
       gestures.begin({ kind: 'overlay', overlayKind, ...dragOf(event, id, overlay), part }, pointOf(event));
     },
 
@@ -188,7 +188,7 @@ export function createTimelineInteractions(
         return overlays[kind].openSettings(id);
       }
       gestures.letClicksThrough();
-      overlays[kind].select(id);
+      overlays[kind].select(id, isPointerClick(event) ? clientXToSeekTime(getScene(), event.clientX) : null);
       const overlay = findById(getOverlays(editor.getDocument(), kind), id);
       clickSeek(event, overlay && videoRangeToBox(getScene().scale, overlay));
     },
