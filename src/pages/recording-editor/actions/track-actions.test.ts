@@ -251,7 +251,7 @@ describe('overlays', () => {
 
   test('a blurred area hides all of its span, and its fades leave out the clip next to it', () => {
     const place = { id: 'blur', x: 0, y: 0, width: 1, height: 1 };
-    const fades = [span(2, 4), span(8, 10), span(10, 12)].map((time) => ({
+    const fades = [span(2, 4), span(8, 10), span(10, 12), span(10.1, 12)].map((time) => ({
       ...{ ...place, ...time },
       animationStyle: 'fade' as const,
     }));
@@ -271,8 +271,10 @@ describe('overlays', () => {
     );
     expect(opacities).toEqual([
       [0.5, 1, 1, 1, 0.5],
-      [0, 1, 1, 0, 0],
-      [0, 1, 1, 1, 0],
+      // Beside a cut, the content is hidden for as long as the fades would last.
+      [1, 1, 1, 0, 0],
+      [0, 1, 1, 1, 1],
+      [1, 1, 1, 1, 1],
       [0, 1, 1, 0, 0],
     ]);
   });
@@ -682,9 +684,8 @@ describe('overlays', () => {
       [0, 3],
       [15.5, 16],
     ]);
-    // The parts of a divided blur mustn't fade. Otherwise the hidden content would be visible for a moment beside the
-    // cut.
-    expect(project().blurOverlays).toMatchObject([{ id, animationStyle: 'none' }, { animationStyle: 'none' }]);
+    // The parts go on fading at the ends that the user has placed.
+    expect(project().blurOverlays).toMatchObject([{ id, animationStyle: 'fade' }, { animationStyle: 'fade' }]);
     segments.split(2);
     addCard(1);
     expect(blurs()).toEqual([

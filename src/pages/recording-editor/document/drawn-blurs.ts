@@ -50,14 +50,15 @@ export const fitBlursToFootage = ({
 
 /**
  * Returns the blurs with the times at which they are drawn. Fades lie outside the original times, so that the content
- * stays hidden within them. At a cut, there is no fade, because it would cover another clip.
+ * stays hidden within them. A blur doesn't fade if that would cover another clip. It then hides its content completely
+ * for as long as the fades would last, up to the cut.
  */
 export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOverlays, videoSegments }) => {
   const segments = sortByStartTime(videoSegments);
   // Leaves out the start and end of the video, because a fade there touches no other clip.
   const cuts = segments.flatMap(({ startTime, endTime }) => [startTime, endTime]).slice(1, -1);
-  const findCut = (from: VideoTime, to: VideoTime) =>
-    cuts.find((time) => time > from - ROUNDING_ERROR && time < to + ROUNDING_ERROR);
+  const isBetween = (from: VideoTime, to: VideoTime) => (time: VideoTime) =>
+    time > from - ROUNDING_ERROR && time < to + ROUNDING_ERROR;
   // A fade lasts a fixed time on the video track, which a faster clip shortens. The blur must therefore appear earlier
   // there.
   const getFadeSeconds = (time: VideoTime) => {
@@ -66,19 +67,17 @@ export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOv
   };
   // Drops blurs without footage. One just behind the end of the video would fade in over the last frames.
   return changeEach(dropBlursWithoutFootage(blurOverlays, segments), (overlay) => {
-    const startTime = overlay.startTime - getFadeSeconds(overlay.startTime);
-    const endTime = overlay.endTime + getFadeSeconds(overlay.endTime);
     const isFading = overlay.animationStyle === 'fade';
-    if (isFading && (findCut(startTime, overlay.startTime) ?? findCut(overlay.endTime, endTime)) === undefined)
-      return { ...overlay, startTime, endTime };
-    // Looks for a cut at the end of the blur, which must then end earlier: the time of a cut already shows the next
-    // clip's first frame.
-    const cut = findCut(overlay.endTime, overlay.endTime);
-    if (!isFading && cut === undefined) return overlay;
-    return {
-      ...overlay,
-      animationStyle: 'none' as const,
-      endTime: cut === undefined ? overlay.endTime : cut - BEFORE_CUT_SECONDS,
-    };
+    const startTime = overlay.startTime - (isFading ? getFadeSeconds(overlay.startTime) : 0);
+    const endTime = overlay.endTime + (isFading ? getFadeSeconds(overlay.endTime) : 0);
+    const startCut = cuts.findLast(isBetween(startTime, overlay.startTime));
+    const endCut = cuts.find(isBetween(overlay.endTime, endTime));
+    if (startCut === undefined && endCut === undefined) return merge(overlay, { startTime, endTime });
+    return merge(overlay, {
+      animationStyle: 'none',
+      startTime: startCut ?? startTime,
+      // Ends before the cut, whose time already shows the next clip's first frame.
+      endTime: endCut === undefined ? endTime : endCut - BEFORE_CUT_SECONDS,
+    });
   });
 });

@@ -15,10 +15,7 @@ const commonPart = <Time extends number>(a: Span<Time>, b: Span<Time>) => ({
   endTime: Math.min(a.endTime, b.endTime),
 });
 
-/**
- * Replaces a blurred area by the given parts. They don't fade, because the hidden content would be visible for a moment
- * beside each cut.
- */
+/** Replaces a blurred area by the given parts. */
 function replaceByParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): readonly BlurOverlay[] {
   const [first, second] = parts;
   if (first && !second && isSameTime(first.endTime - first.startTime, overlay.endTime - overlay.startTime)) {
@@ -28,7 +25,6 @@ function replaceByParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[])
     ...overlay,
     ...part,
     id: index === 0 ? overlay.id : crypto.randomUUID(),
-    animationStyle: 'none',
   }));
 }
 

@@ -132,7 +132,7 @@ test('the plan hides all that a blur hides, behind a cut, a title card and at an
       isActiveAt(blurOverlays[0]!, time) ? getBlurOverlayOpacity(blurOverlays[0]!, time) : 0;
     for (const time of [output.from, (output.from + output.to) / 2, output.to - 1 / 60])
       expect(opacityAt(time), `${blur.startTime} at ${time}`).toBeCloseTo(1);
-    for (const time of [output.from - 0.25, output.to + 0.25]) expect(opacityAt(time)).toBe(0);
+    for (const time of [output.from - 0.26, output.to + 0.26]) expect(opacityAt(time)).toBe(0);
     if (isCut) expect([output.to - 0.00025, output.to].map(opacityAt), 'around the cut').toEqual([1, 0]);
   }
 });

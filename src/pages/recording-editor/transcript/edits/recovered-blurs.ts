@@ -19,7 +19,6 @@ export const copyBlursOver = (document: Project, stretch: Span<VideoTime>): Blur
       ...overlay,
       startTime: Math.max(overlay.startTime, stretch.startTime),
       endTime: Math.min(overlay.endTime, stretch.endTime),
-      animationStyle: 'none',
     }));
 
 const covers = (one: BlurOverlay, other: BlurOverlay): boolean =>
