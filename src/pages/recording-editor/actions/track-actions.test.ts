@@ -98,6 +98,9 @@ describe('zooms', () => {
     // The first zoom now ends with the video, but footage that was recorded later plays before it.
     zooms.remove(project().zoomPoints[1]!.id);
     expect(holds()).toEqual([undefined]);
+    // This zoom ends with the recording, but an earlier clip plays after it.
+    zooms.add(span(15, 20));
+    expect(holds()).toEqual([undefined, undefined]);
   });
 
   test('are cut and pasted with as much footage as they covered', () => {

@@ -7,6 +7,8 @@ import {
   sortByStartTime,
 } from '#render-model/timeline/segment-sources';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
+import { getZoomStateAtTime } from '#render-model/zoom/zoom-state';
 import { type EditorActions, getActions } from '../actions/editor-actions';
 import type { Editor } from '../editor/editor';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from '../session/testing/sample-work';
@@ -19,6 +21,7 @@ import { getTranscriptActions } from '../transcript/transcript-actions';
 import { addVoiceover, findFreeStart, fitTake } from '../voiceover/place-take';
 import { getTimeMaps, getVideoFootage } from './derived';
 import { pickPieces, STORED_PIECES } from './document-pieces';
+import { getDrawnZooms } from './drawn-zooms';
 import { keepConsistent } from './keep-consistent';
 import { findById, groupBy } from './pieces';
 import { createRecordingProject, type RecordingProjectState } from './recording-project';
@@ -29,6 +32,7 @@ import { getFootageSpans, getZoomFootage } from './zoom-edits';
 const SEEDS = [1, 2, 3, 4, 5, 6, 7, 8, 57];
 const EDITS_PER_SEED = 500;
 const SLACK = 0.0002;
+const LONGEST_HELD_GAP_SECONDS = 0.75;
 const ZOOM_EDITS = ['addZoom', 'moveZoom', 'cutAndPaste'];
 const SOURCE_SECONDS = 120;
 const TRANSCRIPT = transcriptOf(
@@ -175,6 +179,19 @@ function listZoomStretches(document: RecordingProjectState): Span[] {
   return stretches.map(toTime);
 }
 
+/** Whether the view is zoomed in only over zooms, and over the short footage between two of them. */
+function isZoomedByZooms(document: RecordingProjectState): boolean {
+  const { toFootage } = getZoomFootage(document);
+  const drawn = getDrawnZooms(document);
+  return document.videoSegments.every((segment) => {
+    const { startTime, endTime } = getSegmentSourceTimelineRange(segment);
+    const middle = (startTime + endTime) / 2;
+    const isNear = (zoom: Span) =>
+      covers(zoom, middle) || Math.abs(toFootage(zoom.endTime) - toFootage(middle)) < LONGEST_HELD_GAP_SECONDS + SLACK;
+    return document.zoomPoints.some(isNear) || getZoomStateAtTime(drawn, middle).zoomLevel === 1;
+  });
+}
+
 /** Returns the first rule that the project breaks. */
 function findBrokenRule(document: RecordingProjectState): string | undefined {
   const { videoSegments, cameraSegments, zoomPoints, fillerBlocks } = document;
@@ -216,6 +233,7 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
       zoomPoints
         .flatMap(({ startTime, endTime }) => [startTime, endTime])
         .every((time) => getFootageSpans(document).some((span) => covers(span, time))),
+    'only zooms zoom in': isZoomedByZooms(document),
     'texts and images begin and end in footage, on the same side of each title card': [
       ...document.imageOverlays,
       ...document.textOverlays,

@@ -64,17 +64,21 @@ const getHeldFootage = derive(['videoSegments', 'fillerBlocks'], (pieces) => cou
  * once.
  */
 function findHoldablePoints(document: Project, points: readonly ZoomPoint[]): Set<ZoomPoint> {
-  const { findParts } = getHeldFootage(document);
+  const { stretches, findParts } = getHeldFootage(document);
   const { zoomDuration } = getTimeMaps(document);
   const ordered = sortByStartTime(points).map((point) => ({ point, parts: findParts(point) }));
   return new Set(
     ordered
       .filter(({ point, parts }, index) => {
         const [end, next] = [parts.at(-1), ordered[index + 1]];
+        if (!end) return false;
         // A view that is held without a next zoom also shows later footage, even if a move has put that first.
-        if (!next) return Math.abs(zoomDuration - point.endTime) <= HOLD_TO_END_SECONDS;
+        if (!next) {
+          const secondsAfter = Math.max(zoomDuration - point.endTime, stretches.at(-1)!.endTime - end.endTime);
+          return secondsAfter <= HOLD_TO_END_SECONDS;
+        }
         const [start] = next.parts;
-        return end && start?.stretch === end.stretch && start.startTime - end.endTime <= HOLD_TO_NEXT_SECONDS;
+        return start?.stretch === end.stretch && start.startTime - end.endTime <= HOLD_TO_NEXT_SECONDS;
       })
       .map(({ point }) => point),
   );
