@@ -164,6 +164,18 @@ describe('playing to the end', () => {
     expect([picture.seeks.length, voice.seeks.length]).toEqual([0, 0]);
   });
 
+  test.each([[], ['copy']])('a split at the playhead does not stop the picture of the file %s', (...proxyUrls) => {
+    const { editor, video, store, run, playhead } = setUp({ videoSegments: [segment(0, 3)] });
+    editor.setView({ proxyUrls });
+    store.setIsPlaying(true);
+    run(1000);
+    const seeks = video.elements.map((element) => element.seeks.length);
+    const cut = playhead();
+    editor.edit((document) => ({ ...document, videoSegments: [segment(0, cut), segment(cut, 3)] }));
+    run(100);
+    expect(video.elements.map((element) => element.seeks.length)).toEqual(seeks);
+  });
+
   test('with a stalled standby element, the one that plays seeks across the cut', () => {
     const { video, playToEnd, playhead } = setUp({ videoSegments: [segment(0, 2), segment(12, 14)] });
     video.elements[1].seekMs = Infinity;

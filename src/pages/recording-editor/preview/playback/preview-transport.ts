@@ -19,6 +19,7 @@ import {
   BOUNDARY_SECONDS,
   type FillerSlotInfo,
   getFillerSlotInfo,
+  getSourceTime,
   getVideoTarget,
   locateCard,
   locateTime,
@@ -225,7 +226,7 @@ export class PreviewTransport {
   #playVideo(position: PreviewPosition): void {
     const { video } = this.options;
     const target = getVideoTarget(this.#known.inputs, position);
-    const lead = video.element.currentTime - target.time;
+    const lead = video.element.currentTime - getSourceTime(position);
     const isRunningThere =
       this.#phase.kind === 'video' && video.url === target.url && lead >= -BOUNDARY_SECONDS && lead <= NEAR_SECONDS;
     this.position = position;
