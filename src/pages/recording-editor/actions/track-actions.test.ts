@@ -282,6 +282,16 @@ describe('overlays', () => {
     ]);
   });
 
+  test('a new image just before a cut is shown where its entrance has ended', () => {
+    const { overlays, transport, editor } = createSampleEditor([
+      [0, 5],
+      [12, 20],
+    ]);
+    transport.seek(4.9);
+    overlays.image.addAtPlayhead();
+    expect(editor.store.getSnapshot().currentTime).toBeCloseTo(12.9, 5);
+  });
+
   test('an export hides the first and last picture under a blurred area completely, but none of the next clip', () => {
     const { project, editor } = createSampleEditor([
       [0, 10],

@@ -2,7 +2,7 @@ import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
-import { getTimeMaps, skipCut } from '../document/derived';
+import { getTimeMaps, getVideoFootage, skipCut } from '../document/derived';
 import { isSameTime } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
 import { isRearranged } from '../document/segment-edits';
@@ -247,7 +247,11 @@ export function createTransport(editor: Editor) {
       seekFromTimeline(timelineToSourceTime(timelineTime), { timelineTime });
     },
     /** Moves the playhead to where a new overlay is fully visible. */
-    showNewOverlay: (overlay: Span<VideoTime>) => seekFromTimeline(getEntranceEnd(overlay)),
+    showNewOverlay(overlay: Span<VideoTime>): void {
+      const { findParts, toTime } = getVideoFootage(editor.getDocument());
+      const [shown] = findParts(overlay);
+      if (shown) seekFromTimeline(toTime({ ...shown, startTime: getEntranceEnd(shown) }).startTime);
+    },
 
     /** Keeps the displayed frame while a text field on the stage has the focus. Returns a function that ends this. */
     beginTypingOnStage(): () => void {
