@@ -7,6 +7,7 @@ import { fitOverlays } from './overlay-frames';
 import { keepOverlaysInFootage } from './overlay-places';
 import { idsOf, keepEntries, keepMembers, merge, uniteSpans } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
+import { keepBlursOverGaps } from './recovered-blurs';
 import { getTrimBaseline } from './segment-edits';
 import { pickEntries } from './segment-entries';
 import { keepCamerasWithVoiceovers } from './voiceover-camera';
@@ -63,6 +64,7 @@ const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
   [['videoSegments', 'fillerBlocks', 'zoomPoints'], keepZoomsInFootage],
   [['videoSegments', 'fillerBlocks'], keepOverlaysInFootage],
+  [['videoSegments'], keepBlursOverGaps],
   // Runs only once the clips are measured. `sourceVideoDimensions`, the size of the displayed video, is known earlier
   // and would move texts on other clips.
   [['textOverlays', 'imageOverlays', 'videoSegments', 'cropRegion', 'sourceDimensions'], fitOverlays],

@@ -369,7 +369,7 @@ function watchBlurs(): (document: RecordingProjectState) => boolean {
     for (const blur of document.blurOverlays) {
       if (known.has(blur.id)) continue;
       known.add(blur.id);
-      const shown = listTenths(blur).filter((time) => document.videoSegments.some((segment) => covers(segment, time)));
+      const shown = listTenths(blur).filter((time) => isShown(document, time));
       hidden.push(...shown.map(toNumber));
     }
     return hidden.some((number) => {

@@ -270,6 +270,22 @@ describe('a recovered paragraph', () => {
     expect(rows()).toEqual(['a b uh c', 'd e f g', 'h i j k', 'p q r s']);
   });
 
+  /** Returns the parts of the source that are blurred. */
+  const listHidden = (editor: Editor): Range[] => {
+    const { blurOverlays, videoSegments } = editor.getDocument();
+    const hidden = videoSegments.flatMap(({ startTime, endTime, sourceStartTime = startTime }) =>
+      blurOverlays
+        .filter((each) => each.startTime < endTime && each.endTime > startTime)
+        .map(
+          (each): Range => [
+            round(Math.max(each.startTime, startTime) - startTime + sourceStartTime),
+            round(Math.min(each.endTime, endTime) - startTime + sourceStartTime),
+          ],
+        ),
+    );
+    return hidden.sort(([one], [other]) => one - other);
+  };
+
   const crop: Step = (document) => cropVideo(document, { x: 0.5, y: 0, width: 0.5, height: 1 });
   test.each<[string, area: Range, Step[], Range[]]>([
     ['', [2, 9], [], [[2, 9]]],
@@ -297,19 +313,28 @@ describe('a recovered paragraph', () => {
     deleteParagraph(1);
     for (const step of between) editor.edit(step);
     recover(1);
-    const { blurOverlays, videoSegments, cropRegion } = editor.getDocument();
-    const hidden = videoSegments.flatMap(({ startTime, endTime, sourceStartTime = startTime }) =>
-      blurOverlays
-        .filter((each) => each.startTime < endTime && each.endTime > startTime)
-        .map(
-          (each): Range => [
-            round(Math.max(each.startTime, startTime) - startTime + sourceStartTime),
-            round(Math.min(each.endTime, endTime) - startTime + sourceStartTime),
-          ],
-        ),
-    );
-    expect(hidden.sort(([one], [other]) => one - other)).toEqual(expected);
+    const { blurOverlays, cropRegion } = editor.getDocument();
+    expect(listHidden(editor)).toEqual(expected);
     for (const { x, width } of blurOverlays) expect([x, width]).toEqual(cropRegion ? [0, 0.5] : [0.5, 0.25]);
+  });
+
+  const firstToEnd: Step = (document) => moveSegment(document, { id: document.videoSegments[0]!.id, toIndex: 2 });
+  test.each<[string, Step[]]>([
+    ['the clip before it was moved away', [firstToEnd]],
+    ['a title card had parted the area and another clip was moved', [withCard('card', 1), lastToFront]],
+  ])('is hidden by a blurred area that was laid over its cut, also if %s', (_fact, between) => {
+    const { editor, deleteParagraph, recover } = setUp();
+    editor.edit(splitAt(10));
+    deleteParagraph(1);
+    const blur = { id: 'blur', x: 0, y: 0, width: 1, height: 1, startTime: 2, endTime: 9 };
+    editor.edit((document) => ({ ...document, blurOverlays: [blur] }));
+    for (const step of between) editor.edit(step);
+    recover(1);
+    expect(listHidden(editor)).toEqual([
+      [2, 3],
+      [3, 4.12],
+      [4.12, 9],
+    ]);
   });
 
   test.each<[string, Step[], number[]]>([

@@ -7,10 +7,10 @@ import { changeCardSlots } from '../../document/card-edits';
 import { getTimeMaps } from '../../document/derived';
 import { changeEach, idsOf, isSameTime, keepEntries, keepMembers, merge } from '../../document/pieces';
 import type { ParagraphRecoverySnapshot, RecordingProjectState as Project } from '../../document/recording-project';
+import { copyBlursOver } from '../../document/recovered-blurs';
 import { pickEntries } from '../../document/segment-entries';
 import type { VideoRange } from '../text/source-to-timeline';
 import type { TextRow } from '../text/transcript-view';
-import { copyBlursOver } from './recovered-blurs';
 import { splitAtTimes } from './split-at-times';
 
 /**

@@ -17,18 +17,18 @@ import { changeCardSlots } from '../../document/card-edits';
 import { getTimeMaps, segmentsKeepAudio } from '../../document/derived';
 import { keepConsistent } from '../../document/keep-consistent';
 import { changeOverlays } from '../../document/overlay-edits';
-import { changeEach, findById, isSameTime, merge, shiftSpan, uniteSpans } from '../../document/pieces';
+import { changeEach, findById, merge, shiftSpan, uniteSpans } from '../../document/pieces';
 import type {
   ById,
   ParagraphRecoverySnapshot,
   RecordingProjectState as Project,
 } from '../../document/recording-project';
+import { isPlaceTaken, restoreBlurs } from '../../document/recovered-blurs';
 import { divideTrimBaseline, getTrimBaseline } from '../../document/segment-edits';
 import { uniteEntries } from '../../document/segment-entries';
 import { connectSegments, getConnectableCuts } from '../../document/segment-joins';
 import { getVoiceoverPlace } from '../../document/voiceover-places';
 import { removeSegmentsInside } from './range-edits';
-import { restoreBlurs } from './recovered-blurs';
 import { splitAtTimes } from './split-at-times';
 
 type Snapshot = ParagraphRecoverySnapshot;
@@ -41,20 +41,6 @@ const shiftSegment = (segment: VideoSegment, seconds: number): VideoSegment => (
   sourceEndTime: getSegmentSourceEndTime(segment),
   sourceTimelineStartTime: getSegmentSourceTimelineStartTime(segment),
 });
-
-const showsSameFootage = (a: VideoSegment, b: VideoSegment) =>
-  getSegmentSourceIndex(a) === getSegmentSourceIndex(b) &&
-  isSameTime(a.startTime - getSegmentSourceStartTime(a), b.startTime - getSegmentSourceStartTime(b));
-
-/** Whether other footage is now at the paragraph's place, because the move of a segment has closed the gap. */
-function isPlaceTaken(document: Project, { timelineStart, timelineEnd, videoSegments }: Snapshot): boolean {
-  const place = { startTime: timelineStart, endTime: timelineEnd };
-  return document.videoSegments.some(
-    (segment) =>
-      spansOverlap(getTrimBaseline(document, segment), place) &&
-      !videoSegments.some((own) => showsSameFootage(own, segment)),
-  );
-}
 
 /**
  * Returns the place behind the footage that was recorded before the paragraph, or else in front of what was recorded
