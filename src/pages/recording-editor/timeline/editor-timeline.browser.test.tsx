@@ -223,6 +223,23 @@ describe('segments', () => {
     expect(readCards()).toEqual([expect.stringMatching(/^1:/)]);
   });
 
+  test('an open cut closes when zooming out makes its segments too short for it', async () => {
+    await show(
+      createSampleEditor([
+        [0, 10],
+        [10, 10.2],
+        [10.2, 20],
+      ]),
+    );
+    await userEvent.keyboard('+');
+    await expect.poll(() => widthOf(part('content'))).toBe(1.25 * 1040);
+    const gap = block('Add title card after segment 1').closest('[data-state]')!;
+    await pointer.moveTo(centreOf(gap), AT_ONCE);
+    await expect.poll(() => gap.getAttribute('data-state')).toBe('expanded');
+    await userEvent.keyboard('-');
+    await expect.poll(() => widthOf(block('Video segment 1'))).toEqual(near(498));
+  });
+
   test('the narrow blocks of a crowded row stay in place, and each can be selected', async () => {
     const videoSegments = Array.from({ length: 80 }, (_, index) => ({
       ...item(`segment ${index}`, index / 4, (index + 1) / 4),

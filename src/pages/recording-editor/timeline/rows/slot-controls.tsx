@@ -11,6 +11,19 @@ import styles from './slot-controls.module.css';
 const HIT_WIDTH_PX = 20;
 const MIN_HIT_WIDTH_PX = 3;
 
+/**
+ * Returns how wide the control of the gap before a segment is, or null if it has none. It leaves enough of a short
+ * segment to click on. In a crowded row, the controls appear only after zooming in.
+ */
+export function getGapHitWidth(scale: TimelineScale, slot: number): number | null {
+  const { layout, contentWidth } = scale;
+  const [left, right] = [layout.segments[slot - 1], layout.segments[slot]];
+  if (!left || !right || hasCards(layout, slot)) return null;
+  const shortestPercent = toPercent(scale, Math.min(left.end - left.start, right.end - right.start));
+  const hitWidthPx = Math.min(HIT_WIDTH_PX, percentToPixels(shortestPercent, contentWidth) / 4);
+  return hitWidthPx < MIN_HIT_WIDTH_PX ? null : hitWidthPx;
+}
+
 export interface GapHover {
   slot: number;
   isExpanded: boolean;
@@ -90,11 +103,8 @@ export const SlotControls = memo(function SlotControls(props: SlotControlsProps)
     <>
       {layout.segments.map((right, slot) => {
         const left = layout.segments[slot - 1];
-        if (!left || hasCards(layout, slot)) return null;
-        const shortestPercent = toPercent(scale, Math.min(left.end - left.start, right.end - right.start));
-        // Leaves enough of a short segment to click on. In a crowded row, the gaps appear only after zooming in.
-        const hitWidthPx = Math.min(HIT_WIDTH_PX, percentToPixels(shortestPercent, scale.contentWidth) / 4);
-        if (hitWidthPx < MIN_HIT_WIDTH_PX) return null;
+        const hitWidthPx = getGapHitWidth(scale, slot);
+        if (!left || hitWidthPx === null) return null;
         return (
           <GapControl
             key={left.segment.splitBoundaryRight ?? getPairKey(left, right)}

@@ -8,7 +8,7 @@ import { VideoSegmentBlock } from '../blocks/video-segment-block';
 import { percentToPixels } from '../geometry/block-metrics';
 import { getGapInsets, getMoveGap, getSlotGap, type RowGap } from '../geometry/block-spacing';
 import { placeCards } from '../geometry/card-placement';
-import { isSameSegment, type TimelineLayout } from '../geometry/timeline-layout';
+import { isSameSegment } from '../geometry/timeline-layout';
 import { type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
 import { getRulerTime } from '../playhead/use-playhead-times';
@@ -17,7 +17,7 @@ import { useRenderMetric } from '../use-render-metric';
 import { BlockGroups } from './block-groups';
 import styles from './rows.module.css';
 import { describeSegmentBlock, type JoinableCuts, joinEdges } from './segment-block-inputs';
-import { type GapHover, SlotControls } from './slot-controls';
+import { type GapHover, getGapHitWidth, SlotControls } from './slot-controls';
 import { TrackRow } from './track-row';
 import { useOverlayBlocks } from './use-overlay-blocks';
 
@@ -49,11 +49,13 @@ function useJoinableCuts(editor: Editor, trimmedId: string | undefined): Joinabl
 }
 
 /** Opens a gap after the pointer has rested on it for a moment. Any gesture or edit closes the gap. */
-function useGapHover(layout: TimelineLayout, isBusy: boolean) {
+function useGapHover(scale: TimelineScale, isBusy: boolean) {
+  const { layout } = scale;
   const [hover, setHover] = useState<GapHover | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a gap that an edit removes gets no event when the pointer leaves
   useLayoutEffect(() => setHover(null), [layout]);
-  if (isBusy && hover) setHover(null);
+  // The control of a gap is also removed when the timeline shrinks.
+  if (hover && (isBusy || getGapHitWidth(scale, hover.slot) === null)) setHover(null);
   useEffect(() => {
     if (!hover || hover.isExpanded) return;
     const timer = setTimeout(() => setHover({ ...hover, isExpanded: true }), EXPAND_DELAY_MS);
@@ -75,7 +77,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
   const splitTime = useLastValue(
     usePlayback(editor, (snapshot) => (isSplitHovered ? getRulerTime(editor.getTimeMaps(), snapshot) : null)),
   );
-  const [hover, setHover] = useGapHover(layout, props.isBusy);
+  const [hover, setHover] = useGapHover(scale, props.isBusy);
   const cardBlocks = useMemo(() => placeCards(scale), [scale]);
   const overlayBlocks = useOverlayBlocks(editor, scale, gesture, cardBlocks);
   useRenderMetric({ selection: [selected], 'timeline-data': [layout] });
