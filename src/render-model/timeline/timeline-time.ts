@@ -21,12 +21,12 @@ const getSegmentOutputSeconds = (segment: VideoSegment): number =>
 export const getSegmentSpanOutputSeconds = (segment: VideoSegment): number =>
   Math.max(0, segment.endTime - segment.startTime) / getSegmentSpeed(segment);
 
-/** Returns how long a span of the video track plays. Gaps between segments count as at normal speed. */
+/** Returns how long a span of the video track plays. Gaps between segments don't play. */
 export const getPlayedSeconds = (segments: readonly VideoSegment[], { startTime, endTime }: Span<VideoTime>): number =>
   segments.reduce((seconds, segment) => {
     const covered = Math.min(segment.endTime, endTime) - Math.max(segment.startTime, startTime);
-    return covered > 0 ? seconds - covered * (1 - 1 / getSegmentSpeed(segment)) : seconds;
-  }, endTime - startTime);
+    return covered > 0 ? seconds + covered / getSegmentSpeed(segment) : seconds;
+  }, 0);
 
 /** Returns the range of the recording that a segment shows. */
 export function getSegmentSourceTimelineRange(segment: VideoSegment): Span<RecordingTime> {

@@ -984,18 +984,24 @@ describe('sound and camera', () => {
       expect(readShown()).toEqual([[7, 12]]);
     });
 
-    test('fades at its ends, and not where the video under it is split', () => {
-      const { segments, editor } = setUp();
-      segments.split(6.5);
-      const opacities = [5, 6.5, 8].map((time) => {
-        const camera = findCameraClip(editor.getDocument(), time)!;
-        return [camera.segment.videoUrl, getCameraSegmentOpacity(camera.segment, time)];
-      });
-      expect(opacities).toEqual([
-        ['take.mp4', 0],
-        ['take.mp4', 1],
-        ['camera.mp4', 1],
+    test('fades at its ends and title cards, and not where the video under it is split or cut', () => {
+      const { segments, addCard, project, editor } = setUp();
+      for (const time of [6, 6.5, 7]) segments.split(time);
+      segments.remove(project().videoSegments[1]!.id);
+      const readShown = (times: number[]) =>
+        times.map((time) => {
+          const { segment, cameraTime } = findCameraClip(editor.getDocument(), time)!;
+          return [segment.videoUrl, cameraTime, getCameraSegmentOpacity(segment, time)];
+        });
+      expect(readShown([5, 6, 6.5, 7, 8.5])).toEqual([
+        ['take.mp4', 0, 0],
+        ['take.mp4', 1, 1],
+        ['take.mp4', 1, 1],
+        ['take.mp4', 1.5, 1],
+        ['camera.mp4', 8.5, 1],
       ]);
+      addCard(1);
+      expect(readShown([6])).toEqual([['take.mp4', 1, 0]]);
     });
 
     test('shows the words that are heard when a clip under it is sped up, and does not fade beside that clip', () => {

@@ -224,10 +224,10 @@ const fillBeginning = (camera: CameraSegment): CameraSegment[] => {
 };
 
 /**
- * Joins camera segments of a voiceover where only the video under them was split. Otherwise the camera would fade at
- * the cut.
+ * Joins camera segments of a voiceover over splits and cuts of the video under them. Otherwise the camera would fade at
+ * each of them, although the voice continues.
  */
-function joinSplitTakes(
+function joinCutTakes(
   cameras: readonly CameraSegment[],
   { cameraSettingsById, videoSegments }: Pick<Project, 'cameraSettingsById' | 'videoSegments'>,
 ): CameraSegment[] {
@@ -237,7 +237,8 @@ function joinSplitTakes(
     const continuesLast =
       last !== undefined &&
       last.voiceoverSegmentId === camera.voiceoverSegmentId &&
-      continuesCameraTake(last, camera, videoSegments) &&
+      isSameTime(getPlayedSeconds(videoSegments, { startTime: last.endTime, endTime: camera.startTime }), 0) &&
+      continuesCameraTake({ ...last, endTime: camera.startTime }, camera, videoSegments) &&
       isSameValue(getOwn(cameraSettingsById, last.id), getOwn(cameraSettingsById, camera.id));
     if (continuesLast) joined[joined.length - 1] = { ...last, endTime: camera.endTime };
     else joined.push(camera);
@@ -261,7 +262,7 @@ export const getShownCameras = derive(
       voiceoverSegmentId !== undefined && endTime - startTime <= WAITING_CAMERA_SECONDS + TIME_TOLERANCE_SECONDS;
     const played = cameraSegments.filter((camera) => !isPlaceholder(camera));
     const isInFront = (camera: CameraSegment) => camera.voiceoverSegmentId !== undefined && isShown(camera);
-    const inFront = joinSplitTakes(played.filter(isInFront), { cameraSettingsById, videoSegments });
+    const inFront = joinCutTakes(played.filter(isInFront), { cameraSettingsById, videoSegments });
     const settingsById = { ...cameraSettingsById };
     const cutAround = (camera: CameraSegment): CameraSegment[] => {
       if (camera.voiceoverSegmentId || !isShown(camera)) return [camera];
