@@ -3,8 +3,8 @@
  * the ends of a stretch limit it. To place, move or measure something, convert its range with `findParts`, change the
  * part within its `stretch`, and convert it back with `toTime`.
  *
- * At a cut, one moment of footage is two moments of video: the start of a range means the later clip, the end of a
- * range the earlier one. At a title card, it is the same.
+ * At a cut or title card, one moment of footage is two moments of video: the start of a range means the later clip, the
+ * end of a range the earlier one.
  */
 import type { FootageTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
