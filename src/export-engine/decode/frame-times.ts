@@ -18,7 +18,7 @@ export function findFrameBefore(frameTimesUs: readonly number[], timeUs: number)
 }
 
 /** Returns the start of the frame that is nearest to a time. Frames from `endUs` on belong to another clip. */
-export function findFrameNear(frameTimesUs: readonly number[], timeUs: number, endUs = Infinity): number {
+export function findFrameNear(frameTimesUs: readonly number[], timeUs: number, endUs: number): number {
   // Searches from two microseconds before the cut. A rounded timestamp one microsecond too early can belong to the
   // first frame after the cut.
   const lastIndex = findFrameBefore(frameTimesUs, endUs - 2);

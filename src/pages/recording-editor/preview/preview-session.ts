@@ -125,7 +125,7 @@ export function startPreviewSession(
   function syncMedia(): void {
     transport.sync();
     clearTimeout(restTimer);
-    if (!transport.isPlaying) restTimer = window.setTimeout(() => transport.syncRestingSound(), REST_MS);
+    if (!transport.isPlaying) restTimer = window.setTimeout(() => transport.syncResting(), REST_MS);
   }
 
   /** Takes the pictures that have arrived. Returns whether the screen's picture at the playhead is still missing. */
@@ -288,8 +288,7 @@ export function startPreviewSession(
   // Requests the first frame of the element that began to load before the listeners were added.
   opened?.requestVideoFrameCallback(requestFrame);
   for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });
-  for (const element of sound.elements)
-    element.addEventListener('seeked', () => transport.syncRestingSound(), { signal });
+  for (const element of sound.elements) element.addEventListener('seeked', () => transport.syncResting(), { signal });
   document.fonts.addEventListener('loadingdone', compositor.redraw, { signal });
 
   const resizes = new ResizeObserver(([entry]) => {

@@ -78,6 +78,14 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     return this.url === null || error !== null || (!seeking && (ended || readyState >= HAVE_FUTURE_DATA));
   }
 
+  /** Whether one of the media elements waits at a time and has its picture. */
+  hasArrivedAt({ url, time }: MediaTarget): boolean {
+    return [this.#active, this.#standby].some(
+      ({ element, ...slot }) =>
+        slot.url === url && slot.soughtTime === time && !element.seeking && element.readyState >= HAVE_CURRENT_DATA,
+    );
+  }
+
   /** Pauses the active media element at a time. Starts no new seek while one is running; call it again afterwards. */
   park(target: MediaTarget): void {
     if (this.url === target.url && this.element.seeking) this.pause();

@@ -1,29 +1,20 @@
 import type { SourceTime, VideoTime } from '#contracts/base/time-axes';
-import { findFrameBefore, findFrameNear } from '#export-engine/decode/frame-times';
-import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
+import { findFrameBefore } from '#export-engine/decode/frame-times';
 import type { PreviewInputs } from '../preview-inputs';
-import { getSourceTime, getVideoTarget, INTO_FRAME_SECONDS, locateTime } from './preview-position';
+import { getOriginalTarget, getSourceTime, INTO_FRAME_SECONDS, locateTime } from './preview-position';
 
 /** Pictures that last longer show a screen that stood still, so their start is ignored. */
 const LONGEST_PICTURE_US = 100_000;
 const ROUNDING_ERROR_SECONDS = 0.000002;
 
 /**
- * Returns the start of the picture that the preview shows at a time of a video. Null for a screen that stands still.
- * @param sourceFramesUs the times at which the frames of the video begin.
- * @param playedFramesUs those of the file that the preview plays, which may be a lighter copy. Its frames begin at other
- * times.
+ * Returns the start of the picture that the preview shows at a time of a video, whose frames begin at the given times.
+ * Null for a screen that stands still.
  */
-export function findPictureStart(
-  time: SourceTime,
-  sourceFramesUs: readonly number[],
-  playedFramesUs: readonly number[],
-): SourceTime | null {
+export function findPictureStart(time: SourceTime, frameTimesUs: readonly number[]): SourceTime | null {
   const timeUs = (time + INTO_FRAME_SECONDS) * 1e6;
-  const playedUs = playedFramesUs[findFrameBefore(playedFramesUs, timeUs)];
-  if (playedUs === undefined || sourceFramesUs.length === 0) return null;
-  const startUs = findFrameNear(sourceFramesUs, playedUs);
-  if (timeUs - startUs >= LONGEST_PICTURE_US) return null;
+  const startUs = frameTimesUs[findFrameBefore(frameTimesUs, timeUs)];
+  if (startUs === undefined || timeUs - startUs >= LONGEST_PICTURE_US) return null;
   // Times are rounded to microseconds. Half a microsecond later, the frame has certainly begun.
   const start = (startUs + 0.5) / 1e6;
   return Math.abs(time - start) < ROUNDING_ERROR_SECONDS ? time : start;
@@ -33,7 +24,6 @@ export function findPictureStart(
 export function createPictureStarts(getInputs: () => PreviewInputs) {
   /** Frame times in microseconds. Empty until they have been read. */
   const framesByUrl = new Map<string, readonly number[]>();
-  const getFrames = (url = '') => framesByUrl.get(url) ?? [];
 
   async function readVideo(url: string): Promise<void> {
     const { readFrameTimes } = await import('#export-engine/decode/read-frame-times');
@@ -41,10 +31,9 @@ export function createPictureStarts(getInputs: () => PreviewInputs) {
   }
 
   return {
-    /** Call this when the editor plays other files than before. */
+    /** Call this when the editor may have other videos than before. */
     readVideos(): void {
-      const { document, proxyUrls } = getInputs();
-      for (const url of [...document.videoSources, ...proxyUrls]) {
+      for (const url of getInputs().document.videoSources) {
         if (!url || framesByUrl.has(url)) continue;
         framesByUrl.set(url, []);
         // Ignores files that can't be read, such as those of deleted clips.
@@ -55,14 +44,11 @@ export function createPictureStarts(getInputs: () => PreviewInputs) {
     /** Returns the start of the picture at a video time. Null if it is unknown, and at the end of a clip. */
     find(time: VideoTime): VideoTime | null {
       const inputs = getInputs();
-      const { videoSources } = inputs.document;
       const position = locateTime(inputs.maps, time, null);
       if (position?.time !== time) return null;
       const { segment } = position;
       const sourceTime = getSourceTime(position);
-      const sourceUrl = videoSources[getSegmentSourceIndex(segment, videoSources.length)];
-      const playedUrl = getVideoTarget(inputs, position).url;
-      const start = findPictureStart(sourceTime, getFrames(sourceUrl), getFrames(playedUrl));
+      const start = findPictureStart(sourceTime, framesByUrl.get(getOriginalTarget(inputs, position).url) ?? []);
       return start === null ? null : Math.max(segment.startTime, position.time - sourceTime + start);
     },
   };

@@ -128,14 +128,22 @@ function keepInsideProxy(segment: VideoSegment, time: SourceTime): SourceTime {
   return time < start || time > end ? time : clamp(time, start + PROXY_ERROR_SECONDS, end - PROXY_ERROR_SECONDS);
 }
 
-export function getVideoTarget({ document, proxyUrls }: PreviewInputs, position: PreviewPosition): MediaTarget {
-  const index = getSegmentSourceIndex(position.segment, document.videoSources.length);
-  const proxyUrl = proxyUrls[index];
-  const time = getSourceTime(position);
+/** Returns where the picture at a position is in the recorded video. */
+export function getOriginalTarget(
+  { document: { videoSources } }: PreviewInputs,
+  position: PreviewPosition,
+): MediaTarget {
   return {
-    url: proxyUrl ?? document.videoSources[index] ?? '',
-    time: (proxyUrl ? keepInsideProxy(position.segment, time) : time) + INTO_FRAME_SECONDS,
+    url: videoSources[getSegmentSourceIndex(position.segment, videoSources.length)] ?? '',
+    time: getSourceTime(position) + INTO_FRAME_SECONDS,
   };
+}
+
+/** Returns where the picture at a position is in the file to play, which is the proxy if there is one. */
+export function getVideoTarget(inputs: PreviewInputs, position: PreviewPosition): MediaTarget {
+  const url = inputs.proxyUrls[getSegmentSourceIndex(position.segment, inputs.document.videoSources.length)];
+  if (!url) return getOriginalTarget(inputs, position);
+  return { url, time: keepInsideProxy(position.segment, getSourceTime(position)) + INTO_FRAME_SECONDS };
 }
 
 /** Returns the video time at which a picture of a file is shown. Null if it was cut out. */
@@ -144,7 +152,7 @@ export function findPictureTime(inputs: PreviewInputs, url: string | null, time:
     (each) =>
       time > getSegmentSourceStartTime(each) - LONGEST_PICTURE_SECONDS &&
       time < getSegmentSourceEndTime(each) &&
-      getVideoTarget(inputs, atStartOf(each)).url === url,
+      [getVideoTarget, getOriginalTarget].some((getTarget) => getTarget(inputs, atStartOf(each)).url === url),
   );
   return segment ? segment.startTime + Math.max(0, time - getSegmentSourceStartTime(segment)) : null;
 }

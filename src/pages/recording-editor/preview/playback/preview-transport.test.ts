@@ -93,7 +93,7 @@ function setUp(pieces: Partial<RecordingProjectState>) {
       nowMs += FRAME_MS;
       for (const element of elements) element.advance(FRAME_MS);
       transport.step();
-      transport.syncRestingSound();
+      transport.syncResting();
       return observe();
     });
   }
@@ -367,12 +367,14 @@ describe('while paused', () => {
     expect(run(100).at(-1)?.picture).toEqual({ url, time: expect.closeTo(time, 3) });
   });
 
-  test('hovering shows another moment and leaves the playhead; a proxy gives the picture but never the sound', () => {
+  test('a proxy shows moving pictures, and the recorded video the one that rests, also below the pointer', () => {
     const { editor, store, sound, run } = setUp({ videoSegments: [segment(0, 9)] });
     editor.setView({ hoverPreview: { previewTime: 4, isInFillerPeriod: false, timelinePos: 4 }, proxyUrls: ['proxy'] });
-    expect(run(100).at(-1)).toMatchObject({ playhead: 0, picture: { url: 'proxy', time: expect.closeTo(4, 3) } });
+    const frames = run(100);
+    expect([...new Set(frames.flatMap(({ picture }) => picture?.url ?? []))]).toEqual(['proxy', 'first']);
+    expect(frames.at(-1)).toMatchObject({ playhead: 0, picture: { time: expect.closeTo(4, 3) } });
     store.setIsPlaying(true);
-    expect(run(530).at(-1)?.picture?.time).toBeCloseTo(0.5, 1);
+    expect(run(530).at(-1)?.picture).toEqual({ url: 'proxy', time: expect.closeTo(0.5, 1) });
     expect(sound.url).toBe('first');
   });
 });

@@ -19,6 +19,7 @@ import {
   BOUNDARY_SECONDS,
   type FillerSlotInfo,
   getFillerSlotInfo,
+  getOriginalTarget,
   getSourceTime,
   getVideoTarget,
   locateCard,
@@ -161,15 +162,27 @@ export class PreviewTransport {
       for (const media of [this.options.video, this.options.camera, this.options.sound]) media.release();
       return;
     }
-    this.options.video.park(getVideoTarget(inputs, this.position));
+    const { video, sound } = this.options;
+    const original = getOriginalTarget(inputs, this.position);
+    if (video.hasArrivedAt(original)) video.cue(original);
+    else video.park(getVideoTarget(inputs, this.position));
     this.#camera.pauseAt(inputs, this.position);
-    this.options.sound.pause();
+    sound.pause();
   }
 
-  /** Sends the sound to a playhead that rests. Earlier seeks of the sound would slow down those of the picture. */
-  syncRestingSound(): void {
+  /**
+   * Sends the sound to a position that rests, and a second media element to the picture of the recorded video. A proxy
+   * has fewer pictures, so it doesn't show exactly where one ends that is to be cut out. Earlier seeks would slow down
+   * those of the visible picture.
+   */
+  syncResting(): void {
     const { inputs } = this.#known;
-    if (!this.isPlaying && this.position && !inputs.hoverPreview) this.#sound.pauseAt(inputs, this.position);
+    const { position } = this;
+    if (this.isPlaying || !position) return;
+    const { video } = this.options;
+    const [played, original] = [getVideoTarget(inputs, position), getOriginalTarget(inputs, position)];
+    if (played.url !== original.url) video.prepare(video.url === original.url ? played : original);
+    if (!inputs.hoverPreview) this.#sound.pauseAt(inputs, position);
   }
 
   #forgetFailures(): void {
