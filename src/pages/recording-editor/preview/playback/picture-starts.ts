@@ -25,9 +25,14 @@ export function createPictureStarts(getInputs: () => PreviewInputs) {
   /** Frame times in microseconds. Empty until they have been read. */
   const framesByUrl = new Map<string, readonly number[]>();
 
-  async function readVideo(url: string): Promise<void> {
-    const { readFrameTimes } = await import('#export-engine/decode/read-frame-times');
-    framesByUrl.set(url, await readFrameTimes(url));
+  /** Reads the times in a worker, because a WebM file has no table of them and must be read completely. */
+  function readVideo(url: string): void {
+    const worker = new Worker(new URL('./frame-times.worker.ts', import.meta.url), { type: 'module' });
+    worker.onmessage = ({ data }: MessageEvent<readonly number[]>) => {
+      framesByUrl.set(url, data);
+      worker.terminate();
+    };
+    worker.postMessage(url);
   }
 
   return {
@@ -36,8 +41,7 @@ export function createPictureStarts(getInputs: () => PreviewInputs) {
       for (const url of getInputs().document.videoSources) {
         if (!url || framesByUrl.has(url)) continue;
         framesByUrl.set(url, []);
-        // Ignores files that can't be read, such as those of deleted clips.
-        requestIdleCallback(() => readVideo(url).catch(() => {}));
+        requestIdleCallback(() => readVideo(url));
       }
     },
 
