@@ -8,7 +8,7 @@ import { SHORTEST_VOICEOVER_SECONDS } from '../document/audio-edits';
 import { getTimeMaps } from '../document/derived';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState as Project } from '../document/recording-project';
-import { layOutVoiceoverCamera } from '../document/voiceover-camera';
+import { layOutVoiceoverCamera, updateVoiceoverCamera } from '../document/voiceover-camera';
 import { getVoiceoverEndLimit } from '../editor/editor-state';
 
 const GAP_AFTER_CLIP_SECONDS = 0.1;
@@ -36,11 +36,16 @@ export function fitTake(document: Project, { startTime, endTime }: Span<OutputTi
 }
 
 /**
- * Adds a voiceover with its camera. `hasRecordedAudio` stays false for a silent recording, since that still has no
- * words to transcribe.
+ * Adds a voiceover with its camera, which may have recorded only the first seconds. `hasRecordedAudio` stays false for a
+ * silent recording, since that still has no words to transcribe.
  */
-export const addVoiceover = (document: Project, clip: VoiceoverSegment, cameraUrl: string | null): Project =>
-  merge(document, {
+export function addVoiceover(
+  document: Project,
+  clip: VoiceoverSegment,
+  cameraUrl: string | null,
+  cameraSeconds = Infinity,
+): Project {
+  const added = merge(document, {
     audioTrackEnabled: true,
     voiceoverSegments: [...document.voiceoverSegments, clip],
     ...(cameraUrl && {
@@ -50,3 +55,5 @@ export const addVoiceover = (document: Project, clip: VoiceoverSegment, cameraUr
       ],
     }),
   });
+  return updateVoiceoverCamera(added, clip, [{ startTime: cameraSeconds, endTime: Infinity }]);
+}

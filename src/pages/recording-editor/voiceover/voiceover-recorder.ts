@@ -21,6 +21,7 @@ const NOTICES = {
   noSpace: 'No space to add voiceover at this timestamp.',
   noMicrophone: 'Microphone unavailable. Allow Lumarek to use it in System Settings, under Privacy & Security.',
   microphoneStopped: 'Microphone stopped before voiceover recording could start.',
+  cameraLost: 'The camera was disconnected. What the camera has recorded until now is kept.',
   overlap: 'Voiceover clip overlaps an existing clip and was discarded.',
   notOnDisk: "The voiceover couldn't be written to disk. Free some space, then save the project.",
 };
@@ -32,6 +33,12 @@ interface Take {
   abandon(): void;
   mediaStarted: PromiseWithResolvers<void>;
   stopped: PromiseWithResolvers<void>;
+}
+
+/** The clip of a take, and the seconds after which the camera was disconnected. */
+interface RecordedClip extends Span<OutputTime> {
+  id: string;
+  cameraSeconds: number;
 }
 
 const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
@@ -79,10 +86,16 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
    * Plays the video and records until the user stops, the free time ends or the microphone is disconnected. Returns
    * null if the recording never started.
    */
-  async function record(take: Take, startTime: OutputTime, microphone: TakeRecorder, camera: TakeRecorder | null) {
+  async function record(
+    take: Take,
+    startTime: OutputTime,
+    microphone: TakeRecorder,
+    camera: TakeRecorder | null,
+  ): Promise<RecordedClip | null> {
     moveTo(startTime);
     editor.selection.resetAllSelections();
     let clip = { id: crypto.randomUUID(), startTime, endTime: startTime };
+    let cameraSeconds = Infinity;
     editor.setView({ voiceover: { phase: 'recording', clip } });
     store.setIsPlaying(true);
 
@@ -101,7 +114,13 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
     if (take.signal.aborted) return null;
     const hasBegun = microphone.start();
     if (hasBegun) {
-      if (camera && !camera.start()) {
+      if (camera?.start()) {
+        void camera.recording.then(() => {
+          if (editor.getView().voiceover.phase !== 'recording') return;
+          cameraSeconds = clip.endTime - startTime;
+          showNotice(NOTICES.cameraLost);
+        });
+      } else if (camera) {
         camera.stop();
         reportLostCamera('The camera delivers no picture.');
       }
@@ -115,10 +134,10 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
     camera?.stop();
     editor.setView({ voiceover: { phase: 'saving', clip } });
     if (!hasBegun) showNotice(NOTICES.microphoneStopped);
-    return hasBegun ? clip : null;
+    return hasBegun ? { ...clip, cameraSeconds } : null;
   }
 
-  function addRecordedClip(recorded: Span<OutputTime> & { id: string }, sound: Blob, video: Blob | null): void {
+  function addRecordedClip(recorded: RecordedClip, sound: Blob, video: Blob | null): void {
     const span = fitTake(editor.getDocument(), recorded);
     if (!span) return;
     if (overlapsAny(span, editor.getDocument().voiceoverSegments)) {
@@ -127,7 +146,9 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
     }
     const clip = { id: recorded.id, ...span, audioUrl: createManagedObjectUrl(sound) };
     const cameraUrl = video && createManagedObjectUrl(video);
-    editor.edit((document) => addVoiceover(document, clip, cameraUrl), { history: 'immediate' });
+    editor.edit((document) => addVoiceover(document, clip, cameraUrl, recorded.cameraSeconds), {
+      history: 'immediate',
+    });
     trackEvent('recording_voiceover_added');
     writeMediaFiles().catch((error) => {
       console.error('Failed to persist voiceover for native waveform extraction:', error);
