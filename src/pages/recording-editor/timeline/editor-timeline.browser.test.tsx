@@ -192,6 +192,20 @@ describe('segments', () => {
     expect(rangesOf(project().videoSegments)).toEqual([[0, 20]]);
   });
 
+  test('a drag with the second press on an end moves the playhead, and neither trims nor restores', async () => {
+    const sample = createSampleEditor();
+    sample.segments.update('a', { startTime: 2, endTime: 12 });
+    const { project, playback } = await show(sample);
+    const end = handle('Video segment 1', 'end');
+    const press = { bubbles: true, detail: 2, clientX: Math.round(centreOf(end).x) };
+    end.dispatchEvent(new PointerEvent('pointerdown', press));
+    end.dispatchEvent(new MouseEvent('mousedown', press));
+    dispatchEvent(new PointerEvent('pointermove', { buttons: 1, clientX: at(500, part('ruler')).x }));
+    dispatchEvent(new PointerEvent('pointerup'));
+    expect(rangesOf(project().videoSegments)).toEqual([[2, 12]]);
+    expect(playback().currentTime).toEqual(near(7));
+  });
+
   test('a held segment is carried, also outside the timeline, and stays selected where it is dropped', async () => {
     const { segmentIds, selection, playback } = await show(createSampleEditor(HALVES));
     await pressAt(block('Video segment 1'));

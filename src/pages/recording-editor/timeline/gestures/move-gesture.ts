@@ -1,5 +1,8 @@
 import type { Point } from '#contracts/base/geometry';
-import { markEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
+import {
+  markEditorPerformanceOperation,
+  startEditorPerformanceOperation,
+} from '#page-services/diagnostics/editor-performance';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getActions } from '../../actions/editor-actions';
 import { LAST_MOMENT_SECONDS } from '../../actions/transport';
@@ -52,6 +55,11 @@ function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span
 
 /** Returns the gesture after a movement of the pointer, or the same object if there is nothing new to draw. */
 export function moveGesture(scene: TimelineScene, gesture: Gesture, pointer: Point): Gesture {
+  if (gesture.kind === 'segment-trim' && gesture.isDoublePress) {
+    // The first press has put the playhead below the pointer, so the second one drags the playhead and cuts nothing.
+    const operationId = startEditorPerformanceOperation('scrub');
+    return moveGesture(scene, { kind: 'scrub', operationId }, pointer);
+  }
   switch (gesture.kind) {
     case 'scrub':
       if (seekToPointer(scene, pointer.x) !== null) {
