@@ -411,10 +411,10 @@ test('a page that still loads hears the commands 50 ms later, in their order', (
   send('show-recording-dock');
   page().loading = true;
   send('open-account');
-  send('open-settings');
   page().loading = false;
   page().emit('did-finish-load');
   vi.advanceTimersByTime(49);
+  captureDock.sendDockShortcutCommand('open-settings');
   expect(commands()).toHaveLength(1);
   vi.advanceTimersByTime(1);
   expect(commands().map(([command]) => command)).toEqual(['show-recording-dock', 'open-account', 'open-settings']);

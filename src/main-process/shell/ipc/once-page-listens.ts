@@ -3,8 +3,26 @@ import type { WebContents } from 'electron';
 /** Time that a loaded page needs until it can receive messages. */
 const PAGE_START_MS = 50;
 
-/** Calls back once the page can receive messages. A message to a loading page would be lost. */
+/** Callbacks that wait for a page, in their order. */
+const waiting = new WeakMap<WebContents, (() => void)[]>();
+
+/**
+ * Calls back once the page can receive messages. A message to a loading page would be lost, and one to a page that has
+ * just loaded would overtake those that still wait.
+ */
 export function oncePageListens(page: WebContents, callback: () => void): void {
-  if (page.isLoading()) page.once('did-finish-load', () => setTimeout(callback, PAGE_START_MS));
-  else callback();
+  const callbacks = waiting.get(page);
+  if (callbacks) {
+    callbacks.push(callback);
+  } else if (page.isLoading()) {
+    const queue = [callback];
+    waiting.set(page, queue);
+    const callAll = () => {
+      waiting.delete(page);
+      for (const call of queue) call();
+    };
+    page.once('did-finish-load', () => setTimeout(callAll, PAGE_START_MS));
+  } else {
+    callback();
+  }
 }
