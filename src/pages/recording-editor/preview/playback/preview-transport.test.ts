@@ -379,10 +379,14 @@ describe('while paused', () => {
   });
 });
 
-test('a late picture catches up without a seek while a voiceover is recorded', () => {
-  const { editor, store, video, run, playhead } = setUp({ videoSegments: [segment(0, 20, { speed: 2 })] });
-  const clip = { id: 'take', startTime: 0, endTime: 0 };
-  editor.setView({ voiceover: { phase: 'recording', clip } });
+test.each(['recorded', 'played'])('a late picture catches up without a seek while a voiceover is %s', (what) => {
+  const clip = { id: 'take', startTime: 0, endTime: 9 };
+  const isPlayed = what === 'played';
+  const { editor, store, video, run, playhead } = setUp({
+    videoSegments: [segment(0, 60, { speed: 2 })],
+    voiceoverSegments: isPlayed ? [{ ...clip, audioUrl: 'voice' }] : [],
+  });
+  if (!isPlayed) editor.setView({ voiceover: { phase: 'recording', clip } });
   store.setIsPlaying(true);
   run(1000);
   const seeks = video.element.seeks.length;
@@ -391,6 +395,11 @@ test('a late picture catches up without a seek while a voiceover is recorded', (
   expect(playhead()).toBeCloseTo(6, 1);
   expect(video.element.seeks).toHaveLength(seeks);
   expect(video.element.playbackRate).toBe(2);
+
+  // A played voiceover waits for a longer stop, but a microphone never does.
+  video.element.slip(-2);
+  run(20_000);
+  expect(26 - playhead() > 0.5).toBe(isPlayed);
 });
 
 describe('sound', () => {

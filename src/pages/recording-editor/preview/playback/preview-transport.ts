@@ -30,8 +30,10 @@ import { SoundSync } from './sound-sync';
 
 /** Longest time that a start waits until picture, camera and sound are ready together. */
 const START_HOLD_MS = 250;
-/** Time by which the picture may be late while a voiceover is recorded. */
+/** Time by which the picture may be late for a voiceover. */
 const MAX_LAG_SECONDS = 0.02;
+/** Longest stop of the picture after which it catches up with a played voiceover. In longer ones, the voice waits. */
+const LONGEST_STOP_SECONDS = 0.25;
 /** Time before a cut at which the waiting media elements are sent to its other side. */
 const LOOK_AHEAD_SECONDS = 1.5;
 /**
@@ -309,15 +311,21 @@ export class PreviewTransport {
   }
 
   /**
-   * Returns the playback rate. The picture stops for a moment at most cuts, but the microphone of a voiceover doesn't.
-   * Playing slightly faster afterwards keeps the two in sync, where a seek could stop the picture again.
+   * Returns the playback rate. The picture stops for a moment at most cuts, but the voice of a voiceover doesn't, whether
+   * it is being recorded or played. Playing slightly faster afterwards keeps the two in sync, where a seek could stop the
+   * picture again.
    */
   #getRate({ segment, time }: PreviewPosition): number {
     const speed = getSegmentSpeed(segment);
-    const { isVoiceoverRecording, maps } = this.#known.inputs;
-    if (!isVoiceoverRecording) return speed;
-    const playedSeconds = maps.videoToTimelineTime(time) - this.#start.time;
-    const lag = (this.options.now() - this.#start.ms) / 1000 - playedSeconds;
+    const { isVoiceoverRecording, document, maps } = this.#known.inputs;
+    if (!isVoiceoverRecording && document.voiceoverSegments.length === 0) return speed;
+    const playhead = maps.videoToTimelineTime(time);
+    const nowMs = this.options.now();
+    const lag = (nowMs - this.#start.ms) / 1000 - (playhead - this.#start.time);
+    if (!isVoiceoverRecording && lag > LONGEST_STOP_SECONDS) {
+      this.#start = { time: playhead, ms: nowMs };
+      return speed;
+    }
     const isCatchingUp = this.options.video.element.playbackRate > speed;
     return lag > (isCatchingUp ? 0 : MAX_LAG_SECONDS) ? speed * CATCH_UP_FACTOR : speed;
   }
