@@ -163,7 +163,7 @@ test('a page that is loaded again has nothing to show', async () => {
   expect(card().isVisible()).toBe(false);
 });
 
-test('a page that has loaded only after the card was shown gets its screenshot', async () => {
+test('a page that has loaded only after the card was shown gets its screenshot, for the usual time', async () => {
   const token = prepareCapturePreviewWindow();
   void deliverCapturePreview(
     { filePath, thumbnail: png, timestamp: 7, mode: 'window', displayDimensions: undefined },
@@ -171,11 +171,16 @@ test('a page that has loaded only after the card was shown gets its screenshot',
   );
   await passTime(3000);
   expect(card().isVisible()).toBe(true);
+  await passTime(4000);
   pushes();
   tell('capture-preview:renderer-ready');
   card().webContents.emit('did-finish-load');
   expect(pushes()).toMatchObject([['capture-preview:show', { token }]]);
+  tell('capture-preview:ready', { token });
+  await passTime(4999);
   expect(card().isVisible()).toBe(true);
+  await passTime(321);
+  expect(card().isVisible()).toBe(false);
 });
 
 test('the window is given back after five minutes, and made anew for the next screenshot', async () => {

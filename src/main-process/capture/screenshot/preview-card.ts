@@ -176,7 +176,7 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
   capture = next;
   const imageLoaded = waitFor(`image ${token}`, IMAGE_READY_LIMIT_MS);
   pushCapture(card);
-  await imageLoaded;
+  const hasLoaded = await imageLoaded;
   if (token !== generation || getCard() !== card) return;
   if (appState.isDev) {
     console.log(`[capture-preview] deliver-to-ready took ${Math.round(performance.now() - startMs)}ms`);
@@ -184,6 +184,13 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
   hideCardDuringSelection(card);
   showWithoutFocus(card);
   scheduleCapturePreviewAutoClose();
+  if (!hasLoaded) void restartAutoCloseOnceLoaded(token);
+}
+
+/** On a busy machine the picture comes late, and the user needs the usual time to see it. */
+async function restartAutoCloseOnceLoaded(token: number): Promise<void> {
+  const hasLoaded = await waitFor(`image ${token}`, AUTOCLOSE_MS);
+  if (hasLoaded && capture && token === generation) scheduleCapturePreviewAutoClose();
 }
 
 /**
