@@ -124,6 +124,15 @@ test('the mouse holds the card, also while it slides away', async () => {
   expect(card().isVisible()).toBe(false);
 });
 
+test('the mouse also holds a card whose picture comes late', async () => {
+  const token = await showCapture({ isLoaded: false });
+  await passTime(1500);
+  await ask('capture-preview:extend', token);
+  tell('capture-preview:ready', { token });
+  await passTime(60_000);
+  expect(card().isVisible()).toBe(true);
+});
+
 test('the card is out of the way while the next capture is selected, and goes at its usual time', async () => {
   const takesMouse = () => card().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
   const isInView = () => card().isVisible() && card().getOpacity() === 1;

@@ -58,8 +58,14 @@ let idleTimer: NodeJS.Timeout | undefined;
 
 const getCard = () => (isLiveWindow(appWindows.capturePreview) ? appWindows.capturePreview : null);
 
-function stopClosing(): void {
+/** Keeps the screenshot's preview card open while the mouse is over it. */
+export function keepCapturePreviewOpen(): void {
   clearTimeout(autoCloseTimer);
+  autoCloseTimer = undefined;
+}
+
+function stopClosing(): void {
+  keepCapturePreviewOpen();
   clearTimeout(exitTimer);
 }
 
@@ -187,10 +193,14 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
   if (!hasLoaded) void restartAutoCloseOnceLoaded(token);
 }
 
-/** On a busy machine the picture comes late, and the user needs the usual time to see it. */
+/**
+ * On a busy machine the picture comes late, and the user needs the usual time to see it. Does nothing if the mouse has
+ * been over the card in the meantime.
+ */
 async function restartAutoCloseOnceLoaded(token: number): Promise<void> {
+  const timer = autoCloseTimer;
   const hasLoaded = await waitFor(`image ${token}`, AUTOCLOSE_MS);
-  if (hasLoaded && capture && token === generation) scheduleCapturePreviewAutoClose();
+  if (hasLoaded && autoCloseTimer === timer) scheduleCapturePreviewAutoClose();
 }
 
 /**
@@ -224,9 +234,6 @@ export function scheduleCapturePreviewAutoClose(delayMs = AUTOCLOSE_MS): void {
     closeAfter(EXIT_MS);
   }, delayMs);
 }
-
-/** Keeps the screenshot's preview card open while the mouse is over it. */
-export const keepCapturePreviewOpen = () => clearTimeout(autoCloseTimer);
 
 /** Shows "Copied" on the screenshot's preview card for a moment, then closes the card. */
 export function closeCopiedPreview(): void {
