@@ -492,10 +492,16 @@ test('deleting a link ends its upload without a failure, and a failed one that c
 
 test('a newer video for a link replaces that of a failed update, which nobody can retry any more', async () => {
   const world = await setUp();
-  const { start, reach } = world.launch();
+  const { manager, start, reach } = world.launch();
   const [{ shareId }, other] = [await reach(start(), 'ready'), await reach(start(), 'ready')];
   world.when('/complete', () => shareFailure('CONFLICT'), 2);
   const [failed, kept] = [await reach(start(shareId), 'failed'), await reach(start(other.shareId), 'failed')];
+  world.exportEnd = { status: 'failed' };
+  await reach(start(shareId), 'failed');
+  expect(manager.getJob(failed.jobId)).toMatchObject({ stage: 'failed', retryable: true });
+  expect(existsSync(world.jobDirOf(failed.jobId))).toBe(true);
+
+  world.exportEnd = { status: 'completed' };
   await reach(start(shareId), 'ready');
   await vi.waitFor(() => expect(existsSync(world.jobDirOf(failed.jobId))).toBe(false));
   expect(existsSync(world.jobDirOf(kept.jobId))).toBe(true);

@@ -58,7 +58,6 @@ export class ShareJobManager {
   startJob(request: StartShareJobRequest): ShareJobSnapshot {
     const ownerId = this.options.owner.getOwnerId();
     if (ownerId === null) throw new Error('Sign in to share this project.');
-    if (request.targetShareId) this.giveUpFailedJobs(request.targetShareId);
     const job = this.persistAndBroadcast(createShareJobRecord(request, ownerId));
     this.runPipeline(job.jobId, (run) => authorizeAndExport(run, request));
     return toPublicSnapshot(job);
@@ -191,7 +190,10 @@ export class ShareJobManager {
     };
     return new ShareJobRun(this.options, {
       read,
-      write: (change) => this.persistAndBroadcast({ ...read(), ...change }),
+      write: (change) => {
+        if (change.shareId) this.giveUpFailedJobs(change.shareId);
+        this.persistAndBroadcast({ ...read(), ...change });
+      },
     });
   }
 
@@ -250,8 +252,8 @@ export class ShareJobManager {
   }
 
   /**
-   * Gives up failed shares to a link that was deleted or gets a newer video. The library doesn't offer to retry them any
-   * more, so their videos would stay on disk for nothing.
+   * Gives up failed shares to a link that was deleted, or for which the service has accepted a newer video. The library
+   * doesn't offer to retry them any more, so their videos would stay on disk for nothing.
    */
   private giveUpFailedJobs(linkId: string): void {
     for (const job of this.listOwnJobsOf(linkId).filter(({ stage, retryable }) => stage === 'failed' && retryable)) {
