@@ -52,7 +52,7 @@ test('a page that still loads is asked once it can hear it', async () => {
   dock.webContents.loading = true;
   const request = requestRefresh();
   expect(nudges(dock)).toEqual([]);
-  dock.webContents.emit('did-finish-load');
+  dock.webContents.emit('did-stop-loading');
   await vi.advanceTimersByTimeAsync(1000);
   answer(dock, nudges(dock)[0], true);
   expect(await request).toBe(true);

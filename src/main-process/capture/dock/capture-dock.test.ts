@@ -412,7 +412,7 @@ test('a page that still loads hears the commands 50 ms later, in their order', (
   page().loading = true;
   send('open-account');
   page().loading = false;
-  page().emit('did-finish-load');
+  page().emit('did-stop-loading');
   vi.advanceTimersByTime(49);
   captureDock.sendDockShortcutCommand('open-settings');
   expect(commands()).toHaveLength(1);

@@ -21,7 +21,8 @@ export function oncePageListens(page: WebContents, callback: () => void): void {
       waiting.delete(page);
       for (const call of queue) call();
     };
-    page.once('did-finish-load', () => setTimeout(callAll, PAGE_START_MS));
+    // A frame inside the page can load later, which ends with this event only.
+    page.once('did-stop-loading', () => setTimeout(callAll, PAGE_START_MS));
   } else {
     callback();
   }
