@@ -1,3 +1,4 @@
+import type { Size } from '#contracts/base/geometry';
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
 import { preloadSmoothCursorAssets } from '#render-model/cursor/cursor-drawing';
 import { getSegmentSourceEndTime } from '#render-model/timeline/segment-sources';
@@ -140,7 +141,7 @@ export function startPreviewSession(
     const isKept =
       screenFrame && !(isRunning && startsAtOrAfter(screenFrame, getSegmentSourceEndTime(position.segment)));
     const take = isPlaying ? 'convertNow' : 'convertInWorker';
-    const findFit = () => position && compositor.findFit(inputs, position);
+    const findFit = (picture: Size) => position && compositor.findFit(inputs, position, picture);
     if (isKept) compositor.screen[take](screenFrame, video.url, findFit);
     if (cameraFrame && (isKept || !isRunning)) compositor.camera[take](cameraFrame, camera.url);
     screenFrame?.close();

@@ -1,3 +1,4 @@
+import type { Size } from '#contracts/base/geometry';
 import type { SourceTime } from '#contracts/base/time-axes';
 import type { MediaPair } from '../playback/media-pair';
 import { type ConvertedFrame, closePictures, convertFrame } from './convert-frame';
@@ -58,13 +59,17 @@ export class HeldPicture {
   /**
    * Converts the frame in a worker, so that scrubbing doesn't hold up the next movement of the pointer. Does nothing
    * during another conversion; call it again afterwards.
-   * @param findFit returns how the picture will be drawn, so that the worker scales it, too.
+   * @param findFit returns how a picture of this size will be drawn, so that the worker scales it, too.
    */
-  async convertInWorker(frame: VideoFrame, url: string | null, findFit?: () => PictureFit | null): Promise<void> {
+  async convertInWorker(
+    frame: VideoFrame,
+    url: string | null,
+    findFit?: (picture: Size) => PictureFit | null,
+  ): Promise<void> {
     if (this.isConverting || this.#isHeld(frame, url)) return;
-    if (!this.#canConvert || url !== this.url) return this.convertNow(frame, url);
-    const { timestamp } = frame;
-    const fit = findFit?.() ?? null;
+    if (!this.#canConvert || this.url === null) return this.convertNow(frame, url);
+    const { timestamp, displayWidth: width, displayHeight: height } = frame;
+    const fit = findFit?.({ width, height }) ?? null;
     const conversion = convertFrame(frame.clone(), fit);
     this.#conversion = conversion;
     const pictures = await conversion;

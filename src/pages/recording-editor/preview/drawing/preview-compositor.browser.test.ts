@@ -12,11 +12,12 @@ import { createSampleEditor } from '../testing/sample-preview';
 import { PreviewCompositor } from './preview-compositor';
 
 const screen = await drawSampleScreen();
-const earlier = createTestCanvas(screen.width, screen.height, '#00FF00').canvas;
+/** Picture of a lighter copy of the video. */
+const earlier = createTestCanvas(screen.width / 2, screen.height / 2, '#00FF00').canvas;
 const blur = { id: 'blur', startTime: 0, endTime: 4, x: 0.2, y: 0.2, width: 0.3, height: 0.3 };
 const zoom = { id: 'zoom', startTime: 0, endTime: 4, zoomLevel: 1.7, mode: 'manual', centerX: 0.3, centerY: 0.6 };
 
-/** Draws two frames, as while the user drags the playhead. The second comes from the worker or is converted at once. */
+/** Draws two frames, as when a dragged playhead comes to rest. The second comes from the worker or is converted at once. */
 async function scrub(pieces: object, way: 'convertNow' | 'convertInWorker') {
   const editor = await createSampleEditor(pieces as Partial<RecordingProjectState>);
   const inputs = readPreviewInputs(editor.getState());
@@ -35,9 +36,9 @@ async function scrub(pieces: object, way: 'convertNow' | 'convertInWorker') {
     return { data, isScaled: getScaled.mock.results.at(-1)!.value !== null };
   };
   const pictures = [earlier, screen].map((picture, timestamp) => new VideoFrame(picture, { timestamp }));
-  compositor.screen.convertNow(pictures[0]!, 'video');
+  compositor.screen.convertNow(pictures[0]!, 'copy');
   draw(0.1, 901);
-  await compositor.screen[way](pictures[1]!, 'video', () => compositor.findFit(inputs, at(2)));
+  await compositor.screen[way](pictures[1]!, 'video', (picture) => compositor.findFit(inputs, at(2), picture));
   for (const picture of pictures) picture.close();
   return { first: draw(2, 901), resized: draw(2, 700) };
 }

@@ -112,7 +112,7 @@ export class PreviewCompositor {
     const context = this.#context;
     const { document, maps } = inputs;
     const { card, time } = position;
-    const { size, sourceRect } = this.#measure(inputs);
+    const { size, sourceRect } = this.#measure(inputs, this.screen.source);
     const toStage = this.#fitCanvas(inputs, size);
 
     const { isPending, ...background } = this.#getBackground(document.settings, size);
@@ -203,9 +203,9 @@ export class PreviewCompositor {
     return true;
   }
 
-  /** Returns how a picture of the video will be drawn when the playhead rests at a position. */
-  findFit(inputs: PreviewInputs, position: PreviewPosition): PictureFit | null {
-    const { size, sourceRect } = this.#measure(inputs);
+  /** Returns how a picture of this size will be drawn when the playhead rests at a position. */
+  findFit(inputs: PreviewInputs, position: PreviewPosition, picture: Size): PictureFit | null {
+    const { size, sourceRect } = this.#measure(inputs, picture);
     const { padding, borderRadius, zoomState } = describePreviewMoment(inputs, position, false);
     const video = computeExportVideoLayout(sourceRect, size, inputs.document.settings.video, padding);
     if (!video) return null;
@@ -228,8 +228,10 @@ export class PreviewCompositor {
   }
 
   /** Returns the size of the composition and the visible part of the video's pictures. */
-  #measure({ document, cropTarget, referenceSize }: PreviewInputs): { size: Size; sourceRect: Rectangle } {
-    const { source } = this.screen;
+  #measure(
+    { document, cropTarget, referenceSize }: PreviewInputs,
+    source: Size,
+  ): { size: Size; sourceRect: Rectangle } {
     const crop = cropTarget === 'screenshot' ? null : document.cropRegion;
     const reference = applyCropToCanvasReferenceDimensions(referenceSize ?? source, crop);
     return {
