@@ -402,6 +402,21 @@ test.each(['recorded', 'played'])('a late picture catches up without a seek whil
   expect(26 - playhead() > 0.5).toBe(isPlayed);
 });
 
+test('a late picture also catches up with a voiceover after an undo has brought earlier footage back', () => {
+  const { editor, store, video, run, playhead } = setUp({
+    videoSegments: [segment(0, 1), segment(5, 60)],
+    voiceoverSegments: [{ id: 'take', startTime: 0, endTime: 30, audioUrl: 'voice' }],
+  });
+  store.setIsPlaying(true);
+  run(2000);
+  editor.edit((document) => ({ ...document, videoSegments: [segment(0, 5), segment(5, 60)] }));
+  run(1000);
+  const before = playhead();
+  video.element.slip(-0.2);
+  run(8000);
+  expect(playhead()).toBeCloseTo(before + 8, 1);
+});
+
 describe('sound', () => {
   test('stays where it is while the playhead is dragged, and is with the picture once that rests', () => {
     const { store, video, sound, run } = setUp({ videoSegments: [segment(0, 9)] });

@@ -322,7 +322,8 @@ export class PreviewTransport {
     const playhead = maps.videoToTimelineTime(time);
     const nowMs = this.options.now();
     const lag = (nowMs - this.#start.ms) / 1000 - (playhead - this.#start.time);
-    if (!isVoiceoverRecording && lag > LONGEST_STOP_SECONDS) {
+    // An edit during playback can also move the playhead, in either direction.
+    if (!isVoiceoverRecording && Math.abs(lag) > LONGEST_STOP_SECONDS) {
       this.#start = { time: playhead, ms: nowMs };
       return speed;
     }
