@@ -2,10 +2,10 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { processesOf } from '../../stand-ins/processes-of';
 import { report, timeMs } from '../support/bench';
 import { runMediaTool, startExportHelper } from '../support/export/export-helper';
 import { createScreenScene, makeScreenRecording } from '../support/export/screen-recording-sample';
-import { processesOf } from '../support/processes-of';
 
 const MEMORY_PAUSE_MS = 1000;
 /**

@@ -1,8 +1,8 @@
 import type { Rectangle } from '../../src/contracts/base/geometry';
 import { endSamples, startSample } from '../../stand-ins/desktop/testing/sample-application';
+import { killAll } from '../../stand-ins/processes-of';
 import { median, report } from '../support/bench';
 import { Machine } from '../support/machine';
-import { killAll } from '../support/processes-of';
 import { takeScreenshot } from '../support/screenshot-editor';
 
 const RUNS = 5;

@@ -3,10 +3,10 @@ import { existsSync, statSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { killAll } from '../../stand-ins/processes-of';
 import { playVideo } from '../../stand-ins/video';
 import { DockRecorder } from '../support/dock-recorder';
 import type { Lumarek, Machine } from '../support/machine';
-import { killAll } from '../support/processes-of';
 import { scenario } from '../support/scenario';
 
 type Victim = 'page' | 'application' | 'recorder';

@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { DEFAULT_CAMERA_SETTINGS } from '../../src/contracts/capture/camera-bubble';
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
+import { processesOf } from '../../stand-ins/processes-of';
 import { projectFolder } from '../../stand-ins/project-folder';
 import { EXPORT_HELPER, exportWithHelper, runMediaTool, startExportHelper } from '../support/export/export-helper';
 import { describeStreams, distance, readFrames } from '../support/export/read-video';
@@ -19,7 +20,6 @@ import {
   SOURCE_COLORS,
   toneAt,
 } from '../support/numbered-video';
-import { processesOf } from '../support/processes-of';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 

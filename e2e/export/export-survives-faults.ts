@@ -19,9 +19,9 @@ import type { ExportEngine, ExportJobSnapshot } from '../../src/contracts/export
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
 import { stretchedForLoad, until } from '../../stand-ins/desktop/remote/deadline';
+import { killAll } from '../../stand-ins/processes-of';
 import { ExportJobs, makeMediaFolder } from '../support/export/export-jobs';
 import { makeNumberedVideo, readFrameNumbers } from '../support/numbered-video';
-import { killAll } from '../support/processes-of';
 import { scenario } from '../support/scenario';
 import { onSmallDisk, takeOwnMounts } from '../support/small-disk';
 

@@ -3,10 +3,10 @@ import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync } from 'no
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { killAll } from '../../stand-ins/processes-of';
 import { runMediaTool } from '../support/export/export-helper';
 import type { Lumarek } from '../support/machine';
 import { expectEditor, openEditor, recordingPath } from '../support/open-editor';
-import { killAll } from '../support/processes-of';
 import { scenario } from '../support/scenario';
 import { openLibrary } from '../support/shares';
 

@@ -13,10 +13,10 @@ import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
 import { arrangeDisplays } from '../../stand-ins/desktop/run-options';
 import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
 import { type RunningApplication, startApplication } from '../../stand-ins/machine/start-application';
+import { deleteWithProcesses, killAll, processesOf } from '../../stand-ins/processes-of';
 import { projectFolder } from '../../stand-ins/project-folder';
 import { prepareSystem, updateSystemState } from '../../stand-ins/tools/system-state';
 import { Listener } from './listener';
-import { killAll, processesOf } from './processes-of';
 
 export interface MachineOptions {
   /** Sizes of the displays from left to right, such as "1600x1000" or "1280x800@2". */
@@ -211,12 +211,6 @@ export class Machine {
       this.screen.close(),
       this.loudspeaker.close(),
     ]);
-    await until('the folder to be deleted', () => {
-      // Kills the processes once more, because one that was just starting may have been missed and would continue to
-      // write files.
-      killAll(this.processes());
-      rmSync(this.folder, { recursive: true, force: true });
-      return true;
-    });
+    await deleteWithProcesses(this.folder);
   }
 }

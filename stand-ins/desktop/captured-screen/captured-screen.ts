@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
+import { deleteWithProcesses } from '../../processes-of';
 import { projectFolder } from '../../project-folder';
 import { endProgram, exitOf, startProgram } from '../../start-program';
 import { findChromium } from '../chromium/find-chromium';
@@ -144,7 +145,7 @@ export async function openCapturedScreen(options: NewScreenOptions): Promise<Cap
     close: async () => {
       await Promise.all(programs.map((program) => endProgram(program)));
       await endProgram(server);
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      await deleteWithProcesses(folder);
     },
   };
 }

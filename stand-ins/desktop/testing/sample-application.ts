@@ -6,6 +6,7 @@ import os from 'node:os';
 import path from 'node:path';
 import type { Writable } from 'node:stream';
 import type * as Electron from 'electron';
+import { deleteWithProcesses } from '../../processes-of';
 import { projectFolder } from '../../project-folder';
 import type { Desktop } from '../desktop-state';
 
@@ -260,7 +261,8 @@ export async function endSamples(): Promise<void> {
   for (const { process, exit, home } of started.splice(0)) {
     process.kill('SIGKILL');
     await exit;
-    rmSync(home, { recursive: true, force: true });
+    // Ends the browser, too, which outlives a killed application for a moment and writes into its home.
+    await deleteWithProcesses(home);
   }
   if (runtimeFolder) rmSync(runtimeFolder, { recursive: true, force: true });
   runtimeFolder = null;

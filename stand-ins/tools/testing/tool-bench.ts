@@ -1,6 +1,6 @@
 import { type ChildProcess, execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
@@ -8,6 +8,7 @@ import { Transformer } from '@napi-rs/image';
 import { afterAll, beforeAll, onTestFinished } from 'vitest';
 import { type CapturedScreen, openCapturedScreen } from '../../desktop/captured-screen/captured-screen';
 import type { Rectangle } from '../../desktop/desktop-records';
+import { deleteWithProcesses } from '../../processes-of';
 import { projectFolder } from '../../project-folder';
 import { endProgram, startProgram } from '../../start-program';
 import { prepareSystem, type SystemState, updateSystemState } from '../system-state';
@@ -56,7 +57,7 @@ export class ToolBench {
     afterAll(async () => {
       await Promise.all(this.programs.map((program) => endProgram(program)));
       await this.screen.close();
-      rmSync(this.folder, { recursive: true, force: true });
+      await deleteWithProcesses(this.folder);
     });
   }
 

@@ -1,4 +1,5 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { until } from './desktop/remote/deadline';
 
 export interface FoundProcess {
   pid: number;
@@ -35,4 +36,16 @@ export function killAll(processes: FoundProcess[]): void {
       if ((error as NodeJS.ErrnoException).code !== 'ESRCH') throw error;
     }
   }
+}
+
+/**
+ * Deletes a folder together with the processes that have it in their environment or arguments. They are killed before
+ * each try, because one that was just starting may have been missed and would continue to write files.
+ */
+export async function deleteWithProcesses(folder: string): Promise<void> {
+  await until('the folder to be deleted', () => {
+    killAll(processesOf(folder));
+    rmSync(folder, { recursive: true, force: true });
+    return true;
+  });
 }
