@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { DEFAULT_CAMERA_SETTINGS } from '../../src/contracts/capture/camera-bubble';
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
-import { processesOf } from '../../stand-ins/processes-of';
+import { deleteWithProcesses, processesOf } from '../../stand-ins/processes-of';
 import { projectFolder } from '../../stand-ins/project-folder';
 import { EXPORT_HELPER, exportWithHelper, runMediaTool, startExportHelper } from '../support/export/export-helper';
 import { describeStreams, distance, readFrames } from '../support/export/read-video';
@@ -40,7 +40,7 @@ beforeAll(async () => {
     ),
   ]);
 });
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => deleteWithProcesses(folder));
 
 const newOutput = (name = 'Clip.mp4') => path.join(mkdtempSync(path.join(folder, 'out-')), name);
 
