@@ -73,6 +73,16 @@ test('a proxy that is gone from the cache gives way to its source', async () => 
   expect(editor.getView().proxyUrls).toEqual([undefined]);
 });
 
+test('sound that arrives while the playhead is dragged stays there until the playhead rests', async () => {
+  const editor = await show({ hasRecordedAudio: true, audioTrackEnabled: true });
+  const sound = document.querySelector('audio')!;
+  await expect.poll(() => sound.currentTime).toBeCloseTo(2);
+  editor.store.seekCurrentTime(5);
+  sound.dispatchEvent(new Event('seeked'));
+  expect(sound.currentTime).toBeCloseTo(2);
+  await expect.poll(() => sound.currentTime).toBeCloseTo(5);
+});
+
 test('a blur and a split begin where the picture in view does, and the playhead goes there', async () => {
   const videoSrc = URL.createObjectURL(await makeGrayVideo(Array.from({ length: 240 }, (_, frame) => frame / 30)));
   const editor = await show({ videoSrc, videoSources: [videoSrc] });

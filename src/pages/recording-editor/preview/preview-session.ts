@@ -289,7 +289,8 @@ export function startPreviewSession(
   // Requests the first frame of the element that began to load before the listeners were added.
   opened?.requestVideoFrameCallback(requestFrame);
   for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });
-  for (const element of sound.elements) element.addEventListener('seeked', () => transport.syncResting(), { signal });
+  // Lets the sound wait until the playhead rests again. Sound that followed a dragged playhead would slow down the picture.
+  for (const element of sound.elements) element.addEventListener('seeked', syncMedia, { signal });
   document.fonts.addEventListener('loadingdone', compositor.redraw, { signal });
 
   const resizes = new ResizeObserver(([entry]) => {
