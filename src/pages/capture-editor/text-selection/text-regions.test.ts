@@ -47,3 +47,10 @@ test('a word that a blur hides in part is not offered, and its neighbours on the
     joinOcrText(mapTextRegions(lines, PNG, { x: 0, y: 0, ...PNG }, { covers: [blur], area: FULL_CROP_REGION })),
   ).toBe('above\nbelow\nbeside');
 });
+
+test('a word that a blur hides in part is not offered either after a crop has cut off the blur', () => {
+  const blur = { x: 0.1, y: 0.5, width: 0.1, height: 0.1 };
+  const area = { x: 0, y: 0, width: 0.08, height: 1 };
+  const lines = [word('password', 0, 0.5), word('below', 0, 0.6)];
+  expect(joinOcrText(mapTextRegions(lines, PNG, { x: 0, y: 0, ...PNG }, { covers: [blur], area }))).toBe('below');
+});

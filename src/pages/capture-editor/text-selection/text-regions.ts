@@ -71,8 +71,10 @@ export const mapTextRegions = (
   { covers, area }: Visibility = { covers: [], area: FULL_CROP_REGION },
 ) =>
   regions.flatMap(({ text, bounds, line }, index): MappedTextRegion[] => {
-    const box = clipRect(mapRectBetweenRects(rectToPixels(bounds, pngSize), visible, FULL_CROP_REGION), area);
-    return hasArea(box) && !covers.some((cover) => hides(cover, box)) ? [{ index, text, box, line }] : [];
+    const word = mapRectBetweenRects(rectToPixels(bounds, pngSize), visible, FULL_CROP_REGION);
+    const box = clipRect(word, area);
+    // Compares the covers with the whole word, because its text would include a covered part that a crop has cut off.
+    return hasArea(box) && !covers.some((cover) => hides(cover, word)) ? [{ index, text, box, line }] : [];
   });
 
 const lineKeyOf = ({ line, index }: MappedTextRegion) => (typeof line === 'number' ? line : `alone:${index}`);
