@@ -10,6 +10,7 @@ import { makeRecording } from '../support/editor-projects';
 import { openEditor } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 import { ScreenshotEditor } from '../support/screenshot-editor';
+import { seedShare } from '../support/shares';
 
 const button = (name: string) => ({ role: 'button', name });
 const AVATAR = { css: '[role=dialog] img' };
@@ -70,6 +71,11 @@ await scenario('account', async (machine) => {
   const editor = await openEditor(lumarek, await makeRecording(machine, 1));
   await visitSettingsThenAccount(editor);
 
+  // Deletes several links, which takes some seconds, and signs out before the last one has gone.
+  const { shareService } = machine.cloud;
+  const links = [1, 2, 3].map(() => seedShare(shareService, accounts.ensure(LOCAL_ACCOUNT.email).id, {}));
+  for (const { id } of links) await editor.evaluate(`void pageBridge.libraryDeletePermanently('${id}')`);
+
   // Signs out, which closes every window. An editor with an unsaved recording must ask first, over the account dialog.
   await editor.click(button('Sign out'));
   const signIn = await lumarek.window('/auth');
@@ -92,6 +98,7 @@ await scenario('account', async (machine) => {
     await consent.keyboard.press('Enter');
     await signIn.waitUntilClosed();
   });
+  await until('the links to be deleted', () => shareService.records.shares.length === 0 || undefined);
   await assert.rejects(editor.request('replacePresetCache', 'recording', 0, [], null), /presets of another account/);
   await desktop.call('focusWindow', editor.id);
   await editor.close();

@@ -28,6 +28,17 @@ export class LibraryService {
     private readonly endUploads: (shareId: string) => void,
   ) {}
 
+  /**
+   * Returns a copy that keeps the present account's access token after a sign-out. Otherwise, a deletion that still
+   * waits in the queue would fail, and its link would stay public.
+   */
+  forPresentAccount(): LibraryService {
+    const { owner } = this;
+    const [ownerId, accessToken] = [owner.getOwnerId(), owner.getAccessToken()];
+    const getAccessToken = () => (owner.getOwnerId() === ownerId ? owner.getAccessToken() : accessToken);
+    return new LibraryService(this.api, { ...owner, getAccessToken }, this.thumbnailCache, this.endUploads);
+  }
+
   getCapabilities = () => toLibraryResult(this.api.getCapabilities());
 
   listShares = (query: ListSharesQuery) =>

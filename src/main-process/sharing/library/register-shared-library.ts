@@ -39,17 +39,19 @@ interface ChangeQueues {
 }
 
 /**
- * Registers a request that changes a shared link. `parse` returns the arguments for `send`. The other windows are told
- * of the change.
+ * Registers a request that changes a shared link. `parse` returns the arguments for the method that `choose` returns.
+ * The other windows are told of the change.
  */
 function registerChange<Name extends RequestChannelName, Args extends unknown[], Data>(
+  library: LibraryService,
   queue: ShareChanges,
   channel: Name,
   parse: (payload: unknown) => Readonly<Args>,
-  send: (...args: Args) => Promise<LibraryResult<Data> & AnswerOf<Name>>,
+  choose: (library: LibraryService) => (...args: Args) => Promise<LibraryResult<Data> & AnswerOf<Name>>,
 ): void {
   registerIpc(channel, async ({ sender }, payload) => {
     const args = parse(payload);
+    const send = choose(library.forPresentAccount());
     const result = await queue.add(
       () => send(...args),
       () => !sender.isDestroyed(),
@@ -76,14 +78,14 @@ export function registerSharedLibrary(
   registerIpc('library:list-viewers', (_event, payload) => library.listViewers(shareIdOf(payload)));
 
   const parseShareId = (payload: unknown) => [shareIdOf(payload)] as const;
-  registerChange(changes, 'library:rename', assertRenamePayload, library.renameShare);
-  registerChange(changes, 'library:set-visibility', assertVisibilityPayload, library.setVisibility);
-  registerChange(changes, 'library:add-viewer', assertViewerPayload, library.addViewer);
-  registerChange(changes, 'library:remove-viewer', assertViewerPayload, library.removeViewer);
-  registerChange(changes, 'library:revoke', parseShareId, library.revokeShare);
-  registerChange(changes, 'library:restore', assertExpiryChangePayload, library.restoreShare);
-  registerChange(changes, 'library:renew', assertExpiryChangePayload, library.renewShare);
-  registerChange(deletions, 'library:delete', parseShareId, library.deleteSharePermanently);
+  registerChange(library, changes, 'library:rename', assertRenamePayload, (own) => own.renameShare);
+  registerChange(library, changes, 'library:set-visibility', assertVisibilityPayload, (own) => own.setVisibility);
+  registerChange(library, changes, 'library:add-viewer', assertViewerPayload, (own) => own.addViewer);
+  registerChange(library, changes, 'library:remove-viewer', assertViewerPayload, (own) => own.removeViewer);
+  registerChange(library, changes, 'library:revoke', parseShareId, (own) => own.revokeShare);
+  registerChange(library, changes, 'library:restore', assertExpiryChangePayload, (own) => own.restoreShare);
+  registerChange(library, changes, 'library:renew', assertExpiryChangePayload, (own) => own.renewShare);
+  registerChange(library, deletions, 'library:delete', parseShareId, (own) => own.deleteSharePermanently);
 
   registerIpc('library:thumbnail-cache-info', () => cache.getInfo(services.account.getVerifiedUserId()));
   registerIpc('library:clear-thumbnail-cache', async () => {
