@@ -89,6 +89,29 @@ test('Continue waits until the window knows whether it goes on by itself, and co
   expect(state()).toMatchObject({ step: 'permissions', busy: false });
 });
 
+test.each(['the next question', 'Allow'])(
+  'a permission that needs a restart offers no Continue after %s',
+  async (how) => {
+    let isGranted = false;
+    const answer = () => (isGranted ? GRANTED : WITHDRAWN);
+    const { onboarding, state } = await open('none', {
+      permissionsGetStatus: answer,
+      permissionsRequest: answer,
+      permissionsGetRestartState: async () => {
+        await new Promise((resolve) => setTimeout(resolve, 300));
+        return { restartPending: isGranted };
+      },
+    });
+    await passMs(300);
+    const shown = new Set<string>();
+    onboarding.store.subscribe(() => shown.add(`${state().statuses.screenRecording} ${state().restartPending}`));
+    isGranted = true;
+    if (how === 'Allow') onboarding.allow('screenRecording');
+    await passMs(1000);
+    expect([...shown]).toEqual(['granted true']);
+  },
+);
+
 test('a machine without a camera gets through', async () => {
   cameraFailure = 'NotFoundError';
   const { main, state } = await open('prompt');

@@ -61,7 +61,7 @@ export class Onboarding {
     const refresh = async () => {
       if (isRefreshing) return;
       isRefreshing = true;
-      const statuses = this.bridge.permissionsGetStatus().then((answer) => this.receiveStatuses(answer));
+      const statuses = this.receiveStatuses(this.bridge.permissionsGetStatus());
       await Promise.allSettled([statuses, this.checkConflicts()]);
       isRefreshing = false;
     };
@@ -94,9 +94,14 @@ export class Onboarding {
     ...this.pageVerifiedMedia,
   });
 
-  private async receiveStatuses(statuses: PermissionStatuses): Promise<void> {
-    this.update({ statuses: this.mergeStatuses(statuses) });
-    this.update(await this.bridge.permissionsGetRestartState());
+  /**
+   * Shows the permissions together with whether a restart is necessary. Otherwise, "Continue" would work for a moment
+   * before the restart, and lead through steps whose end is refused.
+   */
+  private async receiveStatuses(answer: PermissionStatuses | Promise<PermissionStatuses>): Promise<void> {
+    const restartState = this.bridge.permissionsGetRestartState().catch(() => ({}));
+    const statuses = await answer;
+    this.update({ ...(await restartState), statuses: this.mergeStatuses(statuses) });
   }
 
   private async probe(kind: MediaKind): Promise<boolean | null> {
@@ -136,7 +141,7 @@ export class Onboarding {
       if ((await this.probe(key)) === false) await this.bridge.permissionsRequest(key, { openSettings: true });
       statuses = await this.bridge.permissionsGetStatus();
     }
-    this.update({ statuses: this.mergeStatuses(statuses) });
+    await this.receiveStatuses(statuses);
     trackEvent('permission_result', { permission: key, status: this.state.statuses[key] });
   }
 
