@@ -1,8 +1,8 @@
 /* Searches in the sorted times at which the frames of a video begin, in microseconds. */
 
 /**
- * How much earlier than its time a frame may be shown for being the nearest: just under half a frame at 30 frames a
- * second. In a screen recording, the next frame may be seconds away.
+ * Longest time before its start at which a frame can count as the nearest: just under half a frame at 30 frames a second.
+ * In a screen recording, frames may be seconds apart, and the next one must not be shown that early.
  */
 const MAX_LEAD_US = 16_000;
 

@@ -70,7 +70,8 @@ export class Onboarding {
     // Checks the shortcuts when the user returns from the system settings.
     addEventListener('focus', checkConflicts);
     void refresh();
-    // Disables "Continue" meanwhile. The next step has a "Continue" too, which could get the click.
+    // Disables "Continue" until the window has resumed. The next step has a "Continue" in the same place, which could get
+    // a click that was meant for this one.
     void this.whileBusy(() => this.resume());
     return () => {
       clearInterval(timer);

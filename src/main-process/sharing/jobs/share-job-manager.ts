@@ -191,6 +191,7 @@ export class ShareJobManager {
     return new ShareJobRun(this.options, {
       read,
       write: (change) => {
+        // The link's id is stored once the service has created the link or a new version of it.
         if (change.shareId) this.giveUpFailedJobs(change.shareId);
         this.persistAndBroadcast({ ...read(), ...change });
       },

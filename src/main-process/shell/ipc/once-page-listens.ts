@@ -3,7 +3,7 @@ import type { WebContents } from 'electron';
 /** Time that a loaded page needs until it can receive messages. */
 const PAGE_START_MS = 50;
 
-/** Callbacks that wait for a page, in their order. */
+/** Callbacks that wait until a page can receive messages, in the order of their calls. */
 const waiting = new WeakMap<WebContents, (() => void)[]>();
 
 /**
@@ -21,7 +21,7 @@ export function oncePageListens(page: WebContents, callback: () => void): void {
       waiting.delete(page);
       for (const call of queue) call();
     };
-    // A frame inside the page can load later, which ends with this event only.
+    // Not `did-finish-load`, because `isLoading` is also true while only a frame inside the page loads.
     page.once('did-stop-loading', () => setTimeout(callAll, PAGE_START_MS));
   } else {
     callback();

@@ -11,7 +11,7 @@ const CALM_SECONDS = 1;
 
 const isShort = ({ startTime, endTime }: Span) => endTime - startTime < CALM_SECONDS;
 
-/** The last pieces of each zoom, so that edits elsewhere in the video don't replace them. */
+/** Caches the pieces of each zoom, so that they stay the same objects after edits elsewhere in the video. */
 const getKnownPieces = rememberFor((_: ZoomPoint) => ({ times: '', pieces: [] as readonly ZoomPoint[] }));
 
 /** Divides a zoom at the cuts inside it. Each piece holds its view into the next one. */

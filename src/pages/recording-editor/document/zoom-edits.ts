@@ -56,7 +56,7 @@ export const getZoomFootage = derive(['videoSegments', 'fillerBlocks'], (pieces)
   countFootage(pieces, getTimeMaps(pieces).validFillerBlocks),
 );
 
-/** Counts footage for zooms that hold their view, which they also do below a title card. */
+/** Counts footage without borders at title cards, because a zoom can hold its view until after a title card. */
 const getHeldFootage = derive(['videoSegments', 'fillerBlocks'], (pieces) => countFootage(pieces, []));
 
 /**
@@ -72,7 +72,8 @@ function findHoldablePoints(document: Project, points: readonly ZoomPoint[]): Se
       .filter(({ point, parts }, index) => {
         const [end, next] = [parts.at(-1), ordered[index + 1]];
         if (!end) return false;
-        // A view that is held without a next zoom also shows later footage, even if a move has put that first.
+        // Without a next zoom, the view would be held over everything that was recorded later, also over a clip that was
+        // moved in front of this zoom.
         if (!next) {
           const secondsAfter = Math.max(zoomDuration - point.endTime, stretches.at(-1)!.endTime - end.endTime);
           return secondsAfter <= HOLD_TO_END_SECONDS;

@@ -75,8 +75,8 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
           onPointerDownCapture={gestures.resetClickState}
           onClickCapture={ignoreClickAfterDrag}
           onPointerEnter={hover.enter}
-          // Not a pointer event, whose fractions of a pixel clicks don't have. In a long recording, a click would then reach
-          // another picture than the one that is shown.
+          // Not `onPointerMove`, whose positions have fractions of a pixel. Those of clicks are rounded, so in a long
+          // recording, a click would go to another picture than the one shown below the pointer.
           onMouseMove={(event) => (gesture ? hover.cancel() : hover.move(event))}
           onPointerLeave={hover.leave}
         >

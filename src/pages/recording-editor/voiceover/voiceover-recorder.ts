@@ -35,9 +35,9 @@ interface Take {
   stopped: PromiseWithResolvers<void>;
 }
 
-/** The clip of a take, and the seconds after which the camera was disconnected. */
 interface RecordedClip extends Span<OutputTime> {
   id: string;
+  /** Time after which the camera was disconnected, or Infinity. */
   cameraSeconds: number;
 }
 

@@ -78,7 +78,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     return this.url === null || error !== null || (!seeking && (ended || readyState >= HAVE_FUTURE_DATA));
   }
 
-  /** Whether one of the media elements waits at a time and has its picture. */
+  /** Whether one of the media elements is paused at a time and has loaded the picture there. */
   hasArrivedAt({ url, time }: MediaTarget): boolean {
     return [this.#active, this.#standby].some(
       ({ element, ...slot }) =>

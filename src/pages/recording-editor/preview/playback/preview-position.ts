@@ -23,7 +23,7 @@ const LAST_PICTURE_SECONDS = 0.001;
  */
 export const INTO_FRAME_SECONDS = 0.00015;
 
-/** Most by which the frames of a playback proxy begin earlier or later than those of its video: half a frame. */
+/** How much earlier or later than in its video a frame can begin in a playback proxy: half a frame. */
 const PROXY_ERROR_SECONDS = 1 / 60;
 
 /** Time by which the first picture of a clip can begin before the clip, which was cut between two pictures. */

@@ -173,9 +173,9 @@ export class PreviewTransport {
   }
 
   /**
-   * Sends the sound to a position that rests, and a second media element to the picture of the recorded video. A proxy
-   * has fewer pictures, so it doesn't show exactly where one ends that is to be cut out. Earlier seeks would slow down
-   * those of the visible picture.
+   * Seeks the sound, and prepares the picture of the recorded video, which then replaces that of the proxy. A proxy has
+   * fewer frames, so the user couldn't see exactly where to cut. Call this once the playhead rests: during a drag, these
+   * seeks would slow down those of the visible picture.
    */
   syncResting(): void {
     const { inputs } = this.#known;
