@@ -35,6 +35,9 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   expect(at(5.66).playbackRate).toBe(1.05);
   element.currentTime = 2.16;
   expect(at(5.67).playbackRate).toBe(1);
+  // The picture has stopped for a moment and will catch up, so the voice doesn't pause.
+  element.currentTime = 2.3;
+  expect(at(5.675)).toMatchObject({ paused: false, currentTime: 2.3 });
   // Moves the voice ahead, as if it had continued while the picture was still loading.
   element.currentTime = 2.35;
   expect(at(5.68)).toMatchObject({ paused: true, currentTime: 2.35 });
@@ -42,6 +45,11 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   // The voice follows a jump of the playhead with a seek.
   expect(at(6.1)).toMatchObject({ currentTime: expect.closeTo(2.6), playbackRate: 1 });
   expect(at(6.4).currentTime).toBeCloseTo(2.9);
+  // The picture doesn't catch up with a voice that is ahead because of a longer delay.
+  audio.updateSettings({ audioDelay: 0.6 });
+  expect(element.paused).toBe(true);
+  audio.updateSettings({ audioDelay: 0.5 });
+  expect(element.paused).toBe(false);
   Object.assign(element, { paused: true, ended: true });
   expect(at(6.45).paused).toBe(true);
   element.ended = false;

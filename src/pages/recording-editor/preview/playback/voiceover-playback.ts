@@ -9,6 +9,11 @@ import { CATCH_UP_FACTOR, isCatchingUp } from './media-element';
 
 const EDGE_SECONDS = 0.02;
 const MAX_DRIFT_SECONDS = 0.08;
+/**
+ * Time by which the voice may get ahead while the picture stops, as it does for a moment at most cuts. The picture then
+ * catches up, but not after a stop of 0.25 s or more, so this limit has to be clearly shorter.
+ */
+const MAX_LEAD_SECONDS = 0.15;
 const REWOUND_SECONDS = 0.01;
 /**
  * If the voice falls behind by more than this between two reports, the cause is a seek or a new setting, not slow
@@ -40,6 +45,8 @@ interface Player {
   element: VoiceoverElement;
   /** Seconds that the voice was ahead of the playhead at the last report. */
   lead: number;
+  /** Time in the file that belonged to the playhead at the last report. */
+  fileTime: number;
 }
 
 function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSettings, at: Playhead): void {
@@ -50,13 +57,17 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
   const lead = element.currentTime - fileTime;
   const isAudible = isInside && at.isSoundPlaying;
-  // Whether the voice has played on without the picture and must wait for it. A seek back would repeat a part of the
-  // voice.
-  const isWaiting = isAudible && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
+  // Whether the voice is ahead because of a stop. After a seek or with a longer delay, the picture doesn't catch up.
+  const hasPlayedOn = isAudible && !element.paused && fileTime >= player.fileTime;
+  const allowedLead = hasPlayedOn ? MAX_LEAD_SECONDS : MAX_DRIFT_SECONDS;
+  // Whether the voice must wait for the picture. A seek back would repeat a part of the voice.
+  const isWaiting = isAudible && lead > allowedLead && lead < LONGEST_LEAD_SECONDS;
   const hasJumped = player.lead - lead > JUMP_SECONDS;
   const isLate = isAudible && !hasJumped && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);
-  const needsSeek = !isWaiting && !isLate && Math.abs(lead) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
+  const allowedDrift = isInside ? (lead > 0 ? allowedLead : MAX_DRIFT_SECONDS) : REWOUND_SECONDS;
+  const needsSeek = !isWaiting && !isLate && Math.abs(lead) > allowedDrift;
   player.lead = needsSeek ? 0 : lead;
+  player.fileTime = fileTime;
   if (needsSeek && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
 
   if (!isAudible || isWaiting) {
@@ -104,7 +115,12 @@ export function playVoiceovers(editor: Editor, createElement = createAudioElemen
     };
     for (const clip of voiceoverSegments) {
       const url = clip.audioUrl;
-      const player = players.get(clip.id) ?? { url, element: Object.assign(createElement(), { src: url }), lead: 0 };
+      const player = players.get(clip.id) ?? {
+        url,
+        element: Object.assign(createElement(), { src: url }),
+        lead: 0,
+        fileTime: 0,
+      };
       players.set(clip.id, player);
       followClip(player, clip, audioTrackSettings, playhead);
     }
