@@ -136,6 +136,21 @@ test.each<[ComposeOptions, Partial<FrameMoment>, boolean]>([
   expect(blurred !== sharp).toBe(isBlurred);
 });
 
+test('a pan shows nothing of a blurred area beside the mosaic', () => {
+  const blur = { id: 'blur', startTime: 0, endTime: 9, x: 0.45, y: 0.45, width: 0.1, height: 0.1 };
+  const secret = createTestCanvas(320, 180);
+  secret.context.fillStyle = '#FF0000';
+  secret.context.fillRect(148, 84, 24, 12);
+  const [moving, resting] = [{ motionBlur: 'ghosts' } as const, {}].map((options) => {
+    const { draw, drawnBox, rest } = setUp({ blurOverlays: [blur] }, { padding: 0 });
+    for (const [index, centerY] of [0.4, 0.5, 0.6].entries()) {
+      draw(index / 30, { source: secret.canvas }, options, { zoomState: { ...rest, zoomLevel: 2, centerY } });
+    }
+    return drawnBox();
+  });
+  expect(moving).toEqual(resting);
+});
+
 test('a frame is drawn again only when its picture or what lies on it has changed', () => {
   const text = {
     id: 'text',

@@ -92,14 +92,25 @@ export const drawMotionGhosts = (
   const strength = Math.min(1, panIntensity + 0.25 * zoomIntensity);
   context.save();
   context.imageSmoothingQuality = 'low';
-  clipAround(context, [0, 0, canvas.width, canvas.height], findOverlayRects(scene, staged, framed.time));
+  const area = [0, 0, canvas.width, canvas.height] as const;
+  clipAround(context, area, findOverlayRects(scene, staged, framed.time));
   for (let ghost = 1; ghost <= GHOST_COUNT; ghost++) {
     const way = ghost / (GHOST_COUNT + 1);
-    const centerX = lerp(from.zoomCenterX, to.zoomCenterX, way);
-    const centerY = lerp(from.zoomCenterY, to.zoomCenterY, way);
+    const view = {
+      ...to,
+      zoomCenterX: lerp(from.zoomCenterX, to.zoomCenterX, way),
+      zoomCenterY: lerp(from.zoomCenterY, to.zoomCenterY, way),
+      zoomLevel: lerp(from.zoomLevel, to.zoomLevel, way),
+    };
     context.save();
+    // Leaves out the copy's own overlays, because a faint mosaic doesn't hide the faint video below it.
+    clipAround(context, area, findOverlayRects(scene, { ...staged, view }, framed.time));
     context.globalAlpha = GHOST_OPACITY * strength * way;
-    applyCamera(context, { ...camera, centerX, centerY, zoom: lerp(from.zoomLevel, to.zoomLevel, way) }, canvas);
+    applyCamera(
+      context,
+      { ...camera, centerX: view.zoomCenterX, centerY: view.zoomCenterY, zoom: view.zoomLevel },
+      canvas,
+    );
     context.beginPath();
     addRoundedRectangle(context, staged.video, staged.borderRadius);
     context.clip();
