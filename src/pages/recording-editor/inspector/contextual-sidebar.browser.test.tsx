@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { createSampleEditor } from '../testing/sample-editor';
 import { SampleTimeline } from '../timeline/testing/sample-timeline';
 import { ContextualSidebar } from './contextual-sidebar';
@@ -93,6 +94,22 @@ test.each([
   await render(<ContextualSidebar editor={editor} subtitlePresets={NO_PRESETS} />);
   await uploadPicture(1600, 1200);
   await expect.poll(() => project().fillerBlocks[0]!.layers!.at(-1)).toMatchObject(size);
+});
+
+test("typing in a new title card's settings replaces its text, and continues one that was written before", async () => {
+  const { editor, project, cards } = createSampleEditor();
+  cards.addAtPlayhead();
+  const card = project().fillerBlocks[0]!;
+  cards.selectLayer(card.id, getFillerLayers(card)[0]!.id);
+  await render(<ContextualSidebar editor={editor} subtitlePresets={NO_PRESETS} />);
+  for (const [typed, text] of [
+    ['Part', 'Part'],
+    [' two', 'Part two'],
+  ] as const) {
+    await page.getByLabelText('Text layer content').click();
+    await userEvent.keyboard(`${typed}{Escape}`);
+    expect(project().fillerBlocks[0]?.text).toBe(text);
+  }
 });
 
 test('what the last clip and the last camera keep from when there were others can still be changed', async () => {

@@ -12,6 +12,7 @@ import {
   TEXT_FONT_SIZE_OPTIONS,
   TEXT_FONT_WEIGHT_OPTIONS,
 } from '#render-model/text/text-layout';
+import { TEXT_OVERLAY_PLACEHOLDER } from '#render-model/text/text-overlay-style';
 import { AlignmentButtons } from '#ui-kit/buttons/alignment-buttons.tsx';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
@@ -142,6 +143,8 @@ export function TextContentField({ name = 'Content', text, onChange, isNew }: Te
         aria-label={name}
         placeholder="Type your text..."
         value={text}
+        // Typing replaces the text of a new layer.
+        onFocus={({ target }) => target.value === TEXT_OVERLAY_PLACEHOLDER && target.select()}
         onChange={({ target }) => onChange(target.value)}
         onKeyDown={({ key, currentTarget, nativeEvent }) =>
           key === 'Escape' && !nativeEvent.isComposing && currentTarget.blur()
