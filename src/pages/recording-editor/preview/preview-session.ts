@@ -28,8 +28,8 @@ const UNSEEN_STEP_MS = 50;
 const PICTURE_WAIT_MS = 100;
 /** Time without movement after which the playhead counts as resting. */
 const REST_MS = 150;
-/** Longer for the pointer, which often stops for a moment while the user looks for a place on the timeline. */
-const POINTER_REST_MS = 500;
+/** Longer while the user looks for a place with the pointer or a drag, which often stop for a moment. */
+const SEARCH_REST_MS = 500;
 /** Fields of the editing layers' state that also change the drawn picture. */
 const DRAWN_EDITS = ['draft', 'typedLayerId', 'frozenOffsetSeconds'] as const;
 
@@ -129,7 +129,8 @@ export function startPreviewSession(
     transport.sync();
     clearTimeout(restTimer);
     if (transport.isPlaying) return;
-    restTimer = window.setTimeout(() => transport.syncResting(), inputs.hoverPreview ? POINTER_REST_MS : REST_MS);
+    const isSearching = inputs.hoverPreview !== null || editor.getDragStart() !== null;
+    restTimer = window.setTimeout(() => transport.syncResting(), isSearching ? SEARCH_REST_MS : REST_MS);
   }
 
   /** Takes the pictures that have arrived. Returns whether the screen's picture at the playhead is still missing. */
