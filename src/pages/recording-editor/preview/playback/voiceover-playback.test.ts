@@ -50,6 +50,10 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   expect(element.paused).toBe(true);
   audio.updateSettings({ audioDelay: 0.5 });
   expect(element.paused).toBe(false);
+  // A voice that is ahead of the picture stops at the end of its clip, too.
+  element.currentTime = 3;
+  expect(at(6.41).paused).toBe(true);
+  element.currentTime = 2.9;
   Object.assign(element, { paused: true, ended: true });
   expect(at(6.45).paused).toBe(true);
   element.ended = false;

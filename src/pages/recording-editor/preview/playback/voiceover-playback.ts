@@ -70,7 +70,9 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   player.fileTime = fileTime;
   if (needsSeek && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
 
-  if (!isAudible || isWaiting) {
+  // Whether the voice has reached the end of its clip before the picture. What follows may have been trimmed away.
+  const hasPassedEnd = element.currentTime >= (clip.sourceOffset ?? 0) + length;
+  if (!isAudible || isWaiting || hasPassedEnd) {
     if (!element.paused) element.pause();
     return;
   }
