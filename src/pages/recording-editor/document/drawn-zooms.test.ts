@@ -17,6 +17,13 @@ const LONG_CLIPS: Range[] = [
   [7, 10],
   [12, 20],
 ];
+const MIXED_CLIPS: Range[] = [
+  [0, 5],
+  [6, 6.4],
+  [7, 10],
+  [12, 12.4],
+  [14, 20],
+];
 const SHORT_CLIPS: Range[] = [
   [0, 0.9],
   [2, 2.9],
@@ -27,6 +34,7 @@ test.each<[string, Range[], Range, boolean | undefined, string]>([
   ['within a clip stays whole', LONG_CLIPS, [1, 4], undefined, '1-4'],
   ['over cuts holds its view into each next piece', LONG_CLIPS, [2, 15], undefined, '2-5 hold, 7-10 hold, 12-15'],
   ['needs a second for zooming in and out', LONG_CLIPS, [4.5, 12.5], undefined, '7-10'],
+  ['passes over short clips before it zooms in or out', MIXED_CLIPS, [4.5, 14.5], undefined, '7-10'],
   ['needs no time where it holds, or at the start', LONG_CLIPS, [0, 12.5], true, '0-5 hold, 7-10 hold, 12-12.5 hold'],
   ['zooms out at its end if it must not hold', LONG_CLIPS, [2, 10], false, '2-5 hold, 7-10'],
   ['takes short clips if there are no others', SHORT_CLIPS, [0.1, 4.9], undefined, '0.1-0.9 hold, 2-2.9 hold, 4-4.9'],

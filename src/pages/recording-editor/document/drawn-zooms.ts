@@ -11,6 +11,15 @@ const CALM_SECONDS = 1;
 
 const isShort = ({ startTime, endTime }: Span) => endTime - startTime < CALM_SECONDS;
 
+/** Returns how many parts at the beginning last less than a second together. */
+function countShort(parts: readonly Span[]): number {
+  let seconds = 0;
+  return parts.findIndex(({ startTime, endTime }) => {
+    seconds += endTime - startTime;
+    return seconds >= CALM_SECONDS;
+  });
+}
+
 /** Caches the pieces of each zoom, so that they stay the same objects after edits elsewhere in the video. */
 const getKnownPieces = rememberFor((_: ZoomPoint) => ({ times: '', pieces: [] as readonly ZoomPoint[] }));
 
@@ -22,9 +31,9 @@ function divideAtCuts(zoom: ZoomPoint, spans: readonly Span[]): ZoomPoint | read
   }));
   if (parts.length < 2) return zoom;
   if (!parts.every(isShort)) {
-    // Leaves out a short part in which the view would have to zoom in or out.
-    if (zoom.startTime > 0 && isShort(parts[0]!)) parts.shift();
-    if (!zoom.holdZoom && isShort(parts.at(-1)!)) parts.pop();
+    // Leaves out short parts, in which the view would have to zoom in or out.
+    if (zoom.startTime > 0) parts.splice(0, countShort(parts));
+    if (!zoom.holdZoom) parts.splice(parts.length - countShort(parts.toReversed()));
   }
   const known = getKnownPieces(zoom);
   const times = parts.map(({ startTime, endTime }) => `${startTime}-${endTime}`).join();
