@@ -284,6 +284,24 @@ test('the pointer reaches the top window that takes it, at the right place of it
   ]);
 });
 
+test('mouse input to a page that is just being loaded is always answered', async () => {
+  const unanswered = await sample.run(async ({ electron: { BrowserWindow }, desktop }) => {
+    let count = 0;
+    for (let round = 0; round < 12; round++) {
+      const window = new BrowserWindow({ x: 100, y: 100, width: 400, height: 300 });
+      const load = window.loadURL(`http://localhost:${process.env.PORT}/page.html`);
+      // The browser gets this input just after the order to load the page.
+      const answer = desktop.sendPointer({ type: 'move', x: 200, y: 200 });
+      await load;
+      const late = new Promise((resolve) => setTimeout(resolve, 2000, 'late'));
+      if ((await Promise.race([answer, late])) === 'late') count += 1;
+      window.destroy();
+    }
+    return count;
+  });
+  expect(unanswered).toBe(0);
+});
+
 test('one window at a time has the focus, and its page knows', async () => {
   const focus = await sample.run(async ({ electron: { BrowserWindow, app, ipcMain }, desktop, openWindow, inPage }) => {
     const first = await openWindow({ x: 0, y: 0, width: 300, height: 300 });

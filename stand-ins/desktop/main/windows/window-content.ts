@@ -18,17 +18,22 @@ function orDialog<Result>(view: PageView, handled: Promise<Result>, result: Resu
 }
 
 /**
- * Waits for the page to handle mouse input, unless it is hidden: it would handle the input only with its next frame,
- * perhaps seconds later.
+ * Waits for the page to handle mouse input, unless it is hidden or another document replaces it. A hidden page would
+ * handle the input only with its next frame, perhaps seconds later. Mouse input that arrives just as a navigation
+ * starts is sometimes never confirmed by the browser.
  */
-function orHidden(window: BrowserWindow, handled: Promise<void>): Promise<void> {
+function orPageGone(window: BrowserWindow, view: PageView, handled: Promise<void>): Promise<void> {
   let settle = () => {};
-  const hidden = new Promise<void>((resolve) => {
+  const gone = new Promise<void>((resolve) => {
     settle = resolve;
+    view.once('navigated', settle);
     if (window.isVisible()) window.once('hide', settle);
     else resolve();
   });
-  return Promise.race([handled, hidden]).finally(() => window.off('hide', settle));
+  return Promise.race([handled, gone]).finally(() => {
+    view.off('navigated', settle);
+    window.off('hide', settle);
+  });
 }
 
 /** Keeps a resized window above its minimum size, and its title bar below the menu bar, where it can be reached. */
@@ -53,7 +58,7 @@ function withinReach(window: BrowserWindow, asked: Rectangle): Rectangle {
 export function windowContent(window: BrowserWindow): WindowContent {
   const { view } = window.webContents;
   return {
-    pointer: (input: PointerInput) => orDialog(view, orHidden(window, view.pointer(input)), undefined),
+    pointer: (input: PointerInput) => orDialog(view, orPageGone(window, view, view.pointer(input)), undefined),
     key: (input: KeyInput) => orDialog(view, window.webContents.pressKey(input), true),
     dropFiles: async (paths: string[], at: Point) => {
       await window.webContents.announceFiles(paths);
