@@ -11,6 +11,7 @@ import { registerProjectRoots } from '../project-paths';
 import { createEditorWindow } from '../recording-editor';
 import { editorRecoveryByPage } from '../recovery/page-sessions';
 import { editorRecoveryManager } from '../recovery/recovery-manager';
+import { editorRecovery } from '../recovery/recovery-requests';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 import { sweepProjectSaveStaging } from './save-staging';
 
@@ -102,6 +103,12 @@ test('a save right before a crash is still known as the own one', async () => {
   await save({ savedAt: 'Thursday' }, { knownSavedAt: 'Monday' });
   writeFileSync(path.join(projectDir, 'project.json'), replaced);
   expect(await save({ savedAt: 'Friday' }, { knownSavedAt: 'Monday' })).toMatchObject({ success: true });
+  // Crashes the page while its save is running. Another page then continues the work.
+  const lastSave = save({ savedAt: 'Saturday' }, { knownSavedAt: 'Friday' });
+  editorRecovery.endSession(PAGE_ID, 'unasked');
+  await lastSave;
+  editorRecoveryByPage.set(PAGE_ID, { sessionId, kind: 'recording', generation: null });
+  expect(await save({ savedAt: 'Sunday' }, { knownSavedAt: 'Friday' })).toMatchObject({ success: true });
   expect(dialog.shown).toHaveLength(shownBefore);
 });
 

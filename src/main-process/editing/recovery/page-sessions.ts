@@ -13,6 +13,12 @@ export interface RecoveryBinding {
 
 export const editorRecoveryByPage = new Map<number, RecoveryBinding>();
 
+/** Sessions of pages that have ended. The last save of a crashed page goes on, and still has to find its session. */
+export const sessionIdByEndedPage = new Map<number, string>();
+
+const getSessionId = (pageId: number) =>
+  editorRecoveryByPage.get(pageId)?.sessionId ?? sessionIdByEndedPage.get(pageId);
+
 /** Converts stored unsaved work into the form in which its editor opens it. */
 export function toRecoveredSession(launch: RecoveryLaunch): RecoveredSession {
   const { sessionId, kind, generation, checkpointJson, ownEdits } = launch;
@@ -45,14 +51,14 @@ export async function keepEditsSavedByPage(pageId: number, edits: SavedEdits): P
 }
 
 export function getOwnEditsOfPage(pageId: number): readonly string[] {
-  const binding = editorRecoveryByPage.get(pageId);
-  return (binding && editorRecoveryManager.getOwnEdits(binding.sessionId)) ?? [];
+  const sessionId = getSessionId(pageId);
+  return (sessionId && editorRecoveryManager.getOwnEdits(sessionId)) || [];
 }
 
 /** Stores the hashes of the editor's own edits, for the editor that continues its work after a crash. */
 export async function keepOwnEditsOfPage(pageId: number, ownEdits: string[]): Promise<void> {
-  const binding = editorRecoveryByPage.get(pageId);
-  if (binding) await editorRecoveryManager.keepOwnEdits(binding.sessionId, ownEdits);
+  const sessionId = getSessionId(pageId);
+  if (sessionId) await editorRecoveryManager.keepOwnEdits(sessionId, ownEdits);
 }
 
 /** Returns the edits that are restored if the user discards the work of this page, or null if there are none. */

@@ -14,7 +14,7 @@ import type { RecoveredSession } from '../editor-windows';
 import { getRecordingLaunch } from '../recording-editor';
 import { describeSource } from '../recording-launch-data';
 import { recoveryOwnedPathsFromPayload } from './owned-paths';
-import { editorRecoveryByPage, type RecoveryBinding } from './page-sessions';
+import { editorRecoveryByPage, type RecoveryBinding, sessionIdByEndedPage } from './page-sessions';
 import { editorRecoveryManager as manager } from './recovery-manager';
 import { continueRecoverySession, hasLostWork, returnToOpenEditor, showRecoveryPrompt } from './reopen-editor';
 
@@ -105,6 +105,7 @@ function endSession(pageId: number, end: EditorEnd): boolean {
   const binding = editorRecoveryByPage.get(pageId);
   if (!binding) return false;
   editorRecoveryByPage.delete(pageId);
+  sessionIdByEndedPage.set(pageId, binding.sessionId);
   const ending = {
     agreed: () => manager.closeClean(binding.sessionId),
     unasked: () => manager.markRecoverable(binding.sessionId),
