@@ -103,6 +103,18 @@ test.each([
   expect(await manager.readLaunch(id)).toMatchObject({ generation: 'current', checkpointJson: checkpoint(1) });
 });
 
+test('work that is discarded while it is being stored leaves nothing behind', async () => {
+  // Discards at many moments, because only a file that is created in the middle of the deletion could stay.
+  for (let moment = 0; moment < 100; moment += 1) {
+    const id = await begin();
+    const writes = [1, 2].map((edit) => manager.writeCheckpoint(id, checkpoint(edit)));
+    for (let turn = 0; turn < moment; turn += 1) await new Promise(setImmediate);
+    await manager.discard(id);
+    await Promise.allSettled(writes);
+  }
+  expect(readdirSync(at('sessions'))).toEqual([]);
+});
+
 test('a sidecar is stored once under a harmless name, for as long as a checkpoint or an open page may need it', async () => {
   const id = await begin();
   const write = async (extension: string, data = Uint8Array.of(1)) =>

@@ -56,6 +56,21 @@ async function readEditsIn(folder: string): Promise<SavedEdits> {
   return { ...edits, storedManifest: storedManifest && (await openStoredWallpaper(storedManifest, folder)) };
 }
 
+/**
+ * Deletes a file or folder synchronously. Tries again, because a write that is still running may create a file during
+ * the deletion. The option `maxRetries` wouldn't delete that file.
+ */
+function deleteNow(fileOrFolder: string): void {
+  for (let triesLeft = 3; ; triesLeft -= 1) {
+    try {
+      rmSync(fileOrFolder, { recursive: true, force: true });
+      return;
+    } catch (error) {
+      if (triesLeft === 0) throw error;
+    }
+  }
+}
+
 interface StoredCheckpoint {
   checkpointJson: string;
   generation: RecoveryGeneration;
@@ -226,7 +241,7 @@ export class RecoverySession {
     // Keeps the folder of unsaved work during an export, which may read pictures from it.
     const isBeingExported = services.exports.isBeingExported(this.folder);
     try {
-      rmSync(isBeingExported ? this.manifestPath : this.folder, { recursive: true, force: true, maxRetries: 3 });
+      deleteNow(isBeingExported ? this.manifestPath : this.folder);
     } catch (error) {
       console.warn('[editor-recovery] failed to delete a session:', error);
     }
