@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import type { AccountRecords } from './accounts';
@@ -70,7 +71,7 @@ export async function startCloud({ dataFolder }: CloudOptions = {}): Promise<Clo
     },
     async close() {
       await Promise.all([backend.close(), shareService.close(), modelHost.close()]);
-      if (dataFolder === undefined) rmSync(objectsFolder, { recursive: true, force: true, maxRetries: 5 });
+      if (dataFolder === undefined) await rm(objectsFolder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
 }

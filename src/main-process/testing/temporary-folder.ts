@@ -1,11 +1,12 @@
-import { mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { mkdtempSync, realpathSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, onTestFinished } from 'vitest';
 
 const makeFolder = () => mkdtempSync(path.join(realpathSync(os.tmpdir()), 'lumarek-test-'));
 /** Deletes a folder. Retries, because a write that the test hasn't waited for may create a file during the deletion. */
-const remove = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+const remove = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 5 });
 
 /** Creates a folder that is deleted after the present test. */
 export function temporaryFolder(): string {

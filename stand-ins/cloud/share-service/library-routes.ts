@@ -55,8 +55,8 @@ export function libraryRoutes(context: ShareContext): Routes {
       return success(summarize(share));
     },
 
-    'DELETE /api/v1/shares/*': (call, id) => {
-      deleteShare(context, context.ownShare(call, id).id);
+    'DELETE /api/v1/shares/*': async (call, id) => {
+      await deleteShare(context, context.ownShare(call, id).id);
       return success({});
     },
 

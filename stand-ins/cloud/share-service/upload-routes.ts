@@ -1,6 +1,6 @@
 /** Upload sessions, and the object storage behind their addresses. */
 import { createHash, randomUUID } from 'node:crypto';
-import { createReadStream, createWriteStream, rmSync } from 'node:fs';
+import { createReadStream, createWriteStream } from 'node:fs';
 import { mkdir, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { Readable } from 'node:stream';
@@ -53,12 +53,13 @@ export function openUploadSession({ records, settings }: ShareContext, share: Sh
   return version.uploadSessionId;
 }
 
-export function deleteShare({ records, objectPath }: ShareContext, shareId: string): void {
+export async function deleteShare({ records, objectPath }: ShareContext, shareId: string): Promise<void> {
   records.shares = records.shares.filter(({ id }) => id !== shareId);
   for (const session of records.sessions) {
     if (session.shareId === shareId && session.state === 'open') session.state = 'aborted';
   }
-  rmSync(objectPath(shareId), { recursive: true, force: true });
+  // Retries, because a part that is just being uploaded may create a file during the deletion.
+  await rm(objectPath(shareId), { recursive: true, force: true, maxRetries: 5 });
 }
 
 /** Writes a file atomically, so that no reader sees half of it. */
@@ -144,12 +145,12 @@ export function uploadRoutes(context: ShareContext): Routes {
       return success({});
     },
 
-    'POST /api/v1/upload-sessions/*/abort': (call, id) => {
+    'POST /api/v1/upload-sessions/*/abort': async (call, id) => {
       const session = sessionOf(call, id);
       if (session.state !== 'open') return success({ alreadyFinal: true });
       session.state = 'aborted';
       const isPending = records.shares.some((share) => share.id === session.shareId && share.currentVersionId === null);
-      if (isPending) deleteShare(context, session.shareId);
+      if (isPending) await deleteShare(context, session.shareId);
       return success({ alreadyFinal: false });
     },
 
