@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { holdMedia, isBeingExported } from '../../export/media-in-use';
 import { ensureRecordingsTempDir } from '../../shell/files/managed-folders';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
@@ -110,6 +110,20 @@ test('a save right before a crash is still known as the own one', async () => {
   editorRecoveryByPage.set(PAGE_ID, { sessionId, kind: 'recording', generation: null });
   expect(await save({ savedAt: 'Sunday' }, { knownSavedAt: 'Friday' })).toMatchObject({ success: true });
   expect(dialog.shown).toHaveLength(shownBefore);
+});
+
+test('a save that a crashed page has left waiting never replaces that of the reopened editor', async () => {
+  createFile('Walk.lumarek/project.json', JSON.stringify({ savedAt: 'January' }));
+  let saveAnyway = () => {};
+  dialog.answers.push(new Promise((resolve) => (saveAnyway = () => resolve({ response: 0 }))));
+  const shownBefore = dialog.shown.length;
+  const lastSave = save({ savedAt: 'February' }, { knownSavedAt: 'December' });
+  await vi.waitFor(() => expect(dialog.shown.length).toBeGreaterThan(shownBefore));
+  await saveVideo(createRecordingFile('screen.mp4'), { savedAt: 'March' }, { knownSavedAt: 'January' });
+  const newer = readBundle();
+  saveAnyway();
+  await expect(lastSave).rejects.toThrow('contains a later save');
+  expect(readBundle()).toEqual(newer);
 });
 
 test('a bundle holds exactly the files that its document names, and a caption is no file name', async () => {

@@ -36,6 +36,9 @@ import { StagingArea } from './staging-area';
  */
 const enqueueCommit = createSerialQueue();
 
+/** Start time of the save that each project contains, by the project's path. */
+const saveStartsMs = new Map<string, number>();
+
 const fieldsOf = (value: unknown) => (isJsonObject(value) ? value : {});
 const itemsOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
@@ -155,6 +158,7 @@ const isSavedElsewhere = (savedAt: string | null, knownSavedAt: unknown, pageId:
 
 /** Saves a project. Returns null if the user keeps newer changes from elsewhere. */
 export async function saveProject(pageId: number, request: unknown): Promise<SavedProject | null> {
+  const startMs = performance.now();
   const fields = fieldsOf(request);
   const staging = await StagingArea.locate(fields.projectDir, pageId);
   const requested = parseDocument(fields.projectJson);
@@ -187,9 +191,15 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   // Stores both the old and the new save time as this editor's own. After a crash during the write, the file may
   // contain either of them.
   const ownTimes = [replacedSavedAt, requested.savedAt].filter((savedAt) => typeof savedAt === 'string');
-  await keepOwnEditsOfPage(pageId, ownTimes);
   await enqueueCommit(async () => {
+    // Drops the save of a crashed page if the reopened editor has saved since. Copying a long video can take minutes.
+    if (startMs < (saveStartsMs.get(staging.projectDir) ?? 0)) {
+      await staging.remove();
+      throw new Error(`"${staging.projectDir}" contains a later save.`);
+    }
+    await keepOwnEditsOfPage(pageId, ownTimes);
     await replaceDocument(staging, document, prefix);
+    saveStartsMs.set(staging.projectDir, startMs);
     await deleteFiles(staging.assetsFolder, isUnwanted);
   });
 
