@@ -64,7 +64,7 @@ providePartialServices({
   },
   desktopIcons: { restoreBeforeQuit: note('show the icons') },
   editorRecovery: {
-    closeAllActiveCleanlySync: note('close recovery'),
+    finishDeletionsSync: note('close recovery'),
     endSession: () => false,
     keepSession: () => {},
     getLatestSummary: () => null,

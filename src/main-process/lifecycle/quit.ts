@@ -184,7 +184,7 @@ function finishQuit(event: Event): void {
   attemptEach('quit', {
     'stop the exports': () => services.exports.stopEveryEngine(),
     'mark the clean exit': () => crashReportStore.markCleanExitSync(),
-    'close the recovery sessions': () => services.editorRecovery.closeAllActiveCleanlySync(),
+    'delete the files of closed editors': () => services.editorRecovery.finishDeletionsSync(),
   });
 }
 

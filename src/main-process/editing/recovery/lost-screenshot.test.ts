@@ -107,8 +107,10 @@ beforeEach(() => {
   markTrustedWindow(appWindows.dock!, 'app');
 });
 afterEach(() => {
-  editorRecovery.closeAllActiveCleanlySync();
-  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  for (const window of BrowserWindow.getAllWindows()) {
+    editorRecovery.endSession(window.webContents.id, 'agreed');
+    window.destroy();
+  }
   appWindows.dock = null;
 });
 
