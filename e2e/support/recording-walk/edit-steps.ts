@@ -1,3 +1,4 @@
+import assert from 'node:assert/strict';
 import { copyFileSync, rmSync } from 'node:fs';
 import { until } from '../../../stand-ins/desktop/remote/deadline';
 import { chooseFromMenu, choosingPath } from '../editor-projects';
@@ -154,7 +155,7 @@ const resetTrim: Take = async (session, random) => {
 };
 
 const connect: Take = async (session) => {
-  const { window, timeline, now } = session;
+  const { lumarek, window, timeline, now } = session;
   const control = '[aria-label^="Connect segments"]';
   if ((await window.count({ css: control })) === 0) return;
   const name = String(await window.evaluate(`document.querySelector('${control}').ariaLabel`));
@@ -163,8 +164,11 @@ const connect: Take = async (session) => {
   const { start, end } = listParts(now).toSorted((one, other) => other.end - other.start - one.end + one.start)[0]!;
   await timeline.clickRuler((start + end) / 2);
   const press = async () => {
-    // Rests the pointer on the gap between the clips, which opens and shows its button only then.
-    await window.hover({ css: `:has(> [aria-label="${name}"])` });
+    // Rests the pointer on the gap between the clips, which opens and shows its button only then. An overlay may cover
+    // the gap's middle.
+    const gap = await timeline.findPlaceOn(`:has(> [aria-label="${name}"])`);
+    assert.ok(gap, `"${name}" is covered.`);
+    await lumarek.desktop.movePointer(gap, window);
     await window.click(button(name));
   };
   const clips = listClips(now);

@@ -126,7 +126,7 @@ export const listClips = (edits: Edits): Clip[] =>
 
 const UNSURE_SECONDS = 0.1;
 const CARD_FADE_SECONDS = 1.1;
-/** Time for which a blur fades outside of its span. Inside, it hides everything. */
+/** Time of the finished video for which a blur may be visible outside of its span. Inside, it hides everything. */
 const BLUR_FADE_SECONDS = 0.3;
 const ZOOM_SECONDS = 2;
 
@@ -151,7 +151,8 @@ export function frameAt(edits: Edits, time: number): number | null | undefined {
     return undefined;
   if ([...edits.textOverlays, ...edits.imageOverlays].some((item) => covers(item, UNSURE_SECONDS))) return undefined;
   if (edits.blurOverlays.some((blur) => covers(blur, -UNSURE_SECONDS))) return null;
-  return edits.blurOverlays.some((blur) => covers(blur, BLUR_FADE_SECONDS)) ? undefined : sourceTime * FPS;
+  const fadeSeconds = BLUR_FADE_SECONDS * Math.max(1, clip.speed);
+  return edits.blurOverlays.some((blur) => covers(blur, fadeSeconds)) ? undefined : sourceTime * FPS;
 }
 
 interface Moment {
