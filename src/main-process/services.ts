@@ -58,7 +58,7 @@ export interface EditorRecoveryService {
   isNeededByOthers(pageId: number, folder: string): Promise<boolean>;
   /** Offers the user a recording that never reached an editor. */
   offerRecording(recording: UnopenedRecording): Promise<void>;
-  finishDeletionsSync(): void;
+  closeAllActiveCleanlySync(): void;
   /**
    * Ends the recovery session of an editor's page. Deletes its unsaved work if the user has agreed to close the editor,
    * otherwise keeps it.

@@ -397,7 +397,7 @@ test('a quit while the editor of a new recording is still opening keeps the reco
   markTrustedWindow(editor as never, 'app');
   const begun = request(editor, 'editor-recovery:begin', { kind: 'recording' });
   editor.destroy();
-  editorRecovery.finishDeletionsSync();
+  editorRecovery.closeAllActiveCleanlySync();
   await begun;
   expect(existsSync(videoPath)).toBe(true);
 });

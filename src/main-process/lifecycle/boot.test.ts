@@ -64,7 +64,7 @@ providePartialServices({
   },
   desktopIcons: { restoreBeforeQuit: note('show the icons') },
   editorRecovery: {
-    finishDeletionsSync: note('close recovery'),
+    closeAllActiveCleanlySync: note('close recovery'),
     endSession: () => false,
     keepSession: () => {},
     getLatestSummary: () => null,

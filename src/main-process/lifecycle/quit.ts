@@ -184,7 +184,7 @@ function finishQuit(event: Event): void {
   attemptEach('quit', {
     'stop the exports': () => services.exports.stopEveryEngine(),
     'mark the clean exit': () => crashReportStore.markCleanExitSync(),
-    'delete the files of closed editors': () => services.editorRecovery.finishDeletionsSync(),
+    'delete the files of closed editors': () => services.editorRecovery.closeAllActiveCleanlySync(),
   });
 }
 

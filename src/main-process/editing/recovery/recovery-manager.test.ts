@@ -260,7 +260,7 @@ test('temporary files live as long as any session that names them, however old t
 
   await manager.closeClean(first);
   await manager.closeClean(second);
-  manager.finishDeletionsSync();
+  manager.closeAllActiveCleanlySync();
   expect(readdirSync(path.dirname(stale!))).toEqual(['dropped.mp4', 'shared.mp4']);
   await manager.discard(second);
   expect(readdirSync(path.dirname(stale!))).toEqual([]);
@@ -282,7 +282,7 @@ test.each([
   // again.
   expect(manager.getLeasedPaths()).toEqual(new Set(recording));
   await new Promise(setImmediate);
-  manager.finishDeletionsSync();
+  manager.closeAllActiveCleanlySync();
   expect(recording.every(existsSync)).toBe(true);
   if (what === 'an export') release(hasSucceeded);
   else {
@@ -295,7 +295,7 @@ test.each([
     await new Promise(setImmediate);
     // Simulates a quit before the share is published. The next start publishes the share, which can fail, so the
     // recording is still needed.
-    manager.finishDeletionsSync();
+    manager.closeAllActiveCleanlySync();
     expect([recording.every(existsSync), isBeingExported(recording[0]!)]).toEqual([true, false]);
     publish(hasSucceeded);
   }
@@ -346,7 +346,7 @@ test('a quit right after a failed export leaves the recording that is offered ag
   const closing = manager.closeClean(await begin(recording));
   release(false, true);
   await new Promise(setImmediate);
-  manager.finishDeletionsSync();
+  manager.closeAllActiveCleanlySync();
   await closing;
   expect([existsSync(recording), (await manager.openLatest())?.title]).toEqual([true, 'Recording']);
 });
@@ -364,7 +364,7 @@ test.each(['its export fails', 'the application quits during its upload'])(
       await closing;
     } else {
       release(new Promise(() => {}));
-      manager.finishDeletionsSync();
+      manager.closeAllActiveCleanlySync();
     }
     expect([existsSync(recording), readdirSync(at('sessions'))]).toEqual([false, []]);
   },

@@ -335,7 +335,7 @@ export class EditorRecoveryManager {
    * Deletes the files of closed editors now, because the application is ending. Keeps the work of an editor that was
    * still opening: nobody has agreed to lose it, so the next start offers it.
    */
-  finishDeletionsSync(): void {
+  closeAllActiveCleanlySync(): void {
     // Deletes only files that nothing needs any more. The quit also ends exports and shares, whose recordings are
     // offered again at the next start.
     const unneeded = [...this.deletions].filter(([{ manifest }]) => manifest.status === 'discarded');

@@ -157,7 +157,7 @@ export const editorRecovery: EditorRecoveryService = {
   isNeededByOthers: async (pageId, folder) =>
     (await manager.findUseOfPath(folder, editorRecoveryByPage.get(pageId)?.sessionId)) !== null,
   markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),
-  finishDeletionsSync: () => manager.finishDeletionsSync(),
+  closeAllActiveCleanlySync: () => manager.closeAllActiveCleanlySync(),
   endSession,
   keepSession,
   offerRecording,
