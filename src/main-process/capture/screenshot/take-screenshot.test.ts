@@ -170,6 +170,23 @@ test('the picture is copied when the user wants it, as it is', async () => {
   await vi.waitFor(() => expect(clipboard.picture).toEqual({ type: 'public.png', png: picture }));
 });
 
+test('the later of two screenshots stays on the clipboard, though the earlier one is ready after it', async () => {
+  appState.preferences.copyCapturesToClipboard = true;
+  const area = await makePicture(100, 50);
+  writeFileSync(path.join(folder, 'area.png'), area);
+  screencapture(
+    `[[ "$*" = *-R* ]] && exec cp '${folder}/area.png' "$out"; sleep 0.5; cp '${folder}/screen.png' "$out"`,
+  );
+  const ready: string[] = [];
+  await Promise.all([
+    take({ mode: 'full-screen' }).then(() => ready.push('display')),
+    take({ mode: 'area', rect }).then(() => ready.push('area')),
+  ]);
+  await new Promise(setImmediate);
+  expect(ready).toEqual(['area', 'display']);
+  expect(clipboard.picture?.png).toEqual(area);
+});
+
 test('the icons of the desktop are away only while the picture is taken', async () => {
   await take({ mode: 'full-screen', hideDesktopIcons: true });
   expect(events.slice(-2)).toEqual(['hide the icons', 'show the icons']);

@@ -32,7 +32,13 @@ interface Screenshot {
   request: ScreenshotRequest;
   filePath: string;
   timestamp: number;
+  /** Counts the screenshots since the application's start. */
+  number: number;
 }
+
+let screenshotCount = 0;
+/** Number of the latest screenshot that was copied automatically. */
+let lastCopiedNumber = 0;
 
 const isDockVisible = () => isLiveWindow(appWindows.dock) && appWindows.dock.isVisible();
 
@@ -44,7 +50,7 @@ function hideSelectionSurfaces(): void {
 /**
  * Shows the preview card, plays the shutter sound and copies the picture, without waiting for any of them to finish.
  */
-async function announce({ request, filePath, timestamp }: Screenshot, png: Buffer): Promise<void> {
+async function announce({ request, filePath, timestamp, number }: Screenshot, png: Buffer): Promise<void> {
   const token = prepareCapturePreviewWindow();
   const thumbnail = await buildCapturePreviewThumbnail(png);
   if (!thumbnail) {
@@ -60,8 +66,11 @@ async function announce({ request, filePath, timestamp }: Screenshot, png: Buffe
   );
   if (!appState.preferences.copyCapturesToClipboard) return;
   setImmediate(() => {
+    // A large screenshot may be ready after a smaller one that was taken later, which stays on the clipboard.
+    if (number < lastCopiedNumber) return;
     try {
       writePngToClipboard(png);
+      lastCopiedNumber = number;
     } catch (error) {
       console.error('[capture] copy to clipboard failed:', error);
     }
@@ -119,12 +128,12 @@ async function hideOwnWindows(
 /** Takes the screenshot, saves it in the folder and returns its path. */
 async function saveScreenshot(
   folder: string,
-  { request, timestamp }: Omit<Screenshot, 'filePath'>,
+  taken: Omit<Screenshot, 'filePath'>,
   frozen: AreaSelectionScreenshot | null,
 ): Promise<string> {
-  const name = `${formatLumarekFileStem('Screenshot', new Date(timestamp))}.png`;
+  const name = `${formatLumarekFileStem('Screenshot', new Date(taken.timestamp))}.png`;
   const { filePath, release } = reserveUniquePath(folder, name);
-  const screenshot = { request, filePath, timestamp };
+  const screenshot = { ...taken, filePath };
   try {
     await mkdir(folder, { recursive: true });
     // Allows the preview card, the editor and the library to read and write files in this folder.
@@ -159,6 +168,7 @@ async function saveWherePossible(
 
 async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
   const timestamp = Date.now();
+  const number = ++screenshotCount;
   const wasDockVisible = isDockVisible();
   let request: ScreenshotRequest;
   try {
@@ -171,7 +181,7 @@ async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
   try {
     const frozen = await hideOwnWindows(request, freeze);
     const folder = chooseFolder(appState.preferences.captureFolder, getDefaultCaptureRoot());
-    const { filePath, ...notice } = await saveWherePossible(folder, { request, timestamp }, frozen);
+    const { filePath, ...notice } = await saveWherePossible(folder, { request, timestamp, number }, frozen);
     if (freeze) finishAreaCaptureTrace(freeze.traceId, 'screenshot-saved', { mode: request.mode });
     addToRecents(filePath);
     return { ok: true, path: filePath, dir: path.dirname(filePath), timestamp, ...notice };
