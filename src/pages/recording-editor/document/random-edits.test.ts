@@ -19,6 +19,7 @@ import { getTranscriptView } from '../transcript/text/derived-text';
 import { getTextRows, getViewWords } from '../transcript/text/transcript-view';
 import { getTranscriptActions } from '../transcript/transcript-actions';
 import { addVoiceover, findFreeStart, fitTake } from '../voiceover/place-take';
+import { SHORTEST_VOICEOVER_SECONDS } from './audio-edits';
 import { getTimeMaps, getVideoFootage } from './derived';
 import { pickPieces, STORED_PIECES } from './document-pieces';
 import { getDrawnZooms } from './drawn-zooms';
@@ -134,7 +135,9 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
       const clip = pick(project().voiceoverSegments);
       if (!clip) return;
       const order = listVoices(project());
-      audio.moveVoiceover(clip.id, { startTime: clip.startTime + below(2) - 1, endTime: clip.endTime });
+      // The handle of a block can't be dragged beyond the block's other end.
+      const startTime = Math.min(clip.startTime + below(2) - 1, clip.endTime - SHORTEST_VOICEOVER_SECONDS);
+      audio.moveVoiceover(clip.id, { startTime, endTime: clip.endTime });
       expect(listVoices(project()), 'a trimmed voiceover keeps its turn').toEqual(order);
     },
     removeVoice() {
