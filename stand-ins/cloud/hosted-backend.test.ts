@@ -142,3 +142,12 @@ test('a backend that can not keep its accounts takes the blame, and the sign-in 
   expect(await refresh('{')).toBe(400);
   await backend.close();
 });
+
+test('an interceptor that fails is told to whoever closes the service', async () => {
+  const backend = await startHostedBackend();
+  backend.intercept(async () => {
+    throw new Error('The interceptor is wrong.');
+  });
+  expect((await fetch(backend.origin)).status).toBe(500);
+  await expect(backend.close()).rejects.toThrow('The interceptor is wrong.');
+});

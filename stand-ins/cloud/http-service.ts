@@ -33,6 +33,7 @@ export interface HttpService {
    * Registers a function that sees the name of every call before the answer. It can delay the call or return a fault.
    */
   intercept(interceptor: Interceptor | null): void;
+  /** Rejects if an interceptor has failed, so that the error reaches the test that registered it. */
   close(): Promise<void>;
 }
 
@@ -83,6 +84,7 @@ export async function startHttpService(
 ): Promise<HttpService> {
   const faults = new Map<string, Fault>();
   let interceptor: Interceptor | null = null;
+  let interceptorError: unknown = null;
 
   const server = createServer(async (request, response) => {
     allowEveryOrigin(request, response);
@@ -92,12 +94,18 @@ export async function startHttpService(
     if (!URL.canParse(address)) return send(response, { status: 400 });
     const { pathname, searchParams } = new URL(address);
     const name = `${request.method} ${pathname}`;
-    const fault = faults.get(name) ?? faults.get('*') ?? (await interceptor?.(name));
+    const fail = (status: number, code: string, error: unknown) =>
+      send(response, refuse(status, code, (error as Error).message));
+    let fault: Fault | undefined;
+    try {
+      fault = faults.get(name) ?? faults.get('*') ?? (await interceptor?.(name));
+    } catch (error) {
+      interceptorError ??= error;
+      return fail(500, 'unexpected_failure', error);
+    }
     if (fault === 'cut') return void request.socket.destroy();
     if (typeof fault === 'object') return send(response, fault);
 
-    const fail = (status: number, code: string, error: unknown) =>
-      send(response, refuse(status, code, (error as Error).message));
     let body: unknown;
     try {
       body = pathname.startsWith('/storage/') ? request : await readJson(request);
@@ -122,10 +130,12 @@ export async function startHttpService(
     intercept(next) {
       interceptor = next;
     },
-    close: () =>
-      new Promise((resolve) => {
+    async close() {
+      await new Promise<void>((resolve) => {
         server.close(() => resolve());
         server.closeAllConnections();
-      }),
+      });
+      if (interceptorError !== null) throw interceptorError;
+    },
   };
 }
