@@ -16,6 +16,8 @@ export const tiedToThisProcess = (command: string, args: readonly string[]): [st
 export function startProgram(command: string, args: readonly string[], options: ProgramOptions = {}): ChildProcess {
   const child = spawn(...tiedToThisProcess(command, args), { stdio: 'ignore', ...options });
   child.on('error', () => {});
+  // Ignores the error of a program that has ended before it has read its input.
+  child.stdin?.on('error', () => {});
   return child;
 }
 

@@ -169,14 +169,20 @@ export class SampleApplication {
       if (error === undefined) call?.resolve(value);
       else call?.reject(new Error(error));
     });
-    void this.exit.then(() => {
+    const rejectCalls = () => {
       for (const { reject } of this.calls.values()) reject(new Error(`The application has ended:\n${this.output}`));
-    });
+    };
+    void this.exit.then(rejectCalls);
+    // A message to an application that has ended causes this event.
+    process.on('error', rejectCalls);
   }
 
   /** Waits for the application's answer to the request with this id. */
   answerTo(id: number): Promise<unknown> {
-    return new Promise((resolve, reject) => this.calls.set(id, { resolve, reject }));
+    const answer = new Promise((resolve, reject) => this.calls.set(id, { resolve, reject }));
+    // A test that has failed no longer waits for its answers, which are rejected when its application is ended.
+    answer.catch(() => {});
+    return answer;
   }
 
   /** Waits until the application's main module is running. */
