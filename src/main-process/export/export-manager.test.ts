@@ -37,6 +37,9 @@ providePartialServices({
 });
 
 beforeEach(async () => {
+  // Ends the exports of a failed test, which its second try would otherwise wait for.
+  manager.stopEveryEngine();
+  await expect.poll(() => manager.listJobs()).toEqual([]);
   folder = temporaryFolder();
   updates = [];
   appState.isDev = false;
