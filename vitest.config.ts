@@ -8,10 +8,10 @@ const electronDouble = path.resolve(import.meta.dirname, 'src/main-process/testi
 
 /** A busy machine is slow, not broken. CI runs once, on a machine that others share. */
 const patience = {
-  testTimeout: 60_000,
+  testTimeout: 180_000,
   // A hook that imports a module waits for its first transform, behind those of all other test files.
-  hookTimeout: 60_000,
-  expect: { poll: { timeout: 20_000 } },
+  hookTimeout: 180_000,
+  expect: { poll: { timeout: 60_000 } },
   retry: process.env.CI ? 1 : 0,
 };
 
@@ -19,6 +19,8 @@ const patience = {
 export default defineConfig({
   test: {
     reporters: ['default', './scripts/flaky-reporter.mjs'],
+    // Time limit for the first page, which waits until the packages of a new clone are bundled. No retry follows it.
+    browser: { connectTimeout: 600_000 },
     projects: [
       {
         resolve: { alias: [{ find: /^electron(\/main)?$/, replacement: electronDouble }] },
@@ -27,6 +29,8 @@ export default defineConfig({
           environment: 'node',
           globalSetup: 'scripts/test-folder.mjs',
           setupFiles: ['scripts/patient-waiting.mjs'],
+          // Programs that the tests start would warn about a locale that isn't installed, and some tests read warnings.
+          env: { LC_ALL: 'C.UTF-8' },
           ...patience,
           include: ['{src,stand-ins,e2e,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],

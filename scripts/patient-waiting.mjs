@@ -2,7 +2,7 @@
 // machine, and there is no setting for it.
 import { vi } from 'vitest';
 
-const LIMIT_MS = 20_000;
+const LIMIT_MS = 60_000;
 const { waitFor } = vi;
 
 vi.waitFor = (probe, options) =>

@@ -17,7 +17,7 @@ const execute = promisify(execFile);
 const POLL_MS = 20;
 
 /** Waits until the probe returns something. */
-export async function until<Value>(what: string, probe: () => Promise<Value> | Value, limitMs = 20_000) {
+export async function until<Value>(what: string, probe: () => Promise<Value> | Value, limitMs = 60_000) {
   for (const end = Date.now() + limitMs; Date.now() < end; await new Promise((next) => setTimeout(next, POLL_MS))) {
     const value = await probe();
     if (value) return value;
