@@ -84,7 +84,7 @@ async function record(world: World, random: Random): Promise<void> {
     const edits = await readEdits(editor);
     return edits.settings.background.wallpaperUploadUrl === undefined ? undefined : edits;
   });
-  await begin(world, editor, { now, project: null, safe: null });
+  await begin(world, editor, { now, project: null, safe: [] });
 }
 
 const exportFile: Take = async (session, _random, world) => {
@@ -96,7 +96,7 @@ const exportFile: Take = async (session, _random, world) => {
   await until('the export', async () => (await window.count(success)) > 0 || undefined, EXPORT_LIMIT_MS);
   await window.click(button('Close'));
   await window.waitUntilGone(success);
-  session.safe = now;
+  session.safe.push(now);
   const frames = await readFrameNumbers(file, NUMBERS_PLACE);
   const length = listParts(now).at(-1)!.end * FPS;
   assert.ok(Math.abs(frames.length - length) <= 2, `${frames.length} frames instead of ${length}`);
@@ -115,14 +115,14 @@ const saveProject: Take = async (session, _random, { machine, lumarek, projects,
     await saveAs(lumarek, session.window, session.project, 'Save Project');
   }
   projects.set(session.project, session.now);
-  session.safe = session.now;
+  session.safe = [session.now];
 };
 
 const saveProjectAs: Take = async (session, _random, world) => {
   session.project = path.join(world.machine.home, `Copy ${world.fileCount++}.lumarek`);
   await saveAs(world.lumarek, session.window, session.project);
   world.projects.set(session.project, session.now);
-  session.safe = session.now;
+  session.safe = [session.now];
 };
 
 /** Appends a saved project after the last clip. */
@@ -155,7 +155,10 @@ async function leave(session: Session, random: Random, ask: () => Promise<unknow
     return (await window.count(discard).catch(() => 0)) > 0 ? 'yes' : undefined;
   });
   if (isAsked === 'no') {
-    assert.ok(isSame(now, safe), 'Unsaved work was given up without a question.');
+    assert.ok(
+      safe.some((kept) => isSame(now, kept)),
+      'Unsaved work was given up without a question.',
+    );
     return true;
   }
   if (random.below(2) < 1) {
@@ -240,7 +243,7 @@ async function openProject(world: World, random: Random): Promise<void> {
   const open = () => library.click(card);
   // Restores lost work on this project first. Otherwise, it could replace newer edits later.
   if (world.offer?.project === project) await takeUp(world, open);
-  else await begin(world, await expectEditor(world.lumarek, open), { now, safe: now, project });
+  else await begin(world, await expectEditor(world.lumarek, open), { now, safe: [now], project });
   await library.close();
 }
 
@@ -259,7 +262,7 @@ const openInstead: Take = async (session, random, world) => {
     return;
   }
   const hasLeft = async () => (await countLoads()) > loads;
-  if (await leave(session, random, ask, hasLeft)) await begin(world, window, { now, safe: now, project });
+  if (await leave(session, random, ask, hasLeft)) await begin(world, window, { now, safe: [now], project });
 };
 
 async function renameProject(world: World, random: Random): Promise<void> {

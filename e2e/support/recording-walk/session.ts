@@ -9,8 +9,8 @@ const MOST_STEPS_BACK = 49;
 
 export interface Work {
   now: Edits;
-  /** Edits that were last opened, saved or exported. */
-  safe: Edits | null;
+  /** States that the user's files contain: the one that was last opened or saved, and those exported since. */
+  safe: Edits[];
   /** Path of the project to which the editor saves. */
   project: string | null;
 }
