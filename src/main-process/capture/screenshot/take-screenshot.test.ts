@@ -174,16 +174,16 @@ test('the later of two screenshots stays on the clipboard, though the earlier on
   appState.preferences.copyCapturesToClipboard = true;
   const area = await makePicture(100, 50);
   writeFileSync(path.join(folder, 'area.png'), area);
+  const mayFinish = path.join(folder, 'may-finish');
   screencapture(
-    `[[ "$*" = *-R* ]] && exec cp '${folder}/area.png' "$out"; sleep 0.5; cp '${folder}/screen.png' "$out"`,
+    `[[ "$*" = *-R* ]] && exec cp '${folder}/area.png' "$out"
+    until [ -e '${mayFinish}' ]; do sleep 0.01; done; cp '${folder}/screen.png' "$out"`,
   );
-  const ready: string[] = [];
-  await Promise.all([
-    take({ mode: 'full-screen' }).then(() => ready.push('display')),
-    take({ mode: 'area', rect }).then(() => ready.push('area')),
-  ]);
+  const display = take({ mode: 'full-screen' });
+  await take({ mode: 'area', rect });
+  writeFileSync(mayFinish, '');
+  await display;
   await new Promise(setImmediate);
-  expect(ready).toEqual(['area', 'display']);
   expect(clipboard.picture?.png).toEqual(area);
 });
 
