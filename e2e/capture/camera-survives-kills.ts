@@ -67,7 +67,9 @@ await scenario(
     await editor.close();
     await editor.click(button('Discard'));
     // Discards the crashed page's recording, which the dock must offer next. None of its files may remain.
+    const question = lumarek.desktop.expectDialog();
     await dock.click(button('Discard Recovery'));
+    await (await question).choose('Delete');
     await until('both recordings to be deleted', () => readdirSync(folder).length === 0 || undefined);
   },
   { displays: ['1280x800'] },

@@ -8,6 +8,7 @@ import type { UnopenedRecording } from '../../services/recording';
 import { assertArrayBufferLike } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender, isDockWindowSender } from '../../shell/ipc/sender-windows';
+import { showMessageBox } from '../../shell/windows/show-message-box';
 import { getOpenCapture, isProjectOfOpenCapture } from '../capture-editor';
 import type { SavedEdits } from '../capture-manifests';
 import type { RecoveredSession } from '../editor-windows';
@@ -143,6 +144,23 @@ const offerRecording = (recording: UnopenedRecording): Promise<void> =>
     ownedPaths: recoveryOwnedPathsFromPayload(recording),
   });
 
+/** Asks before a recording is deleted that was never saved. Hides its offer until the user has answered. */
+async function mayDiscard(sessionId: string): Promise<boolean> {
+  const offer = manager.getLatestSummary();
+  if (offer?.sessionId !== sessionId || !offer.isWaiting) return true;
+  manager.suppress(sessionId);
+  const { response } = await showMessageBox({
+    type: 'warning',
+    message: 'Delete this recording?',
+    detail: "It was never saved. This can't be undone.",
+    buttons: ['Delete', 'Cancel'],
+    defaultId: 1,
+    cancelId: 1,
+  });
+  if (response !== 0) manager.unsuppress(sessionId);
+  return response === 0;
+}
+
 export const editorRecovery: EditorRecoveryService = {
   initialize: () => manager.initialize(),
   startOffer: () => manager.startOffer(),
@@ -197,6 +215,7 @@ export function registerRecoveryRequests(): void {
     // Shows the editor that still has this unsaved work open, if there is one. That editor then decides about the
     // files.
     if (await returnToOpenEditor(sessionId)) return true;
+    if (!(await mayDiscard(sessionId))) return false;
     await manager.discardAndRestoreEdits(sessionId);
     // Starts the time limit of the next lost work, because the dock now offers it to the user.
     manager.startOffer();
