@@ -38,6 +38,7 @@ test('settings are written, read and converted to JSON', async () => {
 });
 
 test('the desktop icons follow the settings once the Finder starts again', async () => {
+  await bench.run('defaults', 'write', 'com.apple.finder', 'CreateDesktop', 'true');
   await bench.run('killall', 'Finder');
   const shown = await iconColour();
   await bench.run('defaults', 'write', 'com.apple.finder', 'CreateDesktop', 'false');
@@ -62,7 +63,8 @@ test('a sound lasts as long as it is heard, and an attribute stays on its file',
   const start = performance.now();
   await bench.run('afplay', sound);
   expect(performance.now() - start).toBeGreaterThan(500);
-  expect(readFileSync(path.join(bench.systemFolder, 'played-sounds.txt'), 'utf8')).toBe(`${sound}\n`);
+  const played = readFileSync(path.join(bench.systemFolder, 'played-sounds.txt'), 'utf8').split('\n');
+  expect(played.filter((file) => file === sound)).toEqual([sound]);
   await expect(bench.run('afplay', '/no/such.wav')).rejects.toThrow('No such file');
 
   await bench.run('xattr', '-wx', 'com.apple.metadata:kMDItemIsScreenCapture', '62706c69', sound);

@@ -5,13 +5,13 @@ import os from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { Transformer } from '@napi-rs/image';
-import { afterAll, beforeAll, onTestFinished } from 'vitest';
+import { afterAll, beforeAll, beforeEach, onTestFinished } from 'vitest';
 import { type CapturedScreen, openCapturedScreen } from '../../desktop/captured-screen/captured-screen';
 import type { Rectangle } from '../../desktop/desktop-records';
 import { deleteWithProcesses } from '../../processes-of';
 import { projectFolder } from '../../project-folder';
 import { endProgram, startProgram } from '../../start-program';
-import { prepareSystem, type SystemState, updateSystemState } from '../system-state';
+import { prepareSystem, readSystemState, type SystemState, updateSystemState } from '../system-state';
 
 const execute = promisify(execFile);
 const POLL_MS = 20;
@@ -35,10 +35,13 @@ interface ListedWindow extends Rectangle {
 
 /** An X screen and the tools that capture it, for the tests of one file. */
 export class ToolBench {
-  readonly folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-tools-'));
-  readonly systemFolder = path.join(this.folder, 'system');
+  private readonly wholeFolder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-tools-'));
+  readonly systemFolder = path.join(this.wholeFolder, 'system');
+  /** Folder for the files of the present test. A second try gets a new one, without the files of the first. */
+  folder = this.wholeFolder;
   environment: NodeJS.ProcessEnv = {};
   private screen!: CapturedScreen;
+  private firstState!: SystemState;
   private readonly programs: ChildProcess[] = [];
 
   constructor(size: { width: number; height: number }, state: Partial<SystemState> = {}) {
@@ -47,6 +50,7 @@ export class ToolBench {
       this.screen = await openCapturedScreen(size);
       this.environment = { ...process.env, ...prepareSystem(this.systemFolder, this.screen) };
       this.change({ displays: [{ id: 1, bounds: { x: 0, y: 0, ...size }, scaleFactor: 1 }], ...state });
+      this.firstState = readSystemState(this.systemFolder);
       // Waits for the window manager and the wallpaper, which would otherwise move the tests' windows and cover their
       // colours.
       await until('the desktop', async () => {
@@ -54,10 +58,15 @@ export class ToolBench {
         return properties.match(/#/g)?.length === 2;
       });
     });
+    beforeEach(() => {
+      this.folder = mkdtempSync(path.join(this.wholeFolder, 'test-'));
+      // Takes back the changes of a test that has failed.
+      this.change(this.firstState);
+    });
     afterAll(async () => {
       await Promise.all(this.programs.map((program) => endProgram(program)));
       await this.screen.close();
-      await deleteWithProcesses(this.folder);
+      await deleteWithProcesses(this.wholeFolder);
     });
   }
 
