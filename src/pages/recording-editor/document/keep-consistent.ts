@@ -16,7 +16,8 @@ import { keepZoomsInFootage } from './zoom-edits';
 
 /**
  * Removes the settings of deleted segments, and extends each trim baseline (the longest range of a segment) to cover
- * its segment.
+ * its segment. The playhead can't go beyond `duration`, so that covers all baselines: a paragraph may be recovered
+ * behind what was the end when the project was opened.
  */
 const keepSegmentEntries: Edit = (document) => {
   const { videoSegments, segmentTrimBaselines } = document;
@@ -28,8 +29,10 @@ const keepSegmentEntries: Edit = (document) => {
       ? []
       : [[segment.id, uniteSpans({ startTime, endTime }, segment)]];
   });
+  const baselines = merge(keepEntries(segmentTrimBaselines, ids), Object.fromEntries(newBaselines));
   return merge(document, {
-    segmentTrimBaselines: merge(keepEntries(segmentTrimBaselines, ids), Object.fromEntries(newBaselines)),
+    segmentTrimBaselines: baselines,
+    duration: Object.values(baselines).reduce((end, { endTime }) => Math.max(end, endTime), document.duration),
     // Voiceovers can be muted too, so their settings are kept.
     ...pickEntries(document, idsOf([...videoSegments, ...document.voiceoverSegments])),
     fillerBlocks: changeCardSlots(document.fillerBlocks, (card) => clamp(card.sequenceIndex, 0, videoSegments.length)),

@@ -6,11 +6,12 @@ import { setCameraHidden } from '../document/camera-edits';
 import { addCard } from '../document/card-edits';
 import { cropVideo } from '../document/crop-edits';
 import { skipCut } from '../document/derived';
-import type { RecordingProjectState as Project } from '../document/recording-project';
+import { createRecordingProject, type RecordingProjectState as Project } from '../document/recording-project';
 import { moveSegment, setSegmentPadding, splitSegment, updateSegment } from '../document/segment-edits';
 import type { Editor } from '../editor/editor';
 import { hasAudioTrack } from '../editor/editor-state';
 import { createEditHistory } from '../session/history/edit-history';
+import { appendClip } from '../session/project/append-clip';
 import type { Range } from '../testing/sample-editor';
 import { addVoiceover } from '../voiceover/place-take';
 import { followTranscript } from './follow-transcript';
@@ -335,6 +336,18 @@ describe('a recovered paragraph', () => {
       [3, 4.12],
       [4.12, 9],
     ]);
+  });
+
+  test('can be played behind a short clip that was appended where the video ended', () => {
+    const { editor, deleteParagraph, recover } = setUp({ videoSources: ['video.mp4'] });
+    for (const index of [2, 3]) deleteParagraph(index);
+    for (const { id } of editor.getDocument().videoSegments.slice(1)) getActions(editor).segments.remove(id);
+    const videoSegments = [{ id: 'outro', startTime: 0, endTime: 0.5 }];
+    const outro = { ...createRecordingProject(), videoSources: ['outro.mp4'], videoSegments };
+    editor.edit((document) => appendClip(document, outro));
+    recover(3);
+    expect(readOutput(editor)).toBe('0-5 0-0.5 11-12.12');
+    expect(getActions(editor).transport.seek(12)).toBe(12);
   });
 
   test.each<[string, Step[], number[]]>([
