@@ -51,11 +51,10 @@ export function isPlaceTaken(
 }
 
 /**
- * Copies the blurred areas over the gaps of deleted paragraphs when the move of a segment closes these gaps. The areas
+ * Copies the blurred areas over the gaps of deleted paragraphs, for an edit that closes or fills these gaps. The areas
  * may be newer than the deletion.
  */
-export function keepBlursOverGaps(document: Project, previous: Project): Project {
-  if (!isRearranged(previous, document)) return document;
+export function copyBlursOverGaps(document: Project, previous: Project): Project {
   const deletedTranscriptMarkers = changeEach(document.deletedTranscriptMarkers, (marker) => {
     const { recoverySnapshot: snapshot } = marker;
     if (!snapshot || isPlaceTaken(previous, snapshot)) return marker;
@@ -67,6 +66,10 @@ export function keepBlursOverGaps(document: Project, previous: Project): Project
   });
   return merge(document, { deletedTranscriptMarkers });
 }
+
+/** Keeps the blurred areas over deleted paragraphs when the move of a segment closes their gaps. */
+export const keepBlursOverGaps = (document: Project, previous: Project): Project =>
+  isRearranged(previous, document) ? copyBlursOverGaps(document, previous) : document;
 
 /**
  * Adds copied blurred areas, except where others already cover them. The video may have been cropped or enlarged since

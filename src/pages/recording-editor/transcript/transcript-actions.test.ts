@@ -338,16 +338,22 @@ describe('a recovered paragraph', () => {
     ]);
   });
 
-  test('can be played behind a short clip that was appended where the video ended', () => {
-    const { editor, deleteParagraph, recover } = setUp({ videoSources: ['video.mp4'] });
+  test('can be played and stays hidden behind a short clip that was appended where the video ended', () => {
+    const blur = { id: 'blur', x: 0, y: 0, width: 0.5, height: 1, startTime: 4, endTime: 13 };
+    const { editor, deleteParagraph, recover } = setUp({ videoSources: ['video.mp4'], blurOverlays: [blur] });
     for (const index of [2, 3]) deleteParagraph(index);
     for (const { id } of editor.getDocument().videoSegments.slice(1)) getActions(editor).segments.remove(id);
+    getActions(editor).overlays.blur.resize('blur', { x: 0, y: 0, width: 1, height: 1 });
     const videoSegments = [{ id: 'outro', startTime: 0, endTime: 0.5 }];
     const outro = { ...createRecordingProject(), videoSources: ['outro.mp4'], videoSegments };
     editor.edit((document) => appendClip(document, outro));
     recover(3);
     expect(readOutput(editor)).toBe('0-5 0-0.5 11-12.12');
     expect(getActions(editor).transport.seek(12)).toBe(12);
+    expect(editor.getDocument().blurOverlays.map(({ startTime, width }) => [startTime, width])).toEqual([
+      [4, 1],
+      [11, 1],
+    ]);
   });
 
   test.each<[string, Step[], number[]]>([

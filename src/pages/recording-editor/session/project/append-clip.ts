@@ -12,6 +12,7 @@ import { changeOverlays, getOverlays } from '../../document/overlay-edits';
 import { moveBlurs } from '../../document/overlay-places';
 import { merge, shiftSpan } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
+import { copyBlursOverGaps } from '../../document/recovered-blurs';
 import { getTrimBaseline } from '../../document/segment-edits';
 import { renameEntries, renameMarks, renameSettings, uniteEntries } from '../../document/segment-entries';
 
@@ -222,7 +223,8 @@ function joinVoiceovers(project: RecordingProjectState, clip: RecordingProjectSt
 /** Joins the overlays and zooms. The overlays of `cropped` already fit the project's crop and have new ids. */
 function joinOverlays(project: RecordingProjectState, cropped: RecordingProjectState, place: ClipPlace) {
   const { videoEnd, recordingEnd } = place;
-  // Removes blurred areas that lie behind the end, where footage was deleted. They would cover the clip.
+  // Removes blurred areas that lie behind the end, where footage was deleted. They would cover the clip. Deleted
+  // paragraphs keep copies of them.
   const blurOverlays = moveBlurs(project, [{ startTime: 0, endTime: videoEnd }], () => 0);
   const joined = changeOverlays({ ...project, blurOverlays }, (overlays, kind) => [
     ...overlays,
@@ -259,6 +261,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     ...joinCameras(project, clip, place),
     ...joinVoiceovers(project, clip, place),
     ...joinOverlays(project, cropped, place),
+    deletedTranscriptMarkers: copyBlursOverGaps(project, project).deletedTranscriptMarkers,
     fillerBlocks: appendCards(project, clip),
     hasRecordedAudio: project.hasRecordedAudio || clip.hasRecordedAudio,
     audioTrackEnabled: project.audioTrackEnabled || clip.audioTrackEnabled,
