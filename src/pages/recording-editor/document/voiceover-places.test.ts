@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { createSampleEditor } from '../testing/sample-editor';
 import { addVoiceover } from '../voiceover/place-take';
 import { findById } from './pieces';
@@ -91,4 +92,21 @@ test('trimming a voiceover lets none overtake it, and what was cut off comes bac
   expect(trimStart('at 5', 1.5)).toEqual([1, 6.5, 7, 8.25]);
   audio.remove('at 5');
   expect(starts()).toEqual([1, 6.5, 8]);
+});
+
+// With these speeds, the times of one moment differ by rounding errors.
+test.each([1.037, 1.407])('two voiceovers on a deleted title card keep their order in later edits (%d)', (speed) => {
+  const { segments, cards, cardId, editor, project } = setUp();
+  cards.update(cardId, { duration: 5 });
+  segments.update('a', { speed });
+  const { timelineStart } = editor.getTimeMaps().fillerTimelineRangesById[cardId]!;
+  for (const start of [timelineStart + 3, timelineStart + 4]) {
+    editor.edit((document) => addVoiceover(document, voice(start, start + 0.5), null));
+  }
+  cards.remove(cardId);
+  const listIds = () => sortByStartTime(project().voiceoverSegments).map(({ id }) => id);
+  const order = listIds();
+  for (const time of [0.5, 1, 12, 14]) segments.split(time);
+  segments.update('b', { speed: 1 + speed / 7 });
+  expect(listIds()).toEqual(order);
 });

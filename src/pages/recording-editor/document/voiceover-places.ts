@@ -96,6 +96,11 @@ export function keepVoiceoversInPlace(document: Project, previous: Project): Pro
   const wanted = sortByStartTime(document.voiceoverSegments).map((clip) =>
     findPlaceAfterEdit(document, previous, clip),
   );
+  // Voiceovers that were placed at the same moment keep their order, although rounding errors differ between them.
+  wanted.forEach((item, index) => {
+    const before = wanted[index - 1];
+    if (before && isSameTime(item.startTime, before.startTime)) item.startTime = before.startTime;
+  });
   let spokenUntil: OutputTime = 0;
   const placed = new Map<VoiceoverSegment, VoiceoverSegment>();
   for (const { clip, place, startTime } of sortByStartTime(wanted)) {
