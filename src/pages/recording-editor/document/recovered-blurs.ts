@@ -51,25 +51,25 @@ export function isPlaceTaken(
 }
 
 /**
- * Copies the blurred areas over the gaps of deleted paragraphs, for an edit that closes or fills these gaps. The areas
- * may be newer than the deletion.
+ * Adds copies of the document's blurred areas to the deleted paragraphs below them, for an edit that closes or fills
+ * their gaps. The areas may be newer than the deletion.
  */
-export function copyBlursOverGaps(document: Project, previous: Project): Project {
-  const deletedTranscriptMarkers = changeEach(document.deletedTranscriptMarkers, (marker) => {
+export const copyBlursOverGaps = (document: Project, markers: Project['deletedTranscriptMarkers']) =>
+  changeEach(markers, (marker) => {
     const { recoverySnapshot: snapshot } = marker;
-    if (!snapshot || isPlaceTaken(previous, snapshot)) return marker;
+    if (!snapshot || isPlaceTaken(document, snapshot)) return marker;
     const gap = { startTime: snapshot.timelineStart, endTime: snapshot.timelineEnd };
-    const copies = copyBlursOver(previous, gap);
+    const copies = copyBlursOver(document, gap);
     if (copies.length === 0) return marker;
     const others = snapshot.blurOverlays.filter((overlay) => !copies.some((copy) => covers(copy, overlay)));
     return { ...marker, recoverySnapshot: { ...snapshot, blurOverlays: [...others, ...copies] } };
   });
-  return merge(document, { deletedTranscriptMarkers });
-}
 
 /** Keeps the blurred areas over deleted paragraphs when the move of a segment closes their gaps. */
-export const keepBlursOverGaps = (document: Project, previous: Project): Project =>
-  isRearranged(previous, document) ? copyBlursOverGaps(document, previous) : document;
+export function keepBlursOverGaps(document: Project, previous: Project): Project {
+  if (!isRearranged(previous, document)) return document;
+  return merge(document, { deletedTranscriptMarkers: copyBlursOverGaps(previous, document.deletedTranscriptMarkers) });
+}
 
 /**
  * Adds copied blurred areas, except where others already cover them. The video may have been cropped or enlarged since

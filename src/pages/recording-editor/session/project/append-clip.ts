@@ -261,7 +261,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     ...joinCameras(project, clip, place),
     ...joinVoiceovers(project, clip, place),
     ...joinOverlays(project, cropped, place),
-    deletedTranscriptMarkers: copyBlursOverGaps(project, project).deletedTranscriptMarkers,
+    deletedTranscriptMarkers: copyBlursOverGaps(project, project.deletedTranscriptMarkers),
     fillerBlocks: appendCards(project, clip),
     hasRecordedAudio: project.hasRecordedAudio || clip.hasRecordedAudio,
     audioTrackEnabled: project.audioTrackEnabled || clip.audioTrackEnabled,
