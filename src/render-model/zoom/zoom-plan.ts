@@ -8,7 +8,7 @@ import { clampZoomLevel, DEFAULT_ZOOM_TRANSITION_SECONDS } from './zoom-settings
 /** Zoom animations up to this duration count as instant. */
 export const INSTANT_SECONDS = 0.0001;
 /** Duration of zooming in and out in older projects. */
-const OLDER_TRANSITION_SECONDS = 0.3;
+export const OLDER_TRANSITION_SECONDS = 0.3;
 
 /** A zoom point with its level in range and the calculated times of its animations. */
 export interface PlannedZoom {

@@ -89,12 +89,12 @@ const move = (from: View, to: View, share: number): View => {
 class ZoomLookup {
   constructor(private readonly options: ZoomOptions) {}
 
-  /** Returns what a zoom shows at a time. An auto zoom follows the cursor. */
+  /** Returns what a zoom shows at a time. An auto zoom follows the cursor, and a level of 1 shows the whole picture. */
   private viewAt({ point, level }: PlannedZoom, time: RecordingTime): View {
+    if (level === 1) return REST;
     const { cursorData, cursorSettings, cropRegion, prefersReducedMotion } = this.options;
-    const cameraOverlayBlend = level > 1 ? 1 : 0;
     if (point.mode !== 'auto' || !cursorData)
-      return { center: { x: point.centerX, y: point.centerY }, level, cameraOverlayBlend };
+      return { center: { x: point.centerX, y: point.centerY }, level, cameraOverlayBlend: 1 };
     const request = {
       pathData: cursorSettings ? buildSpringSmoothedCursorData(cursorData, cursorSettings) : cursorData,
       rawData: cursorData,
@@ -103,7 +103,7 @@ class ZoomLookup {
       crop: isValidCrop(cropRegion) ? cropRegion : null,
     };
     const center = resolveAutoZoomCenter(request, 1000 * time, !prefersReducedMotion);
-    return { center, level, cameraOverlayBlend };
+    return { center, level, cameraOverlayBlend: 1 };
   }
 
   private steady(zoom: PlannedZoom, time: RecordingTime): ZoomState {

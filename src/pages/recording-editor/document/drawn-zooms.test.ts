@@ -25,26 +25,54 @@ const MIXED_CLIPS: Range[] = [
   [14, 20],
 ];
 const SHORT_CLIPS: Range[] = [
-  [0, 0.9],
-  [2, 2.9],
-  [4, 4.9],
+  [0, 0.5],
+  [2, 2.5],
+  [4, 4.5],
 ];
 
 test.each<[string, Range[], Range, boolean | undefined, string]>([
   ['within a clip stays whole', LONG_CLIPS, [1, 4], undefined, '1-4'],
   ['over cuts holds its view into each next piece', LONG_CLIPS, [2, 15], undefined, '2-5 hold, 7-10 hold, 12-15'],
-  ['needs a second for zooming in and out', LONG_CLIPS, [4.5, 12.5], undefined, '7-10'],
-  ['passes over short clips before it zooms in or out', MIXED_CLIPS, [4.5, 14.5], undefined, '7-10'],
+  ['leaves out short pieces at its ends', LONG_CLIPS, [4.5, 12.5], undefined, '7-10'],
+  ['leaves out several short pieces', MIXED_CLIPS, [4.5, 14.5], undefined, '7-10'],
+  ['only zooms out in a last short clip', LONG_CLIPS, [4.3, 12.8], undefined, '4.3-5 hold, 7-10 hold, 12-12.8 out'],
   ['needs no time where it holds, or at the start', LONG_CLIPS, [0, 12.5], true, '0-5 hold, 7-10 hold, 12-12.5 hold'],
   ['zooms out at its end if it must not hold', LONG_CLIPS, [2, 10], false, '2-5 hold, 7-10'],
-  ['takes short clips if there are no others', SHORT_CLIPS, [0.1, 4.9], undefined, '0.1-0.9 hold, 2-2.9 hold, 4-4.9'],
+  [
+    'takes short clips if there are no others',
+    SHORT_CLIPS,
+    [0.1, 4.5],
+    undefined,
+    '0.1-0.5 hold, 2-2.5 hold, 4-4.5 out',
+  ],
 ])('a zoom that %s', (_what, clips, range, holdZoom, expected) => {
   const { project } = createSampleEditor(clips);
   const zoomPoints = [createZoom(range, holdZoom === undefined ? {} : { holdZoom })];
   const drawn = getDrawnZooms({ ...project(), zoomPoints });
-  const print = (zoom: ZoomPoint) => `${zoom.startTime}-${zoom.endTime}${zoom.holdZoom ? ' hold' : ''}`;
+  const print = ({ startTime, endTime, holdZoom, zoomLevel }: ZoomPoint) =>
+    `${startTime}-${endTime}${holdZoom ? ' hold' : ''}${zoomLevel === 1 ? ' out' : ''}`;
   expect(drawn.map(print).join(', ')).toBe(expected);
   expect(drawn === zoomPoints).toBe(drawn.length === 1 && drawn[0] === zoomPoints[0]);
+});
+
+test.each<[string, Partial<ZoomPoint>]>([
+  ['', { animationDuration: 1 }],
+  [' of an older project', { easeInDuration: 0.8, easeOutDuration: 0.3 }],
+])('a zoom%s leaves calmly in a last short clip, wherever the cursor is', (_which, times) => {
+  const { project } = createSampleEditor(LONG_CLIPS);
+  const { animationDuration: _duration, ...zoom } = createZoom([2, 12.9], { mode: 'auto' });
+  const drawn = getDrawnZooms({ ...project(), zoomPoints: [{ ...zoom, ...times }] });
+  const positions = Array.from({ length: 1000 }, (_, at) => ({ x: at < 550 ? 0.8 : 0.1, y: 0.5, timestamp: 20 * at }));
+  const views = [9.9999, ...Array.from({ length: 31 }, (_, step) => 12 + 0.03 * step)].map((time) =>
+    getZoomStateAtTime(drawn, time, { cursorData: { positions }, canConnect: () => false }),
+  );
+  const steps = (['zoomLevel', 'centerX'] as const).map((key) =>
+    views.slice(1).map((view, index) => views[index]![key] - view[key]),
+  );
+  expect(views[0]).toMatchObject({ zoomLevel: 2, centerX: expect.closeTo(0.75, 3) });
+  expect(views.at(-1)).toMatchObject({ zoomLevel: 1, centerX: 0.5 });
+  expect(Math.min(...steps.flat())).toBeGreaterThanOrEqual(-1e-9);
+  expect(Math.max(...steps.flat())).toBeLessThan(0.15);
 });
 
 test('the view neither jumps nor zooms out at a cut, and edits elsewhere keep the drawn zooms', () => {

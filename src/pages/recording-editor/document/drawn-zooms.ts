@@ -2,23 +2,29 @@ import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { rememberFor } from '#render-model/base/remember';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { findOverlapping, type Span } from '#render-model/timeline/timeline-spans';
+import { OLDER_TRANSITION_SECONDS } from '#render-model/zoom/zoom-plan';
+import { DEFAULT_ZOOM_TRANSITION_SECONDS } from '#render-model/zoom/zoom-settings';
 import { derive } from './derived';
-import { isSameList, merge } from './pieces';
+import { getSeconds, isSameList, merge } from './pieces';
 import { getFootageSpans } from './zoom-edits';
 
-/** Time that the view needs for zooming in or out without a rush. */
-const CALM_SECONDS = 1;
+/** Shortest piece at an end of a zoom. In a shorter one, the view would have to zoom in or out in a rush. */
+const CALM_SECONDS = 0.6;
 
-const isShort = ({ startTime, endTime }: Span) => endTime - startTime < CALM_SECONDS;
+const isShort = (part: Span) => getSeconds(part) < CALM_SECONDS;
 
-/** Returns how many parts at the beginning last less than a second together. */
-function countShort(parts: readonly Span[]): number {
-  let seconds = 0;
-  return parts.findIndex(({ startTime, endTime }) => {
-    seconds += endTime - startTime;
-    return seconds >= CALM_SECONDS;
-  });
-}
+/**
+ * Returns the length that a last piece needs for following the cursor before it zooms out. Zooms of older projects have
+ * a time for each, of which zooming out would get only the rest.
+ */
+const getFollowingSeconds = ({ animationDuration, easeInDuration, easeOutDuration }: ZoomPoint): number =>
+  animationDuration === undefined
+    ? (easeInDuration ?? OLDER_TRANSITION_SECONDS) + (easeOutDuration ?? OLDER_TRANSITION_SECONDS)
+    : (animationDuration ?? DEFAULT_ZOOM_TRANSITION_SECONDS);
+
+/** Lets the view zoom out during the whole piece, from where the piece before has held it. */
+const zoomOutOver = (piece: ZoomPoint): ZoomPoint =>
+  merge(piece, { zoomLevel: 1, animationDuration: undefined, easeInDuration: getSeconds(piece), easeOutDuration: 0 });
 
 /** Caches the pieces of each zoom, so that they stay the same objects after edits elsewhere in the video. */
 const getKnownPieces = rememberFor((_: ZoomPoint) => ({ times: '', pieces: [] as readonly ZoomPoint[] }));
@@ -31,17 +37,19 @@ function divideAtCuts(zoom: ZoomPoint, spans: readonly Span[]): ZoomPoint | read
   }));
   if (parts.length < 2) return zoom;
   if (!parts.every(isShort)) {
-    // Leaves out short parts, in which the view would have to zoom in or out.
-    if (zoom.startTime > 0) parts.splice(0, countShort(parts));
-    if (!zoom.holdZoom) parts.splice(parts.length - countShort(parts.toReversed()));
+    if (zoom.startTime > 0) while (isShort(parts[0]!)) parts.shift();
+    if (!zoom.holdZoom) while (isShort(parts.at(-1)!)) parts.pop();
   }
   const known = getKnownPieces(zoom);
   const times = parts.map(({ startTime, endTime }) => `${startTime}-${endTime}`).join();
   if (times !== known.times) {
     known.times = times;
-    known.pieces = parts.map((part, index) =>
-      merge(zoom, { ...part, id: `${zoom.id}-${index}`, ...(index < parts.length - 1 && { holdZoom: true }) }),
-    );
+    known.pieces = parts.map((part, index) => {
+      const piece = merge(zoom, { ...part, id: `${zoom.id}-${index}` });
+      if (index < parts.length - 1) return merge(piece, { holdZoom: true });
+      const isOnlyWayOut = index > 0 && !zoom.holdZoom && getSeconds(part) < getFollowingSeconds(zoom);
+      return isOnlyWayOut ? zoomOutOver(piece) : piece;
+    });
   }
   return known.pieces;
 }

@@ -7,7 +7,7 @@ import type { Span } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { getVideoFootage } from './derived';
 import { changeOverlays, SHORTEST_OVERLAY_SECONDS } from './overlay-edits';
-import { changeEach, isSameList, isSameSpan, isSameTime, shiftSpan } from './pieces';
+import { changeEach, getSeconds, isSameList, isSameSpan, isSameTime, shiftSpan } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 
 const commonPart = <Time extends number>(a: Span<Time>, b: Span<Time>) => ({
@@ -52,8 +52,6 @@ export const moveBlurs = <Footage extends Span<VideoTime>>(
     }
     return parts;
   });
-
-const getSeconds = ({ startTime, endTime }: Span): number => endTime - startTime;
 
 /** Shortens an overlay to its longest part, but to no less than the shortest allowed length. */
 function keepLongestPart(

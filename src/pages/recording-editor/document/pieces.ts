@@ -57,6 +57,8 @@ export const keepMembers = (members: readonly string[], ids: ReadonlySet<string>
 export const isSameList = <Item>(a: readonly Item[] = [], b: readonly Item[] = []): boolean =>
   a.length === b.length && a.every((item, index) => item === b[index]);
 
+export const getSeconds = ({ startTime, endTime }: Span): number => endTime - startTime;
+
 export const isSameTime = (a: number, b: number): boolean => Math.abs(a - b) <= TIME_TOLERANCE_SECONDS;
 
 export const isSameSpan = (a: Span, b: Span): boolean =>
