@@ -71,6 +71,30 @@ describe('zooms', () => {
       },
       [[4, 11.5]],
     ],
+    [
+      'are deleted with their footage if only a short rest is left',
+      ({ segments }) => {
+        segments.remove('b');
+        segments.remove('c');
+      },
+      [],
+    ],
+    [
+      'stay if the footage between their ends is deleted, which may be recovered',
+      ({ segments, segmentIds }) => {
+        segments.split(11.7);
+        for (const id of segmentIds().slice(1, 3)) segments.remove(id);
+      },
+      [[4, 12]],
+    ],
+    [
+      'stay short if somebody has shortened them',
+      ({ zooms, segments, project }) => {
+        zooms.update(project().zoomPoints[0]!.id, { startTime: 4, endTime: 4.8 });
+        segments.remove('b');
+      },
+      [[4, 4.8]],
+    ],
   ])('%s', (_what, edit, expected) => {
     const editor = createSampleEditor([
       [0, 5],

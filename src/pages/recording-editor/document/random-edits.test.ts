@@ -339,19 +339,20 @@ function findStrayOverlay(before: RecordingProjectState, after: RecordingProject
 }
 
 /**
- * Finds footage that an edit has zoomed in or out, although it changed no zoom. Only parts of less than a second may get
- * lost when a zoom is divided.
+ * Finds footage that an edit has zoomed in or out, although it changed no zoom. Only a whole rest of less than 1.5 s may
+ * get lost, and parts of less than a second when a zoom is divided.
  */
 function findStrayZoom(before: RecordingProjectState, after: RecordingProjectState): number | undefined {
   const plays = (document: RecordingProjectState, time: number) =>
     getFootageSpans(document).some((span) => time > span.startTime + SLACK && time < span.endTime - SLACK);
   const isZoomed = ({ zoomPoints }: RecordingProjectState, time: number) =>
     zoomPoints.some((zoom) => covers(zoom, time));
-  const parts = before.zoomPoints.flatMap((zoom) =>
-    listZoomStretches(after).map((stretch) =>
+  const parts = before.zoomPoints.flatMap((zoom) => {
+    const left = listZoomStretches(after).map((stretch) =>
       listTenths(zoom).filter((time) => covers(stretch, time) && plays(after, time)),
-    ),
-  );
+    );
+    return left.flat().length > 16 ? left : [];
+  });
   const added = after.zoomPoints.flatMap(listTenths).filter((time) => plays(before, time) && !isZoomed(before, time));
   const lost = parts
     .filter(({ length }) => length > 11)

@@ -15,7 +15,17 @@ import {
   resolveAutoZoomSnapToVideoEdge,
 } from '#render-model/zoom/zoom-settings';
 import { derive, getPlaybackCursorData, getTimeMaps } from './derived';
-import { changeById, changeEach, findById, isSameList, isSameSpan, merge, overlapsAny, removeById } from './pieces';
+import {
+  changeById,
+  changeEach,
+  findById,
+  getSeconds,
+  isSameList,
+  isSameSpan,
+  merge,
+  overlapsAny,
+  removeById,
+} from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 import { type SuggestedZoom, suggestZoomsFromCursorData } from './suggested-zooms';
 
@@ -23,6 +33,8 @@ const HOLD_TO_END_SECONDS = 0.1;
 const HOLD_TO_NEXT_SECONDS = 0.75;
 /** A shorter part is left out when a zoom is divided. */
 const SHORTEST_PART_SECONDS = 1;
+/** An edit of the footage deletes a zoom if it leaves less than this, and less than half of the zoom. */
+const SHORTEST_REST_SECONDS = 1.5;
 
 type Footage = Pick<Project, 'videoSegments' | 'fillerBlocks'>;
 
@@ -167,12 +179,19 @@ export function updateZoom(document: Project, id: string, patch: Patch<ZoomPoint
 export const removeZoom = (document: Project, id: string): Project =>
   withZoomPoints(document, removeById(document.zoomPoints, id));
 
-/** Lets zooms begin and end in footage, and divides them at title cards and where a clip was moved. */
-export const keepZoomsInFootage: Edit = (document) => {
+/**
+ * Lets zooms begin and end in footage, and divides them at title cards and where a clip was moved. Deletes a zoom of
+ * which an edit of the footage leaves only a short rest. The cuts inside a zoom count as part of it, because their
+ * footage may be recovered.
+ */
+export function keepZoomsInFootage(document: Project, previous: Project): Project {
   const { findParts, toTime } = getZoomFootage(document);
+  const isFootageEdit = document.zoomPoints === previous.zoomPoints;
   const zoomPoints = document.zoomPoints.flatMap((zoom) => {
     const parts = findParts(zoom);
-    const long = parts.filter(({ startTime, endTime }) => endTime - startTime >= SHORTEST_PART_SECONDS);
+    const secondsLeft = parts.reduce((sum, part) => sum + getSeconds(toTime(part)), 0);
+    if (isFootageEdit && secondsLeft < Math.min(SHORTEST_REST_SECONDS, getSeconds(zoom) / 2)) return [];
+    const long = parts.filter((part) => getSeconds(part) >= SHORTEST_PART_SECONDS);
     return (long.length > 0 ? long : parts).map((part, index, { length }) => {
       const range = toTime(part);
       return merge(zoom, {
@@ -184,7 +203,7 @@ export const keepZoomsInFootage: Edit = (document) => {
     });
   });
   return withZoomPoints(document, isSameList(zoomPoints, document.zoomPoints) ? document.zoomPoints : zoomPoints);
-};
+}
 
 /**
  * Returns the suggested zooms. Reads the whole cursor track, so it should run only when the page is idle or on a
