@@ -226,6 +226,40 @@ test('a video that was to be private does not replace that of a public link, whi
   expect(await submit()).toMatchObject({ intent: 'create', title: 'Demo', visibility: 'private' });
 });
 
+test('an update sends the newest name of the link, also before the service has answered again', async () => {
+  let jobCount = 0;
+  const { bridge, submit } = await open({
+    libraryList: listing([sampleShare('link', { title: 'First' })]),
+    shareList: () => [sampleShareJob('earlier', { stage: 'ready', shareId: 'link' })],
+    shareStart: ({ title }) => sampleShareJob(`job ${++jobCount}`, { title }),
+  });
+  const publish = (title: string) =>
+    bridge.push('share:job-update', sampleShareJob(`job ${jobCount}`, { stage: 'ready', shareId: 'link', title }));
+  async function updateAtOnce() {
+    bridge.answers.libraryList = () => new Promise(() => {});
+    await button('More actions').click();
+    await page.getByRole('menuitem', { name: 'Update' }).click();
+    return submit();
+  }
+  await trigger.click();
+  await sheet.getByRole('textbox', { name: 'Video name' }).fill('Second');
+  await submit();
+  // Checks the link before it has its new name, and gets the answer afterwards.
+  const { libraryList, answer } = listingLate();
+  bridge.answers.libraryList = libraryList;
+  dispatchEvent(new Event('focus'));
+  publish('Second');
+  answer([sampleShare('link', { title: 'First' })]);
+  expect(await updateAtOnce()).toMatchObject({ intent: 'update', title: 'Second' });
+
+  publish('Second');
+  // Simulates changes in the library.
+  const changes = { title: 'Third', visibility: 'private', expiresAt: inDays(60) } as const;
+  bridge.answers.libraryList = listing([sampleShare('link', changes)]);
+  dispatchEvent(new Event('focus'));
+  expect(await updateAtOnce()).toMatchObject({ title: 'Third', visibility: 'private', expiryDays: 90 });
+});
+
 test('an editor that opened offline shares once the network is back, and says why it can’t without the helper', async () => {
   const { bridge } = await open({
     shareCapabilities: () => failed('NETWORK_ERROR'),

@@ -149,8 +149,19 @@ export function createShareController(
       rememberExportFailure(createAppUiError('Sharing failed', failed.error?.message || 'Please try again.'));
     }
     const wasAwaited = shownJob !== null && shownJob.stage !== 'ready';
-    if (wasAwaited && getTrackedJob(store.getState())?.stage === 'ready')
-      announce('The video is shared. Its link is ready.');
+    const job = getTrackedJob(store.getState());
+    if (!wasAwaited || job?.stage !== 'ready') return;
+    storePublishedLink(job);
+    announce('The video is shared. Its link is ready.');
+  }
+
+  /** Stores the link of a job that has just published it. */
+  function storePublishedLink({ shareId, title, visibility, expiryDays, updatedAt }: ShareJobSnapshot): void {
+    if (!shareId) return;
+    // Drops the answers to earlier checks, which may contain the link's previous name.
+    linkCheckCount++;
+    const expiresAtMs = Date.parse(updatedAt) + expiryDays * DAY_MS;
+    store.update({ existingLink: { shareId, title, visibility, expiresAtMs } });
   }
 
   async function checkPublishing(): Promise<void> {
@@ -263,11 +274,12 @@ export function createShareController(
       void findExistingLink();
     },
 
-    /** Shows the form again, to replace the video of a link. */
-    prepareUpdate({ title, visibility, expiryDays, updatedAt }: ShareJobSnapshot, shareId: string): void {
-      const expiresAtMs = Date.parse(updatedAt) + expiryDays * DAY_MS;
-      const draft = { ...store.getState().draft, visibility: null };
-      store.update({ existingLink: { shareId, title, visibility, expiresAtMs }, draft, error: null });
+    /**
+     * Shows the form again, to replace the video of the displayed link. Keeps `existingLink`, because the link may have
+     * been renamed in the library since its job.
+     */
+    prepareUpdate(): void {
+      store.update({ draft: { ...store.getState().draft, visibility: null }, error: null });
       showJob(null);
       void findExistingLink();
     },

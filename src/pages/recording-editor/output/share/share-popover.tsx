@@ -63,7 +63,7 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
       <LibraryActionMenu
         triggerAppearance="compact-horizontal"
         items={[
-          { key: 'update', label: 'Update', onSelect: () => controller.prepareUpdate(job, liveShareId) },
+          { key: 'update', label: 'Update', onSelect: controller.prepareUpdate },
           { key: 'disable', label: 'Disable', destructive: true, onSelect: () => setLinkAction('disable') },
           { key: 'delete', label: 'Delete', destructive: true, onSelect: () => setLinkAction('delete') },
         ]}
