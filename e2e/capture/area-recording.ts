@@ -46,7 +46,7 @@ await scenario(
     await desktop.until('the keyboard to be free', () => !overlay.record.isFocused && !dock.record.isFocused);
     await dock.waitFor({ role: 'button', name: 'Stop recording' });
     await dock.click({ role: 'button', name: 'More controls' });
-    await dock.click({ role: 'button', name: 'Replay' });
+    await dock.click({ role: 'button', name: 'Restart' });
     await dock.waitFor({ role: 'button', name: 'Cancel recording countdown' });
     await dock.waitFor({ role: 'button', name: 'Stop recording' });
     assert.deepEqual([overlay.record.isShown, overlay.record.takesMouse], [true, false]);

@@ -63,7 +63,7 @@ const barTooltips: Record<string, RowTooltipText> = {
 
 const recordingTooltips = (isPaused: boolean): Record<string, RowTooltipText> => ({
   delete: { label: 'Delete' },
-  replay: { label: 'Replay' },
+  restart: { label: 'Restart' },
   pause: { label: isPaused ? 'Resume' : 'Pause' },
   draw: { label: 'Draw', shortcut: '⌥D', shortcutWidth: 34 },
 });

@@ -85,10 +85,10 @@ export function RecordingControls({
           <BinIcon size={18} />
         </DockButton>
         <DockButton
-          aria-label="Replay"
+          aria-label="Restart"
           disabled={recordingControlsDisabled}
           onClick={onRestart}
-          {...tooltips.anchor('replay')}
+          {...tooltips.anchor('restart')}
         >
           <RestartIcon size={18} />
         </DockButton>
