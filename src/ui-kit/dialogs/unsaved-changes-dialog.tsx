@@ -2,10 +2,10 @@ import type { ReactNode } from 'react';
 import { stacking } from '../stacking';
 import { ConfirmDialog } from './confirm-dialog';
 
-/** What would be lost, by the kind of work. Each text stays true after an export that doesn't contain all of it. */
+/** What isn't saved, by the kind of work. Each text stays true after an export that doesn't contain all of it. */
 const DESCRIPTIONS = {
   recording: 'This version isn’t saved as a project or video. If you close now, it will be lost.',
-  project: 'Your latest edits aren’t saved in the project. If you close now, they will be lost.',
+  project: 'Your latest edits aren’t saved in this project. If you close now, it will stay without them.',
   capture: 'You haven’t saved or exported this version. If you close now, your edits will be lost.',
 };
 
