@@ -144,7 +144,7 @@ const offerRecording = (recording: UnopenedRecording): Promise<void> =>
     ownedPaths: recoveryOwnedPathsFromPayload(recording),
   });
 
-/** Asks before a recording is deleted that was never saved. Hides its offer until the user has answered. */
+/** Asks before a recording is deleted that may exist nowhere else. Hides its offer until the user has answered. */
 async function mayDiscard(sessionId: string): Promise<boolean> {
   const offer = manager.getLatestSummary();
   if (offer?.sessionId !== sessionId || !offer.isWaiting) return true;
@@ -152,7 +152,7 @@ async function mayDiscard(sessionId: string): Promise<boolean> {
   const { response } = await showMessageBox({
     type: 'warning',
     message: 'Delete this recording?',
-    detail: "It was never saved. This can't be undone.",
+    detail: "If it isn't saved as a project or video, it will be lost. This can't be undone.",
     buttons: ['Delete', 'Cancel'],
     defaultId: 1,
     cancelId: 1,
