@@ -104,6 +104,6 @@ export interface RecoverySummary {
   title: string;
   crashedAtIso: string;
   expiresAtIso: string;
-  /** True for a recording that no editor has lost: it never reached one, or the user had closed its editor. */
+  /** True for a recording that no editor has lost: none had stored work on it, or the user had closed its editor. */
   isWaiting: boolean;
 }

@@ -389,18 +389,25 @@ test('an editor that outlives a forced sign-out keeps its work, whatever is made
   appWindows.dock = null;
 });
 
-test('a quit while the editor of a new recording is still opening keeps the recording', async () => {
-  const videoPath = at('unsaved-work/lumarek-recordings/screen.mp4');
-  mkdirSync(path.dirname(videoPath), { recursive: true });
-  writeFileSync(videoPath, '');
-  const editor = open({ videoFilePath: videoPath });
-  markTrustedWindow(editor as never, 'app');
-  const begun = request(editor, 'editor-recovery:begin', { kind: 'recording' });
-  editor.destroy();
-  editorRecovery.closeAllActiveCleanlySync();
-  await begun;
-  expect(existsSync(videoPath)).toBe(true);
-});
+test.each([
+  ['new recording', true, {}],
+  ['video of the user', false, { isImported: true }],
+])(
+  'a quit while the editor of a %s is still opening keeps it, and it is waiting: %s',
+  async (_what, isWaiting, more) => {
+    const videoPath = at('unsaved-work/lumarek-recordings/screen.mp4');
+    mkdirSync(path.dirname(videoPath), { recursive: true });
+    writeFileSync(videoPath, '');
+    const editor = open({ videoFilePath: videoPath, ...more });
+    markTrustedWindow(editor as never, 'app');
+    const begun = request(editor, 'editor-recovery:begin', { kind: 'recording' });
+    editor.destroy();
+    editorRecovery.closeAllActiveCleanlySync();
+    const { sessionId } = (await begun) as { sessionId: string };
+    expect(existsSync(videoPath)).toBe(true);
+    expect(await editorRecoveryManager.markRecoverable(sessionId)).toMatchObject({ isWaiting });
+  },
+);
 
 test('the copy of a recording’s cursor track goes once a session names the track itself', async () => {
   const videoPath = at('recordings/screen.mp4');

@@ -317,10 +317,13 @@ test('an offer tells a recording that waits from a lost editor, also after a res
   release(false);
   expect(manager.getLatestSummary()).toMatchObject({ sessionId: id, isWaiting: true });
 
-  // The user goes on with the recording, and its editor is lost.
-  await manager.activate(id);
-  await restart();
-  expect(manager.getLatestSummary()).toMatchObject({ sessionId: id, isWaiting: false });
+  // The user goes on with the recording. Its editor is lost before it has loaded, and once more after an edit.
+  for (const hasLoaded of [false, true]) {
+    await manager.activate(id);
+    if (hasLoaded) await manager.writeCheckpoint(id, checkpoint(1));
+    await restart();
+    expect(manager.getLatestSummary()).toMatchObject({ sessionId: id, isWaiting: !hasLoaded });
+  }
 
   await manager.discard(id);
   await manager.offer({ kind: 'recording', title: 'Walk', launchPayload: '{}' });
@@ -336,8 +339,17 @@ test('an editor that closes as its export fails, and has not heard of that, leav
   const recording = createRecordingFile('screen.mp4');
   const id = await begin(recording);
   holdMedia({ entries: [{ durableSource: recording }] })(false);
+  // Simulates the last edits, which the editor writes as it closes.
+  const writing = manager.writeCheckpoint(id, checkpoint(1));
   await manager.closeClean(id);
-  expect(existsSync(recording)).toBe(true);
+  await writing;
+  expect([existsSync(recording), manager.getLatestSummary()?.isWaiting]).toEqual([true, true]);
+
+  // The user goes on with the recording, and its editor is lost before the first edit.
+  await manager.activate(id);
+  await manager.writeCheckpoint(id, checkpoint(1));
+  await restart();
+  expect(manager.getLatestSummary()?.isWaiting).toBe(false);
 });
 
 test('a quit right after a failed export leaves the recording that is offered again', async () => {

@@ -31,6 +31,7 @@ interface NewSession {
   ownedPaths?: string[];
   borrowedPaths?: string[];
   ownEdits?: string[];
+  isWaiting?: boolean;
 }
 
 async function findLastChange(files: readonly string[]): Promise<number> {
@@ -156,7 +157,6 @@ export class EditorRecoveryManager {
         crashedAtIso: null,
         expiresAtIso: null,
         updatedAtIso: toIso(Date.now()),
-        isWaiting: false,
       })
       .catch(warnOfFailedWrite);
     this.suppressed.delete(sessionId);
@@ -376,6 +376,7 @@ export class EditorRecoveryManager {
     ownedPaths = [],
     borrowedPaths = [],
     ownEdits = [],
+    isWaiting = false,
   }: NewSession): RecoverySession {
     const sessionId = randomUUID();
     const nowIso = toIso(Date.now());
@@ -397,7 +398,7 @@ export class EditorRecoveryManager {
       ownedPaths: keepTemporaryPaths(ownedPaths),
       borrowedPaths: borrowedPaths.map(resolveEntry),
       ownEdits,
-      isWaiting: false,
+      isWaiting,
     });
   }
 

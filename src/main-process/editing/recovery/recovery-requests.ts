@@ -62,6 +62,7 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
     if (!(await manager.activate(recovery.sessionId))) throw new Error('Recovery session is unavailable.');
     return { kind, sessionId: recovery.sessionId, generation: recovery.generation };
   }
+  const { videoFilePath, isImported } = launchData;
   const sessionId = await manager.createSession({
     kind,
     title: titleOf(launchData),
@@ -69,8 +70,9 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
     ownedPaths: recoveryOwnedPathsFromPayload(launchData),
     borrowedPaths,
     ...(ownEdits && { ownEdits }),
+    // A new recording waits until its editor stores a checkpoint, because nobody may have seen it before.
+    isWaiting: typeof videoFilePath === 'string' && isImported !== true,
   });
-  const { videoFilePath } = launchData;
   if (typeof videoFilePath === 'string') {
     // Deletes the cursor journal only once the unsaved work is stored. After an earlier crash, the journal is needed to
     // restore the recording.

@@ -116,8 +116,13 @@ export class RecoverySession {
     if (byteCount === 0 || byteCount > MAX_RECOVERY_CHECKPOINT_BYTES) {
       throw new Error(`Recovery checkpoint exceeds ${MAX_RECOVERY_CHECKPOINT_BYTES} bytes.`);
     }
+    const { manifest } = this;
+    const wasWaiting = manifest.isWaiting;
+    // Clears the mark before the write starts. A late write would undo a newer mark by `markWaitingSync`.
+    manifest.isWaiting = false;
     return this.write(async () => {
-      const { manifest } = this;
+      // Stores this first, because an unchanged checkpoint isn't written, and a kill may follow a new one at once.
+      if (wasWaiting) await this.writeManifest();
       const hash = sha256(checkpointJson);
       if (hash === manifest.checkpointHash && manifest.failedGenerations.length === 0) return { changed: false };
       const checkpoint: unknown = JSON.parse(checkpointJson);
