@@ -80,6 +80,18 @@ describe('zooms', () => {
       [],
     ],
     [
+      'leave a short rest where it holds the view until the next one',
+      ({ zooms, segments, segmentIds }) => {
+        zooms.add(span(12, 14));
+        segments.split(12);
+        for (const id of segmentIds().slice(1, 3)) segments.remove(id);
+      },
+      [
+        [4, 5],
+        [12, 14],
+      ],
+    ],
+    [
       'stay if the footage between their ends is deleted, which may be recovered',
       ({ segments, segmentIds }) => {
         segments.split(11.7);

@@ -190,7 +190,9 @@ export function keepZoomsInFootage(document: Project, previous: Project): Projec
   const zoomPoints = document.zoomPoints.flatMap((zoom) => {
     const parts = findParts(zoom);
     const secondsLeft = parts.reduce((sum, part) => sum + getSeconds(toTime(part)), 0);
-    if (isFootageEdit && secondsLeft < Math.min(SHORTEST_REST_SECONDS, getSeconds(zoom) / 2)) return [];
+    const isRest = secondsLeft < Math.min(SHORTEST_REST_SECONDS, getSeconds(zoom) / 2);
+    // Keeps the rest of a held zoom, without which the view would zoom out for a moment before the next zoom.
+    if (isFootageEdit && isRest && !zoom.holdZoom) return [];
     const long = parts.filter((part) => getSeconds(part) >= SHORTEST_PART_SECONDS);
     return (long.length > 0 ? long : parts).map((part, index, { length }) => {
       const range = toTime(part);

@@ -12,7 +12,7 @@ import type { Editor } from '../editor/editor';
 import { hasAudioTrack } from '../editor/editor-state';
 import { createEditHistory } from '../session/history/edit-history';
 import { appendClip } from '../session/project/append-clip';
-import type { Range } from '../testing/sample-editor';
+import { type Range, rangesOf } from '../testing/sample-editor';
 import { addVoiceover } from '../voiceover/place-take';
 import { followTranscript } from './follow-transcript';
 import { editorWith, readRows, say, transcriptOf } from './testing/transcripts';
@@ -336,6 +336,16 @@ describe('a recovered paragraph', () => {
       [3, 4.12],
       [4.12, 9],
     ]);
+  });
+
+  test('keeps a zoom on the part of its place that the clip before it had taken', () => {
+    const { editor, deleteParagraph, recover } = setUp();
+    const { segments, zooms } = getActions(editor);
+    deleteParagraph(1);
+    segments.update(editor.getDocument().videoSegments[0]!.id, { endTime: 4 });
+    zooms.add({ startTime: 2.6, endTime: 4 });
+    recover(1);
+    expect(rangesOf(editor.getDocument().zoomPoints)).toEqual([[2.6, 4]]);
   });
 
   test('can be played and stays hidden behind a short clip that was appended where the video ended', () => {

@@ -103,7 +103,9 @@ function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
       { time: timelineStart, boundaryId: startBoundaryId ?? crypto.randomUUID() },
       { time: timelineEnd, boundaryId: endBoundaryId ?? crypto.randomUUID() },
     ]);
-    return [keepConsistent(document, removeSegmentsInside(split, [snapshot])), snapshot];
+    const cleared = keepConsistent(document, removeSegmentsInside(split, [snapshot]));
+    // Keeps the zooms over the place, because their footage returns with the paragraph.
+    return [merge(cleared, { zoomPoints: document.zoomPoints }), snapshot];
   }
   const [first, last] = [videoSegments[0]!, videoSegments.at(-1)!];
   const time = findNewPlace(document, first);
