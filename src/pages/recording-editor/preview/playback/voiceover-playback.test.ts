@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest';
+import type { RecordingProjectState } from '../../document/recording-project';
 import { createSampleEditor } from '../../testing/sample-editor';
 import { playVoiceovers, type VoiceoverElement } from './voiceover-playback';
 
-test('a voiceover sounds from its offset, after its delay, fades, and is released with its clip', () => {
-  const { editor, audio } = createSampleEditor([[0, 20]], {
-    voiceoverSegments: [{ id: 'voice', audioUrl: 'voice.webm', startTime: 4, endTime: 6, sourceOffset: 1 }],
-    audioTrackSettings: { volume: 80, endVolume: 0, fadeOutEnabled: true, fadeDuration: 3, audioDelay: 0.5 },
-  });
+function setUp(pieces: Partial<RecordingProjectState>) {
+  const { editor, audio } = createSampleEditor([[0, 20]], pieces);
   const element = {
     src: '',
     currentTime: 0,
@@ -21,10 +19,18 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
     load() {},
   };
   playVoiceovers(editor, (): VoiceoverElement => element);
-  const at = (currentTime: number) => {
-    editor.store.patch({ currentTime, isPlaying: true });
+  const at = (currentTime: number, isPlaying = true) => {
+    editor.store.patch({ currentTime, isPlaying });
     return element;
   };
+  return { audio, element, at };
+}
+
+test('a voiceover sounds from its offset, after its delay, fades, and is released with its clip', () => {
+  const { audio, element, at } = setUp({
+    voiceoverSegments: [{ id: 'voice', audioUrl: 'voice.webm', startTime: 4, endTime: 6, sourceOffset: 1 }],
+    audioTrackSettings: { volume: 80, endVolume: 0, fadeOutEnabled: true, fadeDuration: 3, audioDelay: 0.5 },
+  });
   expect(at(4.2)).toMatchObject({ src: 'voice.webm', paused: true, currentTime: 1 });
   expect(at(5.5)).toMatchObject({ paused: false, currentTime: 2, volume: 0.4 });
   // A small drift isn't corrected, because a seek is audible.
@@ -59,7 +65,26 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   element.ended = false;
   expect(at(6.46).paused).toBe(false);
   expect(at(7).paused).toBe(true);
+  // Soon after a seek, the voice doesn't pause for a short stop either.
   at(5);
+  element.currentTime = 1.77;
+  expect(at(5.15).paused).toBe(false);
   audio.remove('voice');
   expect(element).toMatchObject({ src: '', paused: true });
+});
+
+test.each([
+  ['a start', 6, false],
+  ['a seek back', 8, true],
+  ['a seek ahead', 3, true],
+])('after %s, a voice that began before the picture waits for it', (_what, before, wasPlaying) => {
+  const { element, at } = setUp({
+    voiceoverSegments: [{ id: 'voice', audioUrl: 'voice.webm', startTime: 6, endTime: 12 }],
+  });
+  at(before - 0.15, wasPlaying);
+  at(before, wasPlaying);
+  expect(at(6).paused).toBe(false);
+  element.currentTime = 0.12;
+  expect(at(6.01).paused).toBe(true);
+  expect(at(6.05).paused).toBe(false);
 });

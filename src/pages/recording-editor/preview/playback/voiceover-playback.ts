@@ -14,10 +14,15 @@ const MAX_DRIFT_SECONDS = 0.08;
  * catches up, but not after a stop of 0.25 s or more, so this limit has to be clearly shorter.
  */
 const MAX_LEAD_SECONDS = 0.15;
+/**
+ * Time that the playhead must have moved since a start or seek before `MAX_LEAD_SECONDS` applies. The picture doesn't
+ * catch up with a voice that began before it.
+ */
+const STARTED_SECONDS = 0.1;
 const REWOUND_SECONDS = 0.01;
 /**
- * If the voice falls behind by more than this between two reports, the cause is a seek or a new setting, not slow
- * playback.
+ * If the playhead moves by more than this between two reports, or the voice falls behind by more, the cause is a seek or
+ * a new setting, not slow playback.
  */
 const JUMP_SECONDS = 0.2;
 /** Longest time that the playhead stands still while picture and sound get ready. */
@@ -45,8 +50,10 @@ interface Player {
   element: VoiceoverElement;
   /** Seconds that the voice was ahead of the playhead at the last report. */
   lead: number;
-  /** Time in the file that belonged to the playhead at the last report. */
-  fileTime: number;
+  /** Seconds from the start of the clip to the playhead at the last report. Negative before the clip. */
+  elapsed: number;
+  /** Seconds that the playhead has moved since the last start or seek. */
+  moved: number;
 }
 
 function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSettings, at: Playhead): void {
@@ -57,8 +64,11 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
   const lead = element.currentTime - fileTime;
   const isAudible = isInside && at.isSoundPlaying;
-  // Whether the voice is ahead because of a stop. After a seek or with a longer delay, the picture doesn't catch up.
-  const hasPlayedOn = isAudible && !element.paused && fileTime >= player.fileTime;
+  const step = elapsed - player.elapsed;
+  player.moved = at.isSoundPlaying && step >= 0 && step <= JUMP_SECONDS ? player.moved + step : 0;
+  player.elapsed = elapsed;
+  // Whether the voice is ahead because of a stop. After a start or seek, the picture doesn't catch up.
+  const hasPlayedOn = isAudible && !element.paused && player.moved >= STARTED_SECONDS;
   const allowedLead = hasPlayedOn ? MAX_LEAD_SECONDS : MAX_DRIFT_SECONDS;
   // Whether the voice must wait for the picture. A seek back would repeat a part of the voice.
   const isWaiting = isAudible && lead > allowedLead && lead < LONGEST_LEAD_SECONDS;
@@ -67,7 +77,6 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   const allowedDrift = isInside ? (lead > 0 ? allowedLead : MAX_DRIFT_SECONDS) : REWOUND_SECONDS;
   const needsSeek = !isWaiting && !isLate && Math.abs(lead) > allowedDrift;
   player.lead = needsSeek ? 0 : lead;
-  player.fileTime = fileTime;
   if (needsSeek && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
 
   // Whether the voice has reached the end of its clip before the picture. What follows may have been trimmed away.
@@ -121,7 +130,8 @@ export function playVoiceovers(editor: Editor, createElement = createAudioElemen
         url,
         element: Object.assign(createElement(), { src: url }),
         lead: 0,
-        fileTime: 0,
+        elapsed: 0,
+        moved: 0,
       };
       players.set(clip.id, player);
       followClip(player, clip, audioTrackSettings, playhead);
