@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { CropRegion } from '#contracts/base/geometry';
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
+import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { BlurOverlay } from '#contracts/project/overlays';
 import type { FrameSettings } from '#contracts/project/project-settings';
 import { getCameraSegmentOpacity } from '#render-model/frame/camera-bubble-track';
@@ -866,10 +867,20 @@ describe('sound and camera', () => {
 
   type Sample = ReturnType<typeof createSampleEditor>;
   const idAt = ({ segmentIds }: Sample, index: number) => segmentIds()[index]!;
+  const setEnd = (sample: Sample, patch: Partial<AudioSettings>) => {
+    sample.audio.select(idAt(sample, 2));
+    sample.audio.updateSettings(patch);
+  };
   test.each<[string, (sample: Sample) => void, seconds: number[]]>([
     ['is heard at the end', () => {}, [0, 0, 3]],
     ['is heard earlier without the end', (sample) => sample.segments.remove(idAt(sample, 2)), [0, 3]],
     ['is heard earlier if the end is muted', (sample) => sample.audio.toggleMute(idAt(sample, 2)), [0, 3, 0]],
+    ['is heard earlier if the end is silent', (sample) => setEnd(sample, { volume: 0 }), [0, 3, 0]],
+    [
+      'is heard at an end that gets louder from silence',
+      (sample) => setEnd(sample, { volume: 0, endVolume: 100 }),
+      [0, 0, 3],
+    ],
     ['goes on over a muted clip', (sample) => sample.audio.toggleMute(idAt(sample, 1)), [0, 0, 3]],
     ['is heard before a title card, too', (sample) => sample.addCard(1), [3, 0, 3]],
     ['changes everywhere', ({ audio }) => audio.updateSettings({ fadeDuration: 1, volume: 50 }), [0, 0, 1]],

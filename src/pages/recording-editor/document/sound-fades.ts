@@ -50,14 +50,14 @@ export const getHeardAudioSettings = derive(
   (pieces): ById<AudioSettings> => {
     const { videoAudioSegmentSettingsById: settingsById, audioTrackSettings } = pieces;
     const muted = new Set(pieces.removedVideoAudioSegmentIds);
+    const settingsOf = (id: string) => getOwn(settingsById, id) ?? audioTrackSettings;
+    // A clip that begins at volume 0 is heard if its fade makes it louder.
+    const isAudible = (id: string) => !muted.has(id) && Math.max(settingsOf(id).volume, settingsOf(id).endVolume) > 0;
     const unfaded = getFadingRows(pieces).flatMap((row) => {
-      const last = row.findLast((id) => !muted.has(id));
+      const last = row.findLast(isAudible);
       return row.filter((id) => id !== last);
     });
-    const withoutFade = (id: string) => ({
-      ...(getOwn(settingsById, id) ?? audioTrackSettings),
-      fadeOutEnabled: false,
-    });
+    const withoutFade = (id: string) => ({ ...settingsOf(id), fadeOutEnabled: false });
     return merge(settingsById, Object.fromEntries(unfaded.map((id) => [id, withoutFade(id)])));
   },
 );
