@@ -73,6 +73,14 @@ test('the last clip that is shown and has a file wins, and stops short of its en
   expect(active).toMatchObject({ segment: { id: 'b' }, cameraTime: 6 - 1 / 120 });
 });
 
+test('a camera that starts slightly later than its clip moves from the place of the one before', () => {
+  const clips = [clip('a', 0, 2), clip('b', 2.02, 4, { recordingStartTime: 0 })];
+  const track = toTrack(clips, { b: { verticalAlignment: 'top' } });
+  const active = findActiveCameraSegment(2, track, videos)!;
+  expect(active).toMatchObject({ segment: { id: 'b' }, cameraTime: 0 });
+  expect(resolveCameraTransition(2, active, track)).toMatchObject({ progress: 0 });
+});
+
 test.each<[Partial<CameraSettings>, Partial<CameraSegment>, object | null]>([
   [{}, {}, null],
   [{}, { recordingStartTime: 4 }, { mode: 'position', progress: 0.625 }],

@@ -11,6 +11,8 @@ const SAME_TIME_SECONDS = 1e-6;
 /** Tolerance within which two camera clips are cut from the same recording without a gap. */
 const SAME_TAKE_SECONDS = 0.05;
 const VOICEOVER_FADE_SECONDS = 0.3;
+/** Longest normal delay between the first frame of the screen and that of the camera. */
+export const LATE_PICTURE_SECONDS = 0.1;
 /** Distance kept from the end of a video, where video elements have no picture. */
 const LAST_PICTURE_SECONDS = 1 / 120;
 
@@ -51,6 +53,19 @@ export const getCameraTime = (
   (recordingStartTime ?? 0) +
   (voiceoverSegmentId ? getPlayedSeconds(videoSegments, { startTime, endTime: time }) : time - startTime);
 
+/**
+ * Whether a camera clip is visible at a time or has been before. Cameras start slightly later than the screen, so the
+ * first frame of a recorded camera already shows from the beginning of its clip of the video.
+ */
+const hasBegun = (camera: CameraSegment, time: VideoTime, videoSegments: readonly VideoSegment[]): boolean => {
+  if (time >= camera.startTime - SAME_TIME_SECONDS) return true;
+  const earliest = camera.startTime - LATE_PICTURE_SECONDS;
+  if (time < earliest || camera.recordingStartTime || camera.voiceoverSegmentId) return false;
+  return videoSegments.some(
+    ({ startTime, endTime }) => startTime >= earliest && startTime <= time && endTime > camera.startTime,
+  );
+};
+
 /** Returns the last visible clip at a time whose file could be opened. */
 export const findActiveCameraSegment = <Video extends object>(
   time: VideoTime,
@@ -59,7 +74,7 @@ export const findActiveCameraSegment = <Video extends object>(
 ): ActiveCameraSegment<Video> | null => {
   for (let segmentIndex = cameraSegments.length - 1; segmentIndex >= 0; segmentIndex--) {
     const segment = cameraSegments[segmentIndex]!;
-    if (time < segment.startTime - SAME_TIME_SECONDS || time > segment.endTime + SAME_TIME_SECONDS) continue;
+    if (!hasBegun(segment, time, videoSegments) || time > segment.endTime + SAME_TIME_SECONDS) continue;
     const settings = settingsOf(segment, cameraSettingsById);
     const video = videoByUrl.get(segment.videoUrl);
     if (!settings.showCamera || !video) continue;
@@ -90,8 +105,9 @@ export const resolveCameraTransition = (
   { cameraSegments, cameraSettingsById, videoSegments }: CameraTrack,
 ): CameraTransition | null => {
   const previous = cameraSegments[segmentIndex - 1];
-  const elapsed = time - segment.startTime;
-  if (!previous || elapsed < 0) return null;
+  if (!previous) return null;
+  // A late camera is already visible before its start.
+  const elapsed = Math.max(0, time - segment.startTime);
   const previousSettings = settingsOf(previous, cameraSettingsById);
   const { isChanged, mode } = describeCameraMove(previousSettings, settings);
   if (!isChanged && continuesCameraTake(previous, segment, videoSegments)) return null;

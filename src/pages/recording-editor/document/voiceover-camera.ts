@@ -2,7 +2,7 @@ import { getOwn } from '#contracts/base/get-own';
 import { isSameValue } from '#contracts/base/is-same-value';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VoiceoverSegment } from '#contracts/project/audio-settings';
-import { continuesCameraTake } from '#render-model/frame/camera-bubble-track';
+import { continuesCameraTake, LATE_PICTURE_SECONDS } from '#render-model/frame/camera-bubble-track';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import {
@@ -22,8 +22,6 @@ import type { RecordingProjectState as Project } from './recording-project';
  */
 const WAITING_CAMERA_SECONDS = 0.05;
 const WHOLE_TAKE: Span = { startTime: -Infinity, endTime: Infinity };
-/** Longest normal delay between the first frame of the screen and that of the camera. */
-const LATE_PICTURE_SECONDS = 0.1;
 
 type Piece = Pick<CameraSegment, 'startTime' | 'endTime' | 'recordingStartTime'>;
 
