@@ -260,7 +260,10 @@ test('a video of a still picture has a key frame at least every two seconds', as
   expect(Math.max(...keyTimes.slice(1).map((time, index) => time - keyTimes[index]!))).toBeLessThanOrEqual(2);
 });
 
-test('of two title cards in a row, only the second leaves over the video that follows', async () => {
+test.each([
+  ['the recording', false, 5],
+  ['a camera that ends there', true, 15],
+])('of two title cards behind %s, only the second leaves over the video that follows', async (_, hasCamera, last) => {
   const half = FRAMES / 2 / 30;
   const videoSegments = [0, 1].map((index) => ({
     id: `half-${index}`,
@@ -268,9 +271,14 @@ test('of two title cards in a row, only the second leaves over the video that fo
     endTime: (index + 1) * half,
   }));
   const fillerBlocks = ['a', 'b'].map((id) => ({ id, sequenceIndex: 1, duration: 0.1, layers: [] }));
-  const { frames } = await exportScene({}, { videoSegments, fillerBlocks });
+  const take = { ...videoSegments[0]!, id: 'camera', videoUrl: scene.videoSrc, recordingStartTime: 10 / 30 };
+  const camera = {
+    cameraSegments: [{ ...take, originalStartTime: 0, originalEndTime: half }],
+    cameraSettingsById: { camera: FULL_SCREEN_CAMERA },
+  };
+  const { frames } = await exportScene({}, { videoSegments, fillerBlocks, ...(hasCamera && camera) });
   const middle = frames.slice(FRAMES / 2 - 1, FRAMES / 2 + 7);
-  expect([0, 1, 3, 4, 6, 7].map((index) => middle[index])).toEqual([5, 5, 5, 5, 6, 6]);
+  expect([0, 1, 3, 4, 6, 7].map((index) => middle[index])).toEqual([last, last, last, last, 6, 6]);
 });
 
 test('a camera clip, a wallpaper and an image that can’t be loaded are left out', async () => {

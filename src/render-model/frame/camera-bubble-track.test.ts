@@ -73,6 +73,19 @@ test('the last clip that is shown and has a file wins, and stops short of its en
   expect(active).toMatchObject({ segment: { id: 'b' }, cameraTime: 6 - 1 / 120 });
 });
 
+test.each([
+  ['just before a cut', 2 - 1e-7, 'first'],
+  ['where a clip without a camera begins', 2, undefined],
+  ['before a camera that begins in the middle of a clip', 2.95, undefined],
+  ['where a clip begins whose camera starts slightly later', 6, 'late'],
+  ['in the last picture of the video', 7, 'late'],
+])('%s, the camera is that of the visible clip', (_, time, id) => {
+  // The first camera ends at the cut, apart from a rounding error.
+  const clips = [clip('first', 1, 2 + 1e-15), clip('second', 3, 6), clip('late', 6.02, 7)];
+  const track = toTrack(clips.map((camera) => ({ ...camera, recordingStartTime: 0 })));
+  expect(findActiveCameraSegment(time, track, videos)?.segment.id).toBe(id);
+});
+
 test('a camera that starts slightly later than its clip moves from the place of the one before', () => {
   const clips = [clip('a', 0, 2), clip('b', 2.02, 4, { recordingStartTime: 0 })];
   const track = toTrack(clips, { b: { verticalAlignment: 'top' } });

@@ -66,6 +66,14 @@ const hasBegun = (camera: CameraSegment, time: VideoTime, videoSegments: readonl
   );
 };
 
+/**
+ * Whether a camera clip is over at a time. Its end still belongs to it, for the last picture of the video, unless
+ * another clip of the video begins there.
+ */
+const isOver = ({ endTime }: CameraSegment, time: VideoTime, videoSegments: readonly VideoSegment[]): boolean =>
+  time > endTime + SAME_TIME_SECONDS ||
+  videoSegments.some(({ startTime }) => startTime <= time && startTime >= endTime - SAME_TIME_SECONDS);
+
 /** Returns the last visible clip at a time whose file could be opened. */
 export const findActiveCameraSegment = <Video extends object>(
   time: VideoTime,
@@ -74,7 +82,7 @@ export const findActiveCameraSegment = <Video extends object>(
 ): ActiveCameraSegment<Video> | null => {
   for (let segmentIndex = cameraSegments.length - 1; segmentIndex >= 0; segmentIndex--) {
     const segment = cameraSegments[segmentIndex]!;
-    if (!hasBegun(segment, time, videoSegments) || time > segment.endTime + SAME_TIME_SECONDS) continue;
+    if (!hasBegun(segment, time, videoSegments) || isOver(segment, time, videoSegments)) continue;
     const settings = settingsOf(segment, cameraSettingsById);
     const video = videoByUrl.get(segment.videoUrl);
     if (!settings.showCamera || !video) continue;
