@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
+import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { ExportAudioPlan } from '#contracts/export/native-export-manifest';
 import type { FillerBlock } from '#contracts/project/filler-block';
@@ -189,6 +190,29 @@ test('a camera that was split with its clip goes on without a new animation', ()
     ],
   }).cameraPlan;
   expect(continuesCameraTake(cameraSegments[0]!, cameraSegments[1]!, [])).toBe(true);
+});
+
+test.each<[string, number, { nextStart?: number; scene?: Partial<ExportScene> }]>([
+  ['goes on until the next camera', 5, {}],
+  ['goes on until a camera that starts slightly late', 5, { nextStart: 3.02 }],
+  ['ends before a hidden camera', 3, { scene: { hiddenCameraSegmentIds: ['next'] } }],
+  [
+    'ends before a camera that is switched off',
+    3,
+    { scene: { cameraSettingsById: { next: { ...DEFAULT_CAMERA_SETTINGS, showCamera: false } } } },
+  ],
+])('at a title card, a camera %s', (_what, endTime, { nextStart = 3, scene }) => {
+  const take = { videoUrl: '/camera.mp4', originalStartTime: 0, originalEndTime: 9 };
+  const { cameraPlan } = build({
+    videoSegments: [segment('a', 0, 3), segment('b', 3, 9)],
+    fillerBlocks: [card(1, 2)],
+    cameraSegments: [
+      { ...take, id: 'camera', startTime: 0, endTime: 3, recordingStartTime: 0 },
+      { ...take, id: 'next', startTime: nextStart, endTime: 9, recordingStartTime: 0 },
+    ],
+    ...scene,
+  });
+  expect(cameraPlan.cameraSegments[0]!.endTime).toEqual(near(endTime));
 });
 
 test('camera, padding and cursor are sampled at both ends of every segment', () => {

@@ -1,5 +1,6 @@
 import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
+import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { ExportAssetManifest } from '#contracts/export/export-job';
 import type { ExportScene } from '#contracts/export/export-scene';
 import {
@@ -16,6 +17,7 @@ import type { FillerBlock } from '#contracts/project/filler-block';
 import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { firstIndexWhere } from '#render-model/base/search';
+import { LATE_PICTURE_SECONDS } from '#render-model/frame/camera-bubble-track';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { compareFillersWithinSequence } from '#render-model/timeline/filler-blocks';
 import {
@@ -208,6 +210,27 @@ function buildOverlayPlan(
 }
 
 /**
+ * Lets camera clips that touch go on touching, also over a title card. Otherwise, the camera bubble would be animated
+ * again at every cut. A clip that no visible camera follows ends before the card, through which it would be seen as the
+ * card fades out.
+ */
+function placeCameras(scene: ExportScene, { placeStart, placeEnd }: TimePlacer): CameraSegment[] {
+  const { cameraSegments, cameraSettingsById, hiddenCameraSegmentIds } = scene;
+  const placed = placeSpans(cameraSegments, { placeStart, placeEnd: placeStart });
+  const starts = placed
+    .filter(({ id }) => !hiddenCameraSegmentIds.includes(id) && getOwn(cameraSettingsById, id)?.showCamera !== false)
+    .map(({ startTime }) => startTime);
+  return placed.map((camera, index) => {
+    const isFollowed = starts.some(
+      (start) => start >= camera.endTime - BOUNDARY_TOLERANCE_SECONDS && start <= camera.endTime + LATE_PICTURE_SECONDS,
+    );
+    return isFollowed
+      ? camera
+      : { ...camera, endTime: Math.min(camera.endTime, placeEnd(cameraSegments[index]!.endTime)) };
+  });
+}
+
+/**
  * Creates the manifest for the native helper from a scene that `adaptSceneToHelper` has adapted, and whose media are
  * files. The manifest shares objects with the scene, so it must only be serialised.
  */
@@ -233,8 +256,7 @@ export function buildNativeExportManifest({ scene, assetManifest }: CollectedExp
     audioPlan: buildAudioPlan(scene),
     overlayPlan: buildOverlayPlan(scene, assetManifest, projection, placer),
     cameraPlan: {
-      // Lets clips that touch go on touching. Otherwise, the camera bubble would be animated again at every cut.
-      cameraSegments: placeSpans(scene.cameraSegments, { placeStart, placeEnd: placeStart }),
+      cameraSegments: placeCameras(scene, { placeStart, placeEnd: placer.placeEnd }),
       cameraSettingsById: scene.cameraSettingsById,
       hiddenCameraSegmentIds: scene.hiddenCameraSegmentIds,
     },
