@@ -88,3 +88,19 @@ test.each([
   expect(at(6.01).paused).toBe(true);
   expect(at(6.05).paused).toBe(false);
 });
+
+test('a voice doesn’t pause for a short stop after the page has stalled', () => {
+  const { element, at } = setUp({
+    voiceoverSegments: [{ id: 'voice', audioUrl: 'voice.webm', startTime: 6, endTime: 12 }],
+  });
+  // Picture and voice play on while the page stalls for 0.25 s. Then the picture stops for 0.12 s.
+  for (const [voice, playhead] of [
+    [0, 6],
+    [0.15, 6.15],
+    [0.4, 6.4],
+    [0.54, 6.42],
+  ] as const) {
+    element.currentTime = voice;
+    expect(at(playhead).paused).toBe(false);
+  }
+});

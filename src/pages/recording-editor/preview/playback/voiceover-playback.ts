@@ -21,8 +21,8 @@ const MAX_LEAD_SECONDS = 0.15;
 const STARTED_SECONDS = 0.1;
 const REWOUND_SECONDS = 0.01;
 /**
- * If the playhead moves by more than this between two reports, or the voice falls behind by more, the cause is a seek or
- * a new setting, not slow playback.
+ * If the voice falls behind by more than this between two reports, the cause is a seek or a new setting, not slow
+ * playback.
  */
 const JUMP_SECONDS = 0.2;
 /** Longest time that the playhead stands still while picture and sound get ready. */
@@ -64,15 +64,17 @@ function followClip(player: Player, clip: VoiceoverSegment, settings: AudioSetti
   const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
   const lead = element.currentTime - fileTime;
   const isAudible = isInside && at.isSoundPlaying;
+  const hasJumped = player.lead - lead > JUMP_SECONDS;
   const step = elapsed - player.elapsed;
-  player.moved = at.isSoundPlaying && step >= 0 && step <= JUMP_SECONDS ? player.moved + step : 0;
+  // A page that stalls reports a long step, too, but then the voice has played on.
+  const isSeek = step < 0 || hasJumped || (element.paused && step > JUMP_SECONDS);
+  player.moved = at.isSoundPlaying && !isSeek ? player.moved + step : 0;
   player.elapsed = elapsed;
   // Whether the voice is ahead because of a stop. After a start or seek, the picture doesn't catch up.
   const hasPlayedOn = isAudible && !element.paused && player.moved >= STARTED_SECONDS;
   const allowedLead = hasPlayedOn ? MAX_LEAD_SECONDS : MAX_DRIFT_SECONDS;
   // Whether the voice must wait for the picture. A seek back would repeat a part of the voice.
   const isWaiting = isAudible && lead > allowedLead && lead < LONGEST_LEAD_SECONDS;
-  const hasJumped = player.lead - lead > JUMP_SECONDS;
   const isLate = isAudible && !hasJumped && isCatchingUp(element, 1, -lead, MAX_DRIFT_SECONDS);
   const allowedDrift = isInside ? (lead > 0 ? allowedLead : MAX_DRIFT_SECONDS) : REWOUND_SECONDS;
   const needsSeek = !isWaiting && !isLate && Math.abs(lead) > allowedDrift;
